@@ -1,0 +1,15 @@
+import { defineConfig } from "vitest/config";
+import { handlebarsTemplates } from "./build/handlebars-templates.ts";
+
+export default defineConfig({
+  plugins: [handlebarsTemplates()],
+  test: {
+    environment: "jsdom",
+    environmentOptions: { jsdom: { url: "http://localhost/kiv/index.php" } },
+    include: ["src/**/*.test.{ts,tsx}", "platform/**/*.test.ts", "build/**/*.test.ts"],
+    // A clinic's zone never is the machine's: dates must hold in a zone with clock changes of its own.
+    env: { TZ: "Europe/Rome" },
+    restoreMocks: true,
+    unstubGlobals: true,
+  },
+});
