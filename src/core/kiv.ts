@@ -1,0 +1,190 @@
+import type { Bridge } from "../bridge/bridge.ts";
+import type { User } from "../records/user.ts";
+import { Events, Handlers, type Region, type SubApp, type View } from "../screen/index.ts";
+import type { CommonViews } from "../shell/common-views.ts";
+import type { TemplateModule } from "../shell/page-helpers.ts";
+import type { Utilities } from "../utilities/index.ts";
+import type { AccessorMembers } from "./accessors.ts";
+import type { AnswerCheckMembers } from "./answer-check.ts";
+import type { BackgroundModule } from "./background.ts";
+import type { CheckinMembers } from "./checkin-banner.ts";
+import type { AlertOptions, DialogOptions } from "./commands.ts";
+import type { ConfigModel } from "./config.ts";
+import type { Constants } from "./constants.ts";
+import type { DeviceModule, RatingMembers } from "./device.ts";
+import type { DOMModule } from "./dom.ts";
+import type { GuardMembers } from "./guard.ts";
+import type { LoginModule } from "./login.ts";
+import type { NavigationMembers } from "./navigation.ts";
+import type { CommonViewModule, PageChangeMembers } from "./page-change.ts";
+import type { PageLoaderMembers } from "./page-loader.ts";
+import type { ParentFrameMembers } from "./parent-frame.ts";
+import type { RequestMembers, RequestUtilities } from "./requests.ts";
+import type { SessionMembers } from "./sessions.ts";
+import type { StartMembers } from "./start.ts";
+import type { SessionStorage, StorageModel } from "./storage.ts";
+import type { StoreMembers } from "./stores.ts";
+import type { WidgetMembers } from "./widgets.ts";
+
+/** App-wide commands. Pages add theirs by declaring this interface again for this module. */
+export interface Commands {
+  "KIV:alert": (options?: AlertOptions) => void;
+  "KIV:alert:danger": (options?: AlertOptions) => void;
+  "KIV:alert:success": (options?: AlertOptions) => void;
+  "KIV:clearAlert": () => void;
+  "KIV:banner:show": () => void;
+  "KIV:permanentAlert:show": (text: string) => void;
+  "KIV:dialog:show": (content: View | DialogOptions) => void;
+  "KIV:dialog:destroy": () => void;
+  "KIV:contactus:show": () => void;
+}
+
+/** Requests answered by the record modules, which add their names here. */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that answer
+export interface Requests {}
+
+/** Events of the application object with their arguments; pages add theirs. */
+export interface AppEvents {
+  start: [];
+  "subapp:start": [page: string];
+  "subapp:stop": [page: string];
+  "search:change": [...unknown[]];
+  "search:reset": [...unknown[]];
+  "header:show": [disabled?: boolean];
+  "footer:show": [];
+  /** `false` takes the page's back action away, `true` puts the given one on the header's stack. */
+  showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown];
+  popCallback: [];
+  setDisabled: [disabled: boolean];
+  hideBottomBar: [];
+  hideHeader: [];
+  clearUnreadNotifications: [];
+}
+
+export interface VentEvents {
+  "session:set": [];
+  "session:reset": [];
+  "view:mobile": [];
+  "view:desktop": [];
+}
+
+/** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */
+export interface PendingLink {
+  doLoginForSchemaUrl?: boolean;
+  sessionid?: string;
+  ots_token?: string;
+  automatic_login?: boolean;
+  hidden_login?: boolean;
+  doChangePageForSchemaUrl?: boolean;
+  forcePage?: string;
+  forceRoute?: string;
+  [name: string]: unknown;
+}
+
+export interface Regions {
+  bodyRegion: Region;
+  mobileMenuRegion: Region;
+  headerRegion: Region;
+  mainRegion: Region;
+  mainTransitionRegion: Region;
+  footerRegion: Region;
+  loadingRegion: Region;
+  alertRegion: Region & { closeAlert(): void };
+  permanentAlert: Region;
+  bannerRegion: Region;
+  dialogRegion: Region;
+}
+
+/** What the application object holds by itself. */
+export interface AppMembers extends Regions {
+  config: ConfigModel;
+  constants: Constants;
+  environment: string;
+  querystring: Record<string, string>;
+  queryStringSchemaUrl: PendingLink;
+  localStorage: StorageModel;
+  permanentLocalStorage: StorageModel;
+  SessionStorage: SessionStorage;
+  state: { loggedUser: User; networkReachability: boolean };
+  bridge: Bridge;
+  templateModule: TemplateModule;
+  TM: TemplateModule;
+  MAM: DeviceModule;
+  BCKGM: BackgroundModule;
+  Utilities: Utilities & RequestUtilities;
+  loginModule: LoginModule;
+  LM: LoginModule;
+  commonViewModule: CommonViewModule;
+  CVM: CommonViewModule;
+  DOMModule: DOMModule;
+  DM: DOMModule;
+  /** Present once the common views are loaded. */
+  Common: { Views: CommonViews } | undefined;
+  isMaintenanceMode: boolean;
+  currentApp: SubApp | undefined;
+
+  commands: Handlers<Commands>;
+  execute: Handlers<Commands>["execute"];
+  reqres: Handlers<Requests>;
+  request: Handlers<Requests>["execute"];
+  vent: Events<VentEvents>;
+
+  /** Runs once when the application starts, or at once when it has started. */
+  addInitializer(action: () => void): void;
+  /** Makes a page known under its module name. */
+  registerSubApp(app: SubApp): SubApp;
+  getSubApp(name: string): SubApp | undefined;
+  start(): void;
+}
+
+export type Kiv = Events<AppEvents> &
+  AppMembers &
+  AccessorMembers &
+  AnswerCheckMembers &
+  CheckinMembers &
+  GuardMembers &
+  NavigationMembers &
+  PageChangeMembers &
+  PageLoaderMembers &
+  ParentFrameMembers &
+  RatingMembers &
+  RequestMembers &
+  SessionMembers &
+  StartMembers &
+  StoreMembers &
+  WidgetMembers;
+
+/** The bare application object: its buses, initializers and sub-applications. `assembleKiv` adds the rest. */
+export function createApplication(): Kiv {
+  const commands = new Handlers<Commands>();
+  const reqres = new Handlers<Requests>();
+  const subApps = new Map<string, SubApp>();
+  const waiting: (() => void)[] = [];
+  let started = false;
+
+  const KIV = Object.assign(new Events<AppEvents>(), {
+    commands,
+    reqres,
+    execute: commands.execute.bind(commands),
+    request: reqres.execute.bind(reqres),
+    vent: new Events<VentEvents>(),
+    querystring: {},
+    queryStringSchemaUrl: {},
+    isMaintenanceMode: false,
+    addInitializer(action: () => void) {
+      if (started) action();
+      else waiting.push(action);
+    },
+    registerSubApp(app: SubApp) {
+      subApps.set(app.name, app);
+      return app;
+    },
+    getSubApp: (name: string) => subApps.get(name),
+    start() {
+      started = true;
+      for (const action of waiting.splice(0)) action();
+      KIV.trigger("start");
+    },
+  });
+  return KIV as unknown as Kiv;
+}
