@@ -1,0 +1,62 @@
+/** A malformed percent sequence in an address must not stop the app: such a value stays as it was written. */
+export function decodeFormValue(text: string): string {
+  const blanks = text.replace(/\+/g, " ");
+  try {
+    return decodeURIComponent(blanks);
+  } catch {
+    return blanks;
+  }
+}
+
+export function parseQueryString(query: string): Record<string, string>;
+export function parseQueryString(query: string, keepKeysWithoutValue: boolean): Record<string, string | undefined>;
+export function parseQueryString(query: string, keepKeysWithoutValue = false): Record<string, string | undefined> {
+  if (typeof query !== "string") throw new TypeError("The parameter has to be string");
+  const pairs = query
+    .split("&")
+    .filter((piece) => piece !== "")
+    .map((piece): [string, string | undefined] => {
+      const [key = "", value] = piece.split("=");
+      return [key, value === undefined ? undefined : decodeFormValue(value)];
+    });
+  return Object.fromEntries(pairs.filter(([, value]) => value !== undefined || keepKeysWithoutValue));
+}
+
+export function existParamInQueryString(query: string, key: string): boolean {
+  return Object.hasOwn(parseQueryString(query, true), key);
+}
+
+export function objectToQueryString(record: Record<string, unknown>): string {
+  return Object.entries(record)
+    .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(String(value))}`)
+    .join("&");
+}
+
+function formPairs(name: string, value: unknown): [string, string][] {
+  if (value === null || value === undefined) return [[name, ""]];
+  if (typeof value !== "object") return [[name, String(value)]];
+  if (Array.isArray(value)) {
+    // Numbered when nested, or the platform would take every member of a record for a list item of its own.
+    return value.flatMap((item: unknown, position) =>
+      formPairs(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
+    );
+  }
+  return Object.entries(value).flatMap(([key, member]) => formPairs(`${name}[${key}]`, member));
+}
+
+/** Request data as the platform reads it: nested members in brackets, blanks as "+", nothing as an empty value. */
+export function encodeFormData(data: Record<string, unknown>): string {
+  const pairs = Object.entries(data).flatMap(([name, value]) => formPairs(name, value));
+  return new URLSearchParams(pairs).toString();
+}
+
+/** Makes a query text safe inside a hash route, which the browser decodes once by itself. */
+export function encodeQuery(text: string): string {
+  if (typeof text !== "string") throw new TypeError("The parameter has to be a string");
+  return encodeURIComponent(text.replaceAll("%", "{PERCENT}").replaceAll("'", "{SINGLE_QUOTE}"));
+}
+
+export function decodeQuery(text: string): string {
+  if (typeof text !== "string") throw new TypeError("The parameter has to be a String");
+  return decodeURIComponent(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
+}

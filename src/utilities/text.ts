@@ -1,0 +1,18 @@
+const CHARACTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+
+/** For local names only: these texts can be guessed. */
+export function makeRandomID(length = 4): string {
+  const draw = () => CHARACTERS.charAt(Math.floor(Math.random() * CHARACTERS.length));
+  return Array.from({ length: length || 4 }, draw).join("");
+}
+
+export function upperCaseFirstLetterEveryWord(value: unknown): string {
+  return String(value)
+    .toLowerCase()
+    .replace(/(^| )(\w)/g, (found) => found.toUpperCase());
+}
+
+export function addSlashes(text: string): string {
+  if (typeof text !== "string") throw new TypeError("The parameter has to be string");
+  return text === "undefined" ? "" : text;
+}
