@@ -1,0 +1,37 @@
+import type { Kiv } from "../core/kiv.ts";
+
+export interface LoadingMasks {
+  /**
+   * Covers the page while something is on its way. With `inMainRegion` the page's content is gone for good; without it
+   * the page is only hidden and comes back as it was. Masks are not counted: one `unblockLoading` ends them all.
+   */
+  blockLoading(options?: unknown, inMainRegion?: boolean, withAdvertising?: boolean): void;
+  unblockLoading(fromMainRegion?: unknown): void;
+}
+
+export function loadingMasks(KIV: Kiv): LoadingMasks {
+  const region = "#loading-region";
+  return {
+    blockLoading(_options, inMainRegion = false, withAdvertising = false) {
+      const isOffline = KIV.config.isMobileApp() && !KIV.state.networkReachability;
+      const views = KIV.Common?.Views;
+      if (isOffline || !views) return;
+
+      const mask = withAdvertising ? views.view_functions.loadingFactory() : new views.Loading();
+      if (inMainRegion) {
+        KIV.mainRegion.show(mask);
+        return;
+      }
+      if (KIV.TM.isHidden(region)) KIV.TM.toggleMainRegion(region);
+      KIV.loadingRegion.show(mask);
+    },
+    unblockLoading(fromMainRegion) {
+      if (fromMainRegion) {
+        KIV.mainRegion.reset();
+        return;
+      }
+      if (!KIV.TM.isHidden(region)) KIV.TM.toggleMainRegion(region);
+      KIV.loadingRegion.reset();
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import type { Kiv } from "../core/kiv.ts";
+import { elementsOf, type Target } from "./elements.ts";
+
+export interface ScrollHelpers {
+  scrollTo(x: number, y: number, smooth?: boolean | number): void;
+  scrollTop(smooth?: boolean): void;
+  scrollTopAnimated(): void;
+  scrollToElement(target: Target, offset?: number): void;
+  /** Tells the embedding page how tall the app is. */
+  resizeThisFrame(extra?: number): void;
+  /** The same with a latch, for lists that are drawn over the end of the page. */
+  oldResizeThisFrame(extra?: number, lock?: boolean, unlock?: boolean): void;
+  /** The form of the height message that the search in use wants. */
+  resizeFrameForSearch(): void;
+  getScrollPosition(): number;
+  getMainRegionHeight(): number;
+  getMainRegionHeightWithoutFooter(): number;
+  addScreenCss(): void;
+}
+
+const FOOTER_HEIGHT = 60;
+
+function animateScroll(to: number, duration: number): void {
+  const from = window.scrollY;
+  const begin = performance.now();
+  const step = (now: number) => {
+    const progress = Math.min(1, Math.max(0, (now - begin) / duration));
+    window.scrollTo(0, from + (to - from) * (0.5 - Math.cos(progress * Math.PI) / 2));
+    if (progress < 1) requestAnimationFrame(step);
+  };
+  requestAnimationFrame(step);
+}
+
+/** The script by which the embedding page scrolls itself; only whole numbers are written into it. */
+export function parentScrollScript(x: number, y: number, smooth: boolean, topOffset: unknown): string {
+  const offset = Number.parseInt(String(topOffset), 10);
+  const target = Math.trunc(y);
+  const lines = ["var frame = document.getElementById('kiv_iframe');"];
+  if (target === 0) {
+    lines.push("resp.y = typeof getNodePosition === 'function' ? getNodePosition(frame)[0] : 0;");
+  }
+  if (x === 0 && target === 0 && Number.isSafeInteger(offset)) {
+    lines.push(
+      "var top = frame.getBoundingClientRect().top + window.pageYOffset;",
+      `if (top >= ${offset}) { resp.y = top - ${offset}; } else { frame.style.marginTop = (${offset} + top) + 'px'; }`,
+    );
+  }
+  if (x === 0 && target !== 0) lines.push(`resp.y = ${target} + frame.offsetTop;`);
+  lines.push(smooth ? "window.scrollTo({ top: resp.y, behavior: 'smooth' });" : "window.scrollTo(resp.x, resp.y);");
+  // Wrapped, because a page-wide "top" is the browser's own and cannot be set.
+  return `(function () { ${lines.join(" ")} })();`;
+}
+
+export function scrollHelpers(KIV: Kiv): ScrollHelpers {
+  let locked = false;
+
+  const isLauncher = () => KIV.config.isOldLauncher(KIV) || KIV.config.isNewLauncher();
+  const phoneScroller = () =>
+    KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : undefined;
+
+  const sendHeight = (extra: number) => {
+    if (isLauncher()) return;
+    KIV.sendMessageToParentFrame({ fn: "updateIframeKivHeight", value: document.body.offsetHeight + extra });
+  };
+
+  const resizeThisFrame = (extra = 0) => sendHeight(extra);
+
+  const oldResizeThisFrame = (extra = 0, lock = false, unlock = false) => {
+    if (unlock) locked = false;
+    if (locked) return;
+    if (lock) locked = true;
+    sendHeight(extra || 2);
+  };
+
+  const scrollTo: ScrollHelpers["scrollTo"] = (x, y, smooth) => {
+    if (typeof x !== "number" || typeof y !== "number") return;
+    const isSmooth = smooth === true || smooth === 1;
+    if (KIV.config.isInIFrame() && !isLauncher()) {
+      const value = parentScrollScript(x, y, isSmooth, KIV.config.getInstanceConfig("kivScrollTopOffset"));
+      KIV.sendMessageToParentFrame({ fn: "evalFunction", value, resp: { x, y } });
+      return;
+    }
+    const scroller = phoneScroller() ?? window;
+    if (isSmooth) scroller.scrollTo({ top: y, behavior: "smooth" });
+    else scroller.scrollTo(x, y);
+  };
+
+  return {
+    scrollTo,
+    scrollTop: (smooth = false) => scrollTo(0, 0, smooth),
+    scrollTopAnimated: () => animateScroll(0, 600),
+    scrollToElement(target, offset = 0) {
+      const [element] = elementsOf(target);
+      if (element) animateScroll(element.getBoundingClientRect().top + window.scrollY - offset, 500);
+    },
+    resizeThisFrame,
+    oldResizeThisFrame,
+    resizeFrameForSearch: () => (isClassicSearchInUse(KIV) ? oldResizeThisFrame() : resizeThisFrame()),
+    getScrollPosition: () => phoneScroller()?.scrollTop ?? window.scrollY,
+    getMainRegionHeight: () => window.innerHeight,
+    getMainRegionHeightWithoutFooter: () => window.innerHeight - FOOTER_HEIGHT,
+    addScreenCss() {
+      const height = window.innerHeight;
+      const parts = { total: 1, half: 2, third: 3, fourth: 4, fifth: 5, sixth: 6 };
+      const rules = Object.entries(parts).map(([name, part]) => `.screen_${name} { height: ${height / part}px; }`);
+      rules.push(`.screen_total_footer { min-height: ${height - FOOTER_HEIGHT}px; }`);
+      const style = document.createElement("style");
+      style.textContent = rules.join("\n");
+      document.head.append(style);
+    },
+  };
+}
+
+/** Clinics move to the newer search one by one; an address may ask for it beforehand. */
+export function isClassicSearchInUse(KIV: Kiv): boolean {
+  const newer = KIV.config.getInstanceConfig("enableBetaKivPage") as Record<string, unknown> | undefined;
+  return !newer?.search && !KIV.querystring.enableNewSearch;
+}
