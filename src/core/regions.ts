@@ -1,0 +1,3 @@
+import type { Kiv, Regions } from "./kiv.ts";
+
+export declare function createRegions(KIV: Kiv): Regions;
