@@ -1,0 +1,54 @@
+import type { CSSProperties, ReactNode } from "react";
+import { classes } from "./elements.ts";
+import { UiIcon } from "./icon.tsx";
+import type { UiIconName } from "./icons.ts";
+import type { UiHeight } from "./theme.ts";
+import { useUiTheme } from "./theme-context.tsx";
+import "./button.css";
+
+interface UiButtonProps {
+  type?: "solid" | "light" | "text";
+  link?: boolean;
+  danger?: boolean;
+  size?: UiHeight;
+  icon?: UiIconName;
+  children?: ReactNode;
+  onClick?: () => void;
+  disabled?: boolean;
+  width?: string;
+  /** Shows a spinner and takes no clicks. */
+  loading?: boolean;
+  e2eid?: string;
+}
+
+export function UiButton(props: UiButtonProps) {
+  const { type = "solid", link, danger, size = "normal", icon, children, onClick, width = "initial", loading } = props;
+  const { button, layout } = useUiTheme();
+  const off = props.disabled || loading;
+  const color = link ? "link" : danger ? "danger" : "primary";
+  const style: CSSProperties = {
+    ...button.base,
+    ...(size === "small" && button.small),
+    ...(off && button.disabled),
+    // The height is a least height, so that a long translation may take a second line.
+    paddingBlock: layout.padding.micro,
+    minHeight: layout.baseHeights[size],
+    width,
+  };
+  return (
+    // Not `disabled`, which would drop the keyboard's focus while the button works.
+    <button
+      type="button"
+      className={classes("ui-button", `ui-button--${type}`, `ui-button--${color}`)}
+      style={style}
+      aria-disabled={off || undefined}
+      aria-busy={loading || undefined}
+      onClick={() => !off && onClick?.()}
+      data-e2eid={props.e2eid}
+    >
+      {icon && <UiIcon name={icon} size="medium" />}
+      {children}
+      {loading && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
+    </button>
+  );
+}

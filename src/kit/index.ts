@@ -1,0 +1,11 @@
+export { UiButton } from "./button.tsx";
+export { UiDialog } from "./dialog.tsx";
+export { UiFlexBox } from "./flex-box.tsx";
+export { UiGlobalStyles } from "./global-styles.tsx";
+export { UiIcon } from "./icon.tsx";
+export type { UiIconName } from "./icons.ts";
+export { kitView } from "./kit-view.tsx";
+export { UiText } from "./text.tsx";
+export * from "./theme.ts";
+export { type ThemeBuilder, themeBuilder } from "./theme-builder.ts";
+export { UiThemeProvider, useMobileLayout, useUiTheme } from "./theme-context.tsx";

@@ -1,0 +1,23 @@
+import type { Kiv } from "../core/kiv.ts";
+import { type UiTheme, uiTheme } from "./theme.ts";
+
+export type ThemeBuilder = () => UiTheme;
+
+/** Builds the theme for the clinic and the place that the app runs in, each time a page mounts its components. */
+export const themeBuilder =
+  (KIV: Kiv): ThemeBuilder =>
+  () => {
+    const accent = accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
+    return {
+      ...uiTheme,
+      colors: accent ? { ...uiTheme.colors, primary: accent, caribbean_green: accent } : uiTheme.colors,
+      iframe: KIV.config.isInIFrame(),
+      KIVLauncher: KIV.config.isOldLauncher(KIV),
+    };
+  };
+
+/** The clinic writes hexadecimal digits, mostly without "#". */
+function accentColor(setting: unknown): string | undefined {
+  const digits = /^\s*#?([0-9a-f]{6}|[0-9a-f]{3})\s*$/i.exec(String(setting ?? ""))?.[1];
+  return digits && `#${digits}`;
+}

@@ -1,0 +1,30 @@
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useSyncExternalStore } from "react";
+import { customProperties } from "./custom-properties.ts";
+import { type UiTheme, uiTheme } from "./theme.ts";
+
+const ThemeContext = createContext<UiTheme>(uiTheme);
+
+export const useUiTheme = (): UiTheme => useContext(ThemeContext);
+
+/** Hands the theme to the components below it, and its values to the style sheets. */
+export function UiThemeProvider({ theme = uiTheme, children }: { theme?: UiTheme; children?: ReactNode }) {
+  const properties = useMemo(() => customProperties(theme), [theme]);
+  // On the root element, because dialogs and popovers are drawn at the end of the page and not inside this tree.
+  useLayoutEffect(() => {
+    for (const [name, value] of Object.entries(properties)) document.documentElement.style.setProperty(name, value);
+  }, [properties]);
+  return <ThemeContext value={theme}>{children}</ThemeContext>;
+}
+
+/** Whether the phone layout is in force; components that use it are drawn again when that changes. */
+export function useMobileLayout(): boolean {
+  const { mobileView } = useUiTheme().layout;
+  const query = useMemo(() => window.matchMedia?.(`(max-width: ${mobileView})`), [mobileView]);
+  return useSyncExternalStore(
+    (changed) => {
+      query?.addEventListener("change", changed);
+      return () => query?.removeEventListener("change", changed);
+    },
+    () => query?.matches ?? false,
+  );
+}
