@@ -1,0 +1,137 @@
+import dayjs, { type ConfigType, type Dayjs } from "dayjs";
+import customParseFormat from "dayjs/plugin/customParseFormat.js";
+import timezone from "dayjs/plugin/timezone.js";
+import utc from "dayjs/plugin/utc.js";
+import type { Kiv } from "../core/kiv.ts";
+import { t } from "../core/translator.ts";
+import { convertTimeInMinutes, getTimestamp, readClockTime, requireDuration } from "./clock.ts";
+import { dateStyle, getMonthsArray, inDateOrder, MONTHS, WEEK_DAYS } from "./human-dates.ts";
+
+dayjs.extend(customParseFormat);
+dayjs.extend(utc);
+dayjs.extend(timezone);
+
+export type { Dayjs } from "dayjs";
+
+const DAY_IN_MINUTES = 1440;
+
+const dayKey = (value: Dayjs) => WEEK_DAYS[value.day()] ?? "";
+const dayName = (value: Dayjs) => t(dayKey(value));
+const monthName = (KIV: Kiv, value: Dayjs) => getMonthsArray(KIV)[value.month()] ?? "";
+const shortMonth = (value: Dayjs) => t(`${MONTHS[value.month()]} Abbreviated`);
+
+export const getInstanceDatePattern = (KIV: Kiv): string => dateStyle(KIV).pattern;
+export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).order];
+
+export const parseInstanceDate = (KIV: Kiv, text: string): Dayjs => dayjs(text, getInstanceDatePattern(KIV));
+export const formatInstanceDate = (KIV: Kiv, date?: ConfigType): string =>
+  dayjs(date).format(getInstanceDatePattern(KIV));
+export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, dayjs().startOf("day"));
+
+export function toIsoDate(KIV: Kiv, text: string): string {
+  const value = parseInstanceDate(KIV, text);
+  return value.isValid() ? value.toISOString() : value.format();
+}
+
+export const toEuropeanDate = (KIV: Kiv, text: string): string =>
+  text ? parseInstanceDate(KIV, text).format("DD/MM/YYYY") : text;
+
+export function formatDayMonthYear(KIV: Kiv, text: string): string {
+  const value = parseInstanceDate(KIV, text);
+  return inDateOrder(KIV, { d: value.format("D"), m: monthName(KIV, value), Y: value.format("YYYY") }, " ");
+}
+
+export function formatDayMonth(KIV: Kiv, text: string): string {
+  const value = parseInstanceDate(KIV, text);
+  return `${value.date()} ${shortMonth(value)}`;
+}
+
+export function formatWeekdayDayMonth(KIV: Kiv, text: string): string {
+  const value = parseInstanceDate(KIV, text);
+  return `${dayName(value)} ${value.format("DD")} ${monthName(KIV, value)}`;
+}
+
+export const formatWeekdayDayAndWord = (KIV: Kiv, text: string, weekDay: string, lastWord: string): string =>
+  `${weekDay}, ${parseInstanceDate(KIV, text).date()} ${lastWord}`;
+
+export const formatWeekdayDateMonth = (KIV: Kiv, value: Dayjs): string =>
+  `${dayName(value)} ${value.date()} ${monthName(KIV, value)}`;
+
+export function formatLongDateFromTimestamp(KIV: Kiv, seconds: number): string {
+  const value = dayjs.unix(seconds);
+  return `${dayName(value)}, ${value.date()} ${monthName(KIV, value)}`;
+}
+
+export interface DayParts {
+  day: string;
+  dayAbbr: string;
+  dayNum: string;
+  monthAbbr: string;
+  month: string;
+  year: string;
+}
+
+export function getDayParts(KIV: Kiv, text: string): DayParts {
+  const value = parseInstanceDate(KIV, text);
+  return {
+    day: dayName(value),
+    dayAbbr: t(`${dayKey(value)} Abbr`),
+    dayNum: value.format("DD"),
+    monthAbbr: shortMonth(value),
+    month: monthName(KIV, value),
+    year: value.format("YYYY"),
+  };
+}
+
+export const formatDateTimeFromTimestamp = (KIV: Kiv, seconds: number): string =>
+  dayjs.unix(seconds).format(`${getInstanceDatePattern(KIV)} - HH:mm`);
+export const formatHourMinute = (value: Dayjs): string => value.format("HH:mm");
+export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string => formatHourMinute(dayjs.unix(seconds));
+
+export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
+  requireDuration(seconds);
+  const hours = Math.floor(seconds / 3600);
+  const minutes = (seconds / 60) % 60;
+  return `${hours > 0 ? `${hours} ${t("hours")}` : ""} ${minutes > 0 ? `${minutes} ${t("min")}` : ""}`;
+}
+
+/** Clock times are compared as such: on the day of a clock change, midnight is not that many minutes away. */
+export const timeToMinutes = (time: string): number => convertTimeInMinutes(time);
+
+export function minutesToTime(minutes: number): string {
+  const ofDay = ((Math.floor(minutes) % DAY_IN_MINUTES) + DAY_IN_MINUTES) % DAY_IN_MINUTES;
+  const twoDigits = (value: number) => String(value).padStart(2, "0");
+  return `${twoDigits(Math.floor(ofDay / 60))}:${twoDigits(ofDay % 60)}`;
+}
+
+export const formatDurationBetweenTimes = (KIV: Kiv, from: string, to: string): string =>
+  formatDurationSeconds(KIV, (timeToMinutes(to) - timeToMinutes(from)) * 60);
+
+export function formatCountdown(_KIV: Kiv, seconds: number): string {
+  const minutes = Math.floor(seconds / 60);
+  const rest = String(Math.floor(seconds % 60)).padStart(2, "0");
+  return minutes > 0 ? `${minutes}:${rest} ${t("Minutes")}` : `${rest} ${t("Seconds")}`;
+}
+
+export const nowUnix = getTimestamp;
+export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
+export const isSameDay = (one: ConfigType, other: ConfigType): boolean => dayjs(one).isSame(dayjs(other), "day");
+export const isDateToday = (date: ConfigType): boolean => isSameDay(date, dayjs());
+export const isBeforeToday = (value: ConfigType): boolean => dayjs(value).isBefore(dayjs(), "day");
+
+export const getInstanceTimeZone = (KIV: Kiv): string => KIV.config.getInstanceConfig("timeZone") as string;
+
+/**
+ * How far an appointment is from now, in seconds. The platform stamps appointments with the clinic's clock counted as
+ * if it were UTC, so the stamp is read as a clock time of the clinic's zone, with the offset of that very day.
+ */
+export function getTimeZoneOffsetSeconds(KIV: Kiv, stamp: number): number {
+  const clockTime = dayjs.unix(stamp).utc().format("YYYY-MM-DDTHH:mm:ss");
+  return Math.abs(Math.floor(nowUnix()) - dayjs.tz(clockTime, getInstanceTimeZone(KIV)).unix());
+}
+
+export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone: string): Dayjs {
+  const { hours, minutes } = readClockTime(time);
+  const clockTime = `${date} ${hours}:${String(minutes).padStart(2, "0")}`;
+  return dayjs.tz(clockTime, `${getInstanceDatePattern(KIV)} H:mm`, zone);
+}
