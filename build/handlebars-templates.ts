@@ -17,8 +17,8 @@ export function handlebarsTemplates(): Plugin {
         const compiled = Handlebars.precompile(source, { srcName: undefined });
         return {
           code: [
-            `import { compiledTemplate, registerTemplate } from "/src/screen/templates.ts";`,
-            `export default registerTemplate(${JSON.stringify(name)}, compiledTemplate(${compiled}));`,
+            `import { defineTemplate } from "/src/screen/templates.ts";`,
+            `export default defineTemplate(${JSON.stringify(name)}, ${compiled});`,
           ].join("\n"),
           map: { mappings: "" },
         };

@@ -8,14 +8,16 @@ export const templateEngine = Handlebars;
 
 const registry = new Map<string, Template>();
 
-export function compiledTemplate(specification: TemplateSpecification): Template {
-  const draw = Handlebars.template(specification);
-  return (data) => draw(data ?? {}, { allowProtoPropertiesByDefault: false });
-}
-
 export function registerTemplate(name: string, template: Template): Template {
   registry.set(name, template);
   return template;
+}
+
+/** Registers a compiled template under its name, also as a partial: `{{> name}}` draws it inside another one. */
+export function defineTemplate(name: string, specification: TemplateSpecification): Template {
+  const draw = Handlebars.template(specification);
+  Handlebars.registerPartial(name, draw);
+  return registerTemplate(name, (data) => draw(data ?? {}, { allowProtoPropertiesByDefault: false }));
 }
 
 /** The template registry by name; a template is there once the code that imports it is loaded. */

@@ -1,6 +1,17 @@
 import type { AlertOptions, DialogOptions } from "../core/commands.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { View } from "../screen/index.ts";
+import { t } from "../core/translator.ts";
+import { View } from "../screen/index.ts";
+import { type AdvertisingFunctions, advertising } from "./advertising.ts";
+import "./common/alert.hbs";
+import "./common/banner.hbs";
+import "./common/banner-mobile.hbs";
+import "./common/dialog.hbs";
+import "./common/loading.hbs";
+import "./common/native_dialog.hbs";
+import "./dialogs/index.ts";
+import "./icons.ts";
+import { isClassicSearchInUse } from "./scrolling.ts";
 
 export interface AlertViewOptions {
   model: AlertOptions;
@@ -28,28 +39,152 @@ export interface NativeDialogRecord {
   external?: unknown;
 }
 
-export interface Advertiser {
-  image?: string;
-  title?: string;
-  text?: string;
-  link?: string;
-  KIVMessageURL?: string;
-}
-
 export interface CommonViews {
   Alert: new (options: AlertViewOptions) => AlertView;
   Dialog: new (options: DialogViewOptions) => View;
   NativeDialog: new (record: NativeDialogRecord) => View;
   Loading: new (options?: unknown) => View;
   LoadingAdv: new () => View;
-  view_functions: {
-    timeoutID: ReturnType<typeof setTimeout> | undefined;
-    getAdvertisers(): Advertiser[];
+  view_functions: AdvertisingFunctions & {
     loadingFactory(options?: unknown): View;
     loadingAppDialog(record: NativeDialogRecord): View;
-    startAdvLoading(index?: number): void;
-    stopAdvLoading(): void;
   };
 }
 
-export declare function commonViews(KIV: Kiv): CommonViews;
+/** The alert has to fade out before the search below it moves. */
+const SEARCH_AGAIN_DELAY = 500;
+
+export function commonViews(KIV: Kiv): CommonViews {
+  const searchAgain = () => {
+    const elsewhere = KIV.config.getInstanceConfig("overridechangeSearchBannerUrl");
+    if (elsewhere) {
+      window.location.assign(String(elsewhere));
+      return;
+    }
+    KIV.execute("KIV:clearAlert");
+    setTimeout(() => {
+      KIV.TM.updateVisibility({ show: ["#main-region"] });
+      if (!KIV.isSearchPage(KIV.getCurrentPage())) KIV.changePage("search");
+      else if (!isClassicSearchInUse(KIV)) KIV.trigger("search:reset");
+      else KIV.trigger("search:change", undefined, undefined, KIV.config.isAllowMultipleReservationsEnabled());
+    }, SEARCH_AGAIN_DELAY);
+  };
+
+  class Alert extends View {
+    override template = "alert";
+    readonly model: AlertOptions;
+
+    constructor(private readonly options: AlertViewOptions) {
+      super();
+      this.model = options.model;
+    }
+
+    override data() {
+      const { model, options } = this;
+      const isSuccess = model.type === "success";
+      return {
+        ...model,
+        changeSearch: (options.showChangeSearch || "showChangeSearch" in model) && t("Search Again"),
+        reloadPage: (options.showReloadPage || "showReloadPage" in model) && t("Try now"),
+        vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
+        isSuccess,
+        isInfo: model.type === "info",
+        isUrgent: model.type === "danger" || model.type === "warning",
+        showClose: !isSuccess && !options.hideCloseAlertButton,
+      };
+    }
+
+    override events() {
+      return {
+        "click .js-alert-close": () => KIV.execute("KIV:clearAlert"),
+        "click #reload_page": () => {
+          KIV.execute("KIV:clearAlert");
+          window.location.reload();
+        },
+        "click #change_search": searchAgain,
+        "click #vcodeLink": () => KIV.changePage("login", "vcode"),
+        "click .pageLink": (event: Event, target: HTMLElement) => {
+          event.preventDefault();
+          event.stopPropagation();
+          KIV.CVM.goToPage(event, target);
+        },
+      };
+    }
+
+    override onShow() {
+      KIV.TM.scrollTop();
+    }
+  }
+
+  class Dialog extends View {
+    constructor(private readonly options: DialogViewOptions) {
+      super();
+      this.template = options.template ?? "dialog";
+    }
+
+    override data() {
+      const { type = 0, ...texts } = this.options.model;
+      return { ...texts, type, isPlain: type === 0, isWarning: type === 1 };
+    }
+
+    override events() {
+      return this.options.events ?? {};
+    }
+  }
+
+  class NativeDialog extends View {
+    override template = "native_dialog";
+
+    constructor(private readonly record: NativeDialogRecord) {
+      super();
+    }
+
+    override data() {
+      return this.record;
+    }
+
+    override events() {
+      return {
+        "click .dismiss": () => {
+          KIV.execute("KIV:dialog:destroy");
+          if (this.record.external) KIV.DM.openURLNewTab(this.record.link ?? "", true);
+        },
+      };
+    }
+  }
+
+  class Loading extends View {
+    override template = "loading";
+  }
+
+  const rotation = advertising(KIV);
+
+  class LoadingAdv extends View {
+    override template = "loading_advertising";
+
+    override data() {
+      return { advertisers: rotation.getAdvertisers() };
+    }
+
+    override onShow() {
+      KIV.TM.scrollTop();
+      rotation.startAdvLoading();
+    }
+
+    override onDestroy() {
+      rotation.stopAdvLoading();
+    }
+  }
+
+  return {
+    Alert,
+    Dialog,
+    NativeDialog,
+    Loading,
+    LoadingAdv,
+    view_functions: Object.assign(rotation, {
+      loadingFactory: () => (rotation.getAdvertisers().length > 0 ? new LoadingAdv() : new Loading()),
+      loadingAppDialog: (record: NativeDialogRecord) => new NativeDialog(record),
+    }),
+  };
+}

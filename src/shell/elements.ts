@@ -107,7 +107,11 @@ export function elementHelpers(KIV: Kiv): ElementHelpers {
     },
     removeClass(element, classText) {
       const classes = element.getAttribute("class") ?? "";
-      if (classes.includes(classText)) element.setAttribute("class", classes.replace(classText, () => ""));
+      if (classes.includes(classText))
+        element.setAttribute(
+          "class",
+          classes.replace(classText, () => ""),
+        );
       return element;
     },
     next: sibling("nextElementSibling"),

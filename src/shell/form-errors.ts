@@ -55,7 +55,8 @@ function markError(fieldName: string, message: string, container?: Target): void
   }
 }
 
-const notAnEmail = () => t("A Valid Email is Required");
+const emailError = (name: string, text: string): FieldErrors =>
+  validator.isEmail(text) ? {} : { [name]: t("A Valid Email is Required") };
 
 export const formErrorHelpers = (): FormErrorHelpers => ({
   clearFormErrors,
@@ -84,14 +85,14 @@ export const formErrorHelpers = (): FormErrorHelpers => ({
     Object.values(errors)
       .map((message) => `${message}<br/>`)
       .join(""),
-  validateEmail: (input) => (validator.isEmail(input.value) ? {} : { [input.name]: notAnEmail() }),
-  _validateEmail: (text) => (validator.isEmail(text) ? {} : { email: notAnEmail() }),
+  validateEmail: (input) => emailError(input.name, input.value),
+  _validateEmail: (text) => emailError("email", text),
   checkEmailValidationAndConfirm(input, confirmation) {
     const fields = [input, confirmation];
     if (fields.every((field) => field.value === "")) return {};
     if (input.value !== confirmation.value) {
       return Object.fromEntries(fields.map((field) => [field.name, t("Dossier Emails Match")]));
     }
-    return validator.isEmail(input.value) ? {} : Object.fromEntries(fields.map((field) => [field.name, notAnEmail()]));
+    return Object.assign({}, ...fields.map((field) => emailError(field.name, field.value)));
   },
 });

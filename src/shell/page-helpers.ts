@@ -3,11 +3,11 @@ import { empty } from "../utilities/index.ts";
 import { type ElementHelpers, elementHelpers, elementsOf } from "./elements.ts";
 import { type EventHelpers, eventHelpers } from "./events.ts";
 import { type FormErrorHelpers, formErrorHelpers } from "./form-errors.ts";
+import { ucFirst, ucFirstAll, ucOnlyFirst } from "./letter-case.ts";
 import { type LoadingMasks, loadingMasks } from "./loading-masks.ts";
 import { type MenuPages, menuPages } from "./menu-pages.ts";
 import { type ScrollHelpers, scrollHelpers } from "./scrolling.ts";
 import { type StarRating, showResourceRating } from "./star-rating.ts";
-import { ucFirst, ucFirstAll, ucOnlyFirst } from "./letter-case.ts";
 
 interface PageHelpers {
   init(): void;

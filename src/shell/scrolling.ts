@@ -13,6 +13,8 @@ export interface ScrollHelpers {
   /** The form of the height message that the search in use wants. */
   resizeFrameForSearch(): void;
   getScrollPosition(): number;
+  /** Puts the app's own scroller back, whatever embeds the app. */
+  setScrollPosition(y: number): void;
   getMainRegionHeight(): number;
   getMainRegionHeightWithoutFooter(): number;
   addScreenCss(): void;
@@ -55,8 +57,8 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
   let locked = false;
 
   const isLauncher = () => KIV.config.isOldLauncher(KIV) || KIV.config.isNewLauncher();
-  const phoneScroller = () =>
-    KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : undefined;
+  const phoneScroller = () => (KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : null);
+  const scroller = () => phoneScroller() ?? window;
 
   const sendHeight = (extra: number) => {
     if (isLauncher()) return;
@@ -80,9 +82,8 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
       KIV.sendMessageToParentFrame({ fn: "evalFunction", value, resp: { x, y } });
       return;
     }
-    const scroller = phoneScroller() ?? window;
-    if (isSmooth) scroller.scrollTo({ top: y, behavior: "smooth" });
-    else scroller.scrollTo(x, y);
+    if (isSmooth) scroller().scrollTo({ top: y, behavior: "smooth" });
+    else scroller().scrollTo(x, y);
   };
 
   return {
@@ -97,6 +98,7 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
     oldResizeThisFrame,
     resizeFrameForSearch: () => (isClassicSearchInUse(KIV) ? oldResizeThisFrame() : resizeThisFrame()),
     getScrollPosition: () => phoneScroller()?.scrollTop ?? window.scrollY,
+    setScrollPosition: (y) => scroller().scrollTo(0, y),
     getMainRegionHeight: () => window.innerHeight,
     getMainRegionHeightWithoutFooter: () => window.innerHeight - FOOTER_HEIGHT,
     addScreenCss() {

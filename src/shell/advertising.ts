@@ -1,0 +1,52 @@
+import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/index.ts";
+import "./common/loading_advertising.hbs";
+
+/** `text` is markup. */
+export interface Advertiser {
+  image?: string;
+  title?: string;
+  text?: string;
+  link?: string;
+  KIVMessageURL?: string;
+}
+
+export interface AdvertisingFunctions {
+  timeoutID: ReturnType<typeof setTimeout> | undefined;
+  getAdvertisers(): Advertiser[];
+  startAdvLoading(index?: number): void;
+  stopAdvLoading(): void;
+}
+
+const PERIOD = 10_000;
+
+/** The advertisers that take turns on the loading mask. */
+export function advertising(KIV: Kiv): AdvertisingFunctions {
+  let advertisers: Advertiser[] = [];
+
+  const functions: AdvertisingFunctions = {
+    timeoutID: undefined,
+    getAdvertisers() {
+      if (advertisers.length > 0) return advertisers;
+      advertisers = [1, 2, 3]
+        .map((position) => KIV.config.getInstanceConfig(`kivLoadingAdvertising${position}`) as Advertiser | undefined)
+        .filter((entry) => entry !== undefined && entry !== null)
+        .filter(({ image, title, text, link }) => [image, title, text, link].some((value) => !empty(value)));
+      return advertisers;
+    },
+    startAdvLoading(index = 0) {
+      functions.stopAdvLoading();
+      functions.timeoutID = setTimeout(() => {
+        const blocks = document.querySelectorAll(".js-adv-elem");
+        const next = (index + 1) % Math.max(1, blocks.length);
+        KIV.TM.hide(blocks[index]);
+        KIV.TM.show(blocks[next]);
+        functions.startAdvLoading(next);
+      }, PERIOD);
+    },
+    stopAdvLoading() {
+      clearTimeout(functions.timeoutID);
+    },
+  };
+  return functions;
+}

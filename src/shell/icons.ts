@@ -1,0 +1,31 @@
+import {
+  faCheckCircle,
+  faCircleInfo,
+  faExclamationTriangle,
+  faStar,
+  faXmark,
+  type IconDefinition,
+} from "@fortawesome/free-solid-svg-icons";
+
+/**
+ * Makes icons available to templates as the classes `qv-icon-<name>`, in the colour and size of the text around them.
+ * Clinics name icons by these classes in their settings, so that a page adds the ones that its settings may name.
+ */
+export function registerIcons(icons: Record<string, IconDefinition>): void {
+  const rules = Object.entries(icons).map(([name, { icon }]) => {
+    const [width, height, , , path] = icon;
+    const shape = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><path d="${[path].flat().join(" ")}"/></svg>`;
+    return `.qv-icon-${name} { --qv-icon: url("data:image/svg+xml,${encodeURIComponent(shape)}"); }`;
+  });
+  const style = document.createElement("style");
+  style.textContent = rules.join("\n");
+  document.head.append(style);
+}
+
+registerIcons({
+  "check-circle": faCheckCircle,
+  "exclamation-triangle": faExclamationTriangle,
+  "info-circle": faCircleInfo,
+  star: faStar,
+  times: faXmark,
+});
