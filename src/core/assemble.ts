@@ -1,0 +1,96 @@
+import { createBridge } from "../bridge/bridge.ts";
+import { utilities } from "../utilities/index.ts";
+import { accessorMembers } from "./accessors.ts";
+import { answerCheckMembers } from "./answer-check.ts";
+import { backgroundModule } from "./background.ts";
+import { checkinMembers } from "./checkin-banner.ts";
+import { registerCommands } from "./commands.ts";
+import { deviceModule, ratingMembers } from "./device.ts";
+import { domModule } from "./dom.ts";
+import { guardMembers } from "./guard.ts";
+import { createApplication, type Kiv } from "./kiv.ts";
+import { loginModule } from "./login.ts";
+import { navigationMembers } from "./navigation.ts";
+import { commonViewModule, pageChangeMembers } from "./page-change.ts";
+import { pageLoaderMembers } from "./page-loader.ts";
+import { parentFrameMembers } from "./parent-frame.ts";
+import { createRegions } from "./regions.ts";
+import { requestMembers, requestUtilities } from "./requests.ts";
+import { sessionMembers } from "./sessions.ts";
+import { startMembers } from "./start.ts";
+import { createSessionStorage } from "./storage.ts";
+import { storeMembers } from "./stores.ts";
+import { widgetMembers } from "./widgets.ts";
+
+/** What the page shell and the records add to the application object; the core itself knows neither. */
+export interface Parts {
+  templateModule: (KIV: Kiv) => Kiv["templateModule"];
+  /** Registers the request handlers of the record types. */
+  records: (KIV: Kiv) => void;
+  behaviors: (KIV: Kiv) => void;
+  /** Loads the shared views, and the header and footer that show themselves as initializers. */
+  shell: (KIV: Kiv) => Promise<void>;
+}
+
+/** Builds the one application object. Everything that it holds lives for the whole run. */
+export function assembleKiv(parts: Parts): Kiv {
+  const KIV = createApplication();
+  const templateModule = parts.templateModule(KIV);
+  const login = loginModule(KIV);
+  const commonView = commonViewModule(KIV);
+  const dom = domModule(KIV);
+  Object.assign(
+    KIV,
+    {
+      state: { loggedUser: undefined, networkReachability: true },
+      SessionStorage: createSessionStorage(),
+      bridge: createBridge(),
+      templateModule,
+      TM: templateModule,
+      MAM: deviceModule(KIV),
+      BCKGM: backgroundModule(KIV),
+      Utilities: { ...utilities, ...requestUtilities() },
+      loginModule: login,
+      LM: login,
+      commonViewModule: commonView,
+      CVM: commonView,
+      DOMModule: dom,
+      DM: dom,
+    },
+    createRegions(KIV),
+    accessorMembers(KIV),
+    answerCheckMembers(KIV),
+    checkinMembers(KIV),
+    guardMembers(KIV),
+    navigationMembers(KIV),
+    pageChangeMembers(KIV),
+    pageLoaderMembers(KIV),
+    parentFrameMembers(KIV),
+    ratingMembers(KIV),
+    requestMembers(KIV),
+    sessionMembers(KIV),
+    startMembers(KIV),
+    storeMembers(KIV),
+    widgetMembers(KIV),
+  );
+  parts.behaviors(KIV);
+  parts.records(KIV);
+  registerCommands(KIV);
+  KIV.vent.on("view:desktop", () => KIV.refreshKIV());
+  KIV.vent.on("view:mobile", () => KIV.refreshKIV());
+  KIV.on("start", () => showFirstPage(KIV, parts));
+  return KIV;
+}
+
+async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
+  if (!KIV.isMaintenanceMode) {
+    await parts.shell(KIV);
+    if (window.location.hash.includes("maintenance")) window.location.hash = "";
+  }
+  KIV.startRouter(KIV);
+  KIV.log("The app is starting");
+  KIV.TM.scrollTop();
+  if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });
+  KIV.BCKGM.start();
+  KIV.showCloseButtonLauncherEmbedded();
+}
