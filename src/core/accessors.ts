@@ -1,4 +1,6 @@
 import type { User, UserFields } from "../records/user.ts";
+import { empty, realEmpty } from "../utilities/index.ts";
+import { constants } from "./constants.ts";
 import type { Id, ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 
@@ -43,4 +45,72 @@ export interface AccessorMembers {
   isDownloadPageActivated(): boolean;
 }
 
-export declare function accessorMembers(KIV: Kiv): AccessorMembers;
+const BACK_OFFICE_PROFILES: number[] = [constants.ADMIN, constants.SUPER_ADMIN, constants.VIEWER, constants.OPERATOR];
+
+const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10);
+const setNumber = (value: unknown) => (realEmpty(value) ? Number.NaN : Number(value));
+
+export function accessorMembers(KIV: Kiv): AccessorMembers {
+  // The record exists only once the start has got that far, but the first requests ask before.
+  const user = (): User | undefined => KIV.state?.loggedUser;
+  const field = <Name extends keyof UserFields>(name: Name): UserFields[Name] | undefined => user()?.get(name);
+
+  return {
+    getLoggedUser: () => KIV.state.loggedUser,
+    isLoggedIn: () => user()?.isLoggedIn() ?? false,
+    getSessionid: () => (KIV.isLoggedIn() ? field("sessionid") : undefined),
+    getLoggedUserData: () => (KIV.isLoggedIn() ? user()?.getLoggedUserData() : undefined),
+    getLoggedUserDataField: field,
+    updateLoggedUserData: (fields) => void user()?.set(fields),
+    updateLoggedUserDataField: (fields) => void user()?.set(fields),
+    updateLoggedUserDataParents: (userid, relative) => user()?.updateLoggedUserDataParents(userid, relative) ?? false,
+    getPrivacyHistoryPrivacyModified: () => user()?.getPrivacyHistoryPrivacyModified() ?? null,
+    setPrivacyHistoryPrivacyModified: (time) => void user()?.setPrivacyHistoryPrivacyModified(time),
+    getLoggedUserId: () => user()?.getLoggedUserId() || undefined,
+    getLoggedUserPosition: () => user()?.getLoggedUserPosition() || undefined,
+    getLoggedUserProfile: () => {
+      const profile = user()?.getLoggedUserProfile();
+      return profile === false ? undefined : profile;
+    },
+    isFromKEZ111: () => user()?.isFromKEZ111() ?? false,
+    isFromAuthModePayment: () => user()?.isFromAuthModePayment() ?? false,
+    isAuthModeEnabled: () => user()?.isAuthModeEnabled() ?? false,
+    isResourceLoggedIn: () => user()?.isResourceLoggedIn() ?? false,
+    isBaseResourceLoggedIn: () => user()?.isBaseResourceLoggedIn() ?? false,
+    isAdvancedResourceLoggedIn: () => user()?.isAdvancedResourceLoggedIn() ?? false,
+    isOperatorNotResourceLoggedIn: () => user()?.isOperatorNotResourceLoggedIn() ?? false,
+    isOneTimeUser: () => user()?.isOneTimeUser() ?? false,
+    isSSOUser: () => user()?.isSSOUser() ?? false,
+    isSamlUser: () => user()?.isSamlUser() ?? false,
+    isOrvessaUser: () => user()?.isOrvessaUser() ?? false,
+    isSpidUser: () => user()?.isSpidUser() ?? false,
+    isOperatorOrAdvancedResource: () => KIV.isOperatorNotResourceLoggedIn() || KIV.isAdvancedResourceLoggedIn(),
+    isAdminLoggedIn: () => BACK_OFFICE_PROFILES.includes(wholeNumber(KIV.getLoggedUserProfile())),
+    isViewerLoggedIn: () => wholeNumber(KIV.getLoggedUserProfile()) === constants.VIEWER,
+    isUserTrusted: () =>
+      KIV.isOneTimeUser() ||
+      setNumber(field("trustability")) >= setNumber(KIV.config.getInstanceConfig("trustabilityMinThreshold")),
+    isLoggedUserValidated: () => KIV.isSamlUser() || !empty(field("validated")),
+    sendVcode: (userid) =>
+      KIV.ajaxRest({
+        searchPath: `users/${userid}/_vcode`,
+        ajax: { options: { method: "PUT" } },
+        loading: { enabled: true },
+        bypassCheckResponse: true,
+      }),
+    getDbName: () => KIV.config.get("dbName") ?? "",
+    getDBNameById: (id) => (KIV.config.isPortalInstance() && String(id).split("@")[1]) || KIV.getDbName(),
+    checkUserLanguage() {
+      const language = field("language");
+      const mayChoose = [0, "0", ""].includes(
+        KIV.config.getInstanceConfig("disableKivLanguageChoice") as string | number,
+      );
+      const differs = KIV.isLoggedIn() && !empty(language) && language !== KIV.config.get("lang");
+      return mayChoose && differs ? String(language) : undefined;
+    },
+    isDownloadPageActivated: () =>
+      KIV.isLoggedIn() &&
+      !empty(KIV.config.getInstanceConfig("enableAppDownloadBanner")) &&
+      empty(field("device_uuid")),
+  };
+}

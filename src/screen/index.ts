@@ -1,6 +1,6 @@
 export { Events, Handlers } from "./bus.ts";
 export { animate, fadeIn, fadeOut, Region } from "./region.ts";
-export { addRoutes, history, type RouteTable } from "./router.ts";
+export { addRoutes, encodeAddress, history, type RouteTable } from "./router.ts";
 export type { SubApp } from "./sub-app.ts";
 export { getRightTemplate, loadRightTemplate, type Template, templateEngine, templates } from "./templates.ts";
 export { type Behavior, type BehaviorFactory, behaviors, View, type ViewEvents } from "./view.ts";
