@@ -62,7 +62,7 @@ export class EnvironmentSettings extends SearchSettings {
     return `${onOwnHosts ? contentDeliveryBase : location.origin}/kiv/`;
   }
 
-  getKivImageBaseUrl = () => (isMobileApp() ? "assets/img" : `${location.origin}/kiv/assets/img`);
+  getKivImageBaseUrl = () => UrlHelpers.getImageBaseUrl(isMobileApp());
 
   isInIFrame = () => this.has("parent_location");
   isNewLauncher = () => this.has("new_launcher");

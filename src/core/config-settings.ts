@@ -57,11 +57,9 @@ export const integer = (value: unknown): number => Number.parseInt(String(value)
 export class SettingsRecord extends BaseModel<ConfigFields> {
   override readonly fetch_fn = "start_new_kiv";
   readonly constants = constants;
-  protected readonly KIV: Kiv;
 
   constructor(KIV: Kiv, querystring: Record<string, unknown> = {}) {
-    super(fromAddress(querystring));
-    this.KIV = KIV;
+    super(fromAddress(querystring), { KIV });
     const version = pageGlobals().customerConfig?.version;
     if (version) this.set({ version }, { silent: true });
   }

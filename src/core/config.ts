@@ -95,7 +95,7 @@ export class ConfigModel extends EnvironmentSettings {
     !empty(KIV.getLoggedUserDataField("is_advanded_resource_use_related_resource_actions"));
 
   geolocatorFactory(): Geolocator {
-    geolocator ??= createGeolocator(this.KIV);
+    geolocator ??= createGeolocator(this.app);
     return geolocator;
   }
 

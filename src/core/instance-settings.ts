@@ -1,3 +1,4 @@
+import type { MenuPageConfig } from "../shell/menu-pages.ts";
 import type { Flag } from "./envelope.ts";
 
 /** A number that arrives as a number or as a text of digits. */
@@ -8,16 +9,6 @@ export interface SearchWidgetSetting {
   order?: Digits;
   /** Above 0: the patient has to choose one. */
   default?: Digits;
-}
-
-export interface MenuEntry {
-  visible?: Flag;
-  visibleForOperator?: Flag;
-  visibleForBaseResource?: Flag;
-  login_required?: Flag;
-  title?: string;
-  url?: string;
-  custom?: Record<string, unknown>;
 }
 
 type ServicePermissions = Record<string, { enabled?: Digits } | undefined>;
@@ -42,8 +33,8 @@ export interface InstanceSettings {
   isPortal: Flag;
   portal2privacy: Digits;
   allowFamilies: Flag;
-  menuConfiguration: Record<string, MenuEntry | undefined>;
-  desktopMenuConfiguration: Record<string, MenuEntry | undefined>;
+  menuConfiguration: Record<string, MenuPageConfig | undefined>;
+  desktopMenuConfiguration: Record<string, MenuPageConfig | undefined>;
   menuVisibility: { mobile?: Flag; desktop?: Flag };
   enableBetaKivPage: { search?: Flag; dossier?: Flag; patients?: Flag };
 
