@@ -4,7 +4,7 @@ import type { UiTheme } from "./theme.ts";
 export type CustomProperties = Record<`--${string}`, string>;
 
 /** The darkest ground that coloured text of the kit stands on: notices, tinted buttons, fields in error. */
-const PALE_GROUND = "#FCE6E4";
+const PALE_GROUND = "#DCDFE3";
 
 function table(prefix: string, values: Record<string, string | number | undefined>): CustomProperties {
   const entries = Object.entries(values).filter(([, value]) => value !== undefined);

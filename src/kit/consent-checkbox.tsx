@@ -1,0 +1,58 @@
+import { useId, useRef, useState } from "react";
+import { UiCheckbox } from "./checkbox.tsx";
+import { UiDialog } from "./dialog.tsx";
+import { classes } from "./elements.ts";
+import { FieldContext, FieldError } from "./field.tsx";
+import { UiText } from "./text.tsx";
+import "./field-rows.css";
+
+interface UiConsentCheckboxProps {
+  text?: string;
+  /** The words after the text that lead to the document. */
+  placeholder?: string;
+  type?: "link" | "dialog";
+  onClick?: () => void;
+  /** The document, with markup. */
+  dialogContent?: string;
+  error?: string;
+  onCheck?: (checked: boolean) => void;
+}
+
+export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
+  const { text, placeholder, type = "dialog", onClick, dialogContent, error, onCheck } = props;
+  const [checked, setChecked] = useState(false);
+  const [open, setOpen] = useState(false);
+  const row = useRef<HTMLDivElement>(null);
+  const errorId = useId();
+
+  const check = () => {
+    setChecked(!checked);
+    onCheck?.(!checked);
+  };
+
+  return (
+    <div ref={row} className="ui-field-row">
+      <div className={classes("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
+        <FieldContext value={{ descriptionId: error && errorId }}>
+          <UiCheckbox checked={checked} onClick={check}>
+            {text}{" "}
+            {placeholder && (
+              <button
+                type="button"
+                className="ui-consent__link"
+                onClick={() => (type === "link" ? onClick?.() : setOpen(true))}
+              >
+                {placeholder}
+              </button>
+            )}
+          </UiCheckbox>
+        </FieldContext>
+      </div>
+      {error && <FieldError id={errorId}>{error}</FieldError>}
+      <UiDialog open={open} label={placeholder} onClose={() => setOpen(false)} anchorEl={row.current}>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {dialogContent && <UiText size="medium" dangerouslySetInnerHTML={dialogContent} />}
+      </UiDialog>
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useRef, useState } from "react";
+import { debounce } from "underscore";
+import { UiDivider } from "./divider.tsx";
+import { UiHighlightText } from "./highlight-text.tsx";
+import { UiIcon } from "./icon.tsx";
+import { UiPopover } from "./popover.tsx";
+import type { ClickOutsideProps } from "./with-click-outside.tsx";
+
+const DELAY = 400;
+const LEAST_LETTERS = 3;
+/** Rows drawn at once; the next ones follow as the user scrolls to the end. */
+const PORTION = 50;
+
+interface UiSearchBoxProps extends ClickOutsideProps {
+  onSearch?: (text: string) => void;
+  placeholder?: string;
+  loading?: boolean;
+  /** The results, each a component such as `UiSearchResultItem`. */
+  children?: ReactNode;
+}
+
+export function UiSearchBox(props: UiSearchBoxProps) {
+  const { onSearch, placeholder = "", loading, children, open = false, onClick: toggle, hocRef } = props;
+  const [text, setText] = useState("");
+  const [row, setRow] = useState<HTMLDivElement | null>(null);
+  const [drawn, setDrawn] = useState(PORTION);
+  const armed = useRef(false);
+  const [search] = useState(() => debounce((searched: string) => onSearch?.(searched), DELAY));
+  const items = Children.toArray(children);
+
+  useEffect(() => () => search.cancel(), [search]);
+
+  // A search starts with the page drawing its loading state and ends with new items: the list closes on the first and
+  // opens on the second.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only new items move the list
+  useEffect(() => {
+    setDrawn(PORTION);
+    if (!items.length) {
+      if (open) toggle?.();
+      armed.current = true;
+    } else if (armed.current) {
+      toggle?.();
+      if (!open) armed.current = false;
+    }
+  }, [children]);
+
+  const change = (next: string) => {
+    setText(next);
+    if (next && next.length < LEAST_LETTERS) return;
+    if (next) armed.current = true;
+    search(next);
+  };
+
+  const choose = (item: UiSearchResultItemProps) => (id: string | undefined) => {
+    item.onClick?.(id);
+    if (!open) return;
+    toggle?.();
+    armed.current = false;
+  };
+
+  return (
+    <div
+      ref={hocRef}
+      className="ui-search"
+      onScrollCapture={({ target }) => {
+        const list = target as HTMLElement;
+        if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setDrawn((count) => count + PORTION);
+      }}
+    >
+      <div ref={setRow} className="ui-search__row">
+        <span className="ui-search__icon">
+          <UiIcon name="MagnifyingGlassLight" color="primary" size="small" />
+        </span>
+        <input
+          type="text"
+          className="ui-search__field"
+          placeholder={placeholder}
+          aria-label={placeholder}
+          autoComplete="off"
+          value={text}
+          onChange={(event) => change(event.target.value)}
+          onClick={() => items.length > 0 && !open && toggle?.()}
+        />
+        <span className="ui-search__icon" role="status">
+          {loading && <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
+        </span>
+      </div>
+      <UiPopover open={open && !!text} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
+        {items.slice(0, drawn).map((item, index) => {
+          if (!isValidElement<UiSearchResultItemProps>(item) || typeof item.type === "string") return null;
+          return (
+            <div key={item.key}>
+              {cloneElement(item, { searchedString: text, onClick: choose(item.props) })}
+              {index < items.length - 1 && <UiDivider />}
+            </div>
+          );
+        })}
+      </UiPopover>
+    </div>
+  );
+}
+
+interface UiSearchResultItemProps {
+  firstRow?: string;
+  secondRow?: string;
+  memberid?: string;
+  searchedString?: string;
+  onClick?: (memberid: string | undefined) => void;
+}
+
+export function UiSearchResultItem(props: UiSearchResultItemProps) {
+  const { firstRow, secondRow, memberid, searchedString = "", onClick } = props;
+  return (
+    <button type="button" className="ui-search__result" onClick={() => onClick?.(memberid)}>
+      {firstRow && (
+        <UiHighlightText toHighlight={firstRow} highlightText={searchedString} size="medium" weight="bold" />
+      )}
+      {secondRow && <UiHighlightText toHighlight={secondRow} highlightText={searchedString} color="text_light" />}
+    </button>
+  );
+}

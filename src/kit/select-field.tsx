@@ -1,0 +1,83 @@
+import { useContext, useId, useRef, useState } from "react";
+import { t } from "../core/translator.ts";
+import { ChoiceList, type UiOption } from "./choice-list.tsx";
+import { UiDialog } from "./dialog.tsx";
+import { classes } from "./elements.ts";
+import { FieldContext, FieldError } from "./field.tsx";
+import { UiText } from "./text.tsx";
+import { UiTextInput } from "./text-input.tsx";
+import "./field-rows.css";
+
+interface UiSelectFieldProps<Option extends UiOption> {
+  title?: string;
+  options: readonly Option[];
+  showFilter?: boolean;
+  error?: string;
+  onSelect?: (option: Option) => void;
+}
+
+export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps<Option>) {
+  const { title, options, showFilter = true, error, onSelect } = props;
+  const [chosen, setChosen] = useState<Option>();
+  const [open, setOpen] = useState(false);
+  const [filter, setFilter] = useState("");
+  const row = useRef<HTMLButtonElement>(null);
+  const { labelId } = useContext(FieldContext);
+  const id = useId();
+
+  const searched = filter.toLowerCase();
+  const found = searched ? options.filter((option) => option.label.toLowerCase().includes(searched)) : options;
+
+  const show = () => {
+    setFilter("");
+    setOpen(true);
+  };
+  const choose = (option: Option) => {
+    setChosen(option);
+    setOpen(false);
+    onSelect?.(option);
+  };
+
+  return (
+    <div className="ui-field-row">
+      <button
+        ref={row}
+        type="button"
+        className={classes("ui-field-box", !!error && "ui-field-box--error")}
+        aria-haspopup="dialog"
+        aria-labelledby={`${labelId ?? `${id}title`} ${id}chosen`}
+        aria-describedby={error && `${id}error`}
+        onClick={show}
+      >
+        <span id={`${id}title`} hidden>
+          {title}
+        </span>
+        <span id={`${id}chosen`} className={classes("ui-select__chosen", !chosen && "ui-select__chosen--none")}>
+          {chosen?.label ?? t("KIV Summary Select")}
+        </span>
+        <span className="ui-select__prompt">{t("Select")}</span>
+      </button>
+      {error && <FieldError id={`${id}error`}>{error}</FieldError>}
+      <UiDialog open={open} title={title} label={t("Select")} onClose={() => setOpen(false)} anchorEl={row.current}>
+        <UiDialog.Content>
+          {showFilter && (
+            <UiTextInput
+              placeholder={t("Search")}
+              label={t("Search")}
+              icon="MagnifyingGlassLight"
+              value={filter}
+              onChange={setFilter}
+            />
+          )}
+          {found.length ? (
+            <ChoiceList options={found} selected={chosen} onSelect={choose} label={title} />
+          ) : (
+            <div role="status">
+              <UiText>{t("No Results")}</UiText>
+            </div>
+          )}
+        </UiDialog.Content>
+      </UiDialog>
+    </div>
+  );
+}

@@ -1,0 +1,93 @@
+import type { Ref } from "react";
+import { classes } from "./elements.ts";
+import { useField, useFollowedValue } from "./field.tsx";
+import { UiIcon } from "./icon.tsx";
+import type { UiIconName } from "./icons.ts";
+import type { UiHeight } from "./theme.ts";
+import { useUiTheme } from "./theme-context.tsx";
+import "./input.css";
+
+interface UiTextInputProps {
+  ref?: Ref<HTMLInputElement>;
+  placeholder?: string;
+  /** Names the input where no form field stands around it; the placeholder does otherwise. */
+  label?: string;
+  /** "number" takes digits only. */
+  type?: "text" | "number";
+  icon?: UiIconName;
+  onChange?: (text: string) => void;
+  keySubmit?: (text: string) => void;
+  size?: UiHeight;
+  charsLimit?: string | number;
+  error?: string;
+  disabled?: boolean;
+  value?: string;
+  isRequired?: boolean;
+  e2eid?: string;
+}
+
+export function UiTextInput(props: UiTextInputProps) {
+  const { placeholder = "Placeholder", type = "text", icon, size = "normal", error, disabled, isRequired } = props;
+  const { input } = useUiTheme();
+  const [text, setText] = useFollowedValue(props.value ?? "");
+  const { attributes, errorLine } = useField({ label: props.label, placeholder, error, isRequired });
+  const limit = Number.parseInt(String(props.charsLimit), 10);
+
+  const change = (next: string) => {
+    if (type === "number" && /[^0-9\b]/.test(next)) return;
+    if (next.length > limit) return;
+    setText(next);
+    props.onChange?.(next);
+  };
+
+  const { fontSize: _, ...field } = input.base.standard;
+  return (
+    <div className="ui-input">
+      <div
+        className="ui-input__box"
+        style={{
+          ...input.container.standard[size],
+          ...(error && input.container.error),
+          ...(disabled && input.container.disabled),
+          gap: "2px",
+        }}
+      >
+        {icon && (
+          <span className="ui-input__icon">
+            <UiIcon name={icon} color="primary" size="medium" />
+          </span>
+        )}
+        <input
+          ref={props.ref}
+          type="text"
+          inputMode={type === "number" ? "numeric" : undefined}
+          className={classes("ui-input__field", !!icon && "ui-input__field--after-icon")}
+          style={{
+            ...field,
+            ...(error && input.base.error),
+            ...(disabled && input.base.disabled),
+            // The box gives the height; an inner spacing above and below would cut the letters of small inputs.
+            paddingTop: 0,
+            paddingBottom: 0,
+            ...(icon && { paddingLeft: 0 }),
+            ...(isRequired && { paddingRight: 0 }),
+          }}
+          placeholder={placeholder}
+          disabled={disabled}
+          maxLength={Number.isNaN(limit) ? undefined : limit}
+          value={text}
+          onChange={(event) => change(event.target.value)}
+          onKeyUp={(event) => event.key === "Enter" && props.keySubmit?.(event.currentTarget.value)}
+          data-e2eid={props.e2eid}
+          {...attributes}
+        />
+        {isRequired && (
+          <span className="ui-input__required" aria-hidden="true">
+            *
+          </span>
+        )}
+      </div>
+      {errorLine}
+    </div>
+  );
+}
