@@ -43,10 +43,10 @@ export interface CommonViews {
   Alert: new (options: AlertViewOptions) => AlertView;
   Dialog: new (options: DialogViewOptions) => View;
   NativeDialog: new (record: NativeDialogRecord) => View;
-  Loading: new (options?: unknown) => View;
+  Loading: new () => View;
   LoadingAdv: new () => View;
   view_functions: AdvertisingFunctions & {
-    loadingFactory(options?: unknown): View;
+    loadingFactory(): View;
     loadingAppDialog(record: NativeDialogRecord): View;
   };
 }

@@ -1,5 +1,6 @@
 import { t } from "../core/translator.ts";
-import { empty, validator } from "../utilities/index.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { validator } from "../utilities/validator.ts";
 import { elementsOf, type Target } from "./elements.ts";
 
 /** Field name → message for the patient. */
@@ -21,6 +22,13 @@ export interface FormErrorHelpers {
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 let errorCount = 0;
+
+/** Lets a screen reader tell the message with the field, until `clearFormErrors`. */
+export function tieError(field: Element, messageId: string): void {
+  field.setAttribute("aria-invalid", "true");
+  field.setAttribute("aria-errormessage", messageId);
+  field.setAttribute("aria-describedby", messageId);
+}
 
 const within = (container: Target) => (container === undefined ? [document.body] : elementsOf(container));
 
@@ -48,9 +56,7 @@ function markError(fieldName: string, message: string, container?: Target): void
       text.textContent = message;
       block.append(text);
       block.classList.add("error");
-      field.setAttribute("aria-invalid", "true");
-      field.setAttribute("aria-errormessage", text.id);
-      field.setAttribute("aria-describedby", text.id);
+      tieError(field, text.id);
     }
   }
 }

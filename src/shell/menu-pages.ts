@@ -10,6 +10,7 @@ export interface MenuPageConfig {
   visibleForBaseResource?: Flag;
   title?: string;
   url?: string;
+  /** Further named values, for example how the blog opens. */
   custom?: Record<string, unknown>;
   login_required?: Flag;
 }
@@ -26,7 +27,7 @@ export interface MenuPages {
 export function menuPages(KIV: Kiv): MenuPages {
   const page = (key: string): MenuPageConfig | undefined => {
     const table = KIV.config.isMobile() ? "menuConfiguration" : "desktopMenuConfiguration";
-    return (KIV.config.getInstanceConfig(table) as Record<string, MenuPageConfig> | undefined)?.[key];
+    return KIV.config.getInstanceConfig(table)?.[key];
   };
 
   const roleFlag = (key: string) => {

@@ -9,14 +9,15 @@ function showOnly(name: string | undefined): void {
 
 /** The value that a choice hands back: its own text, that of another field, or the control's value. */
 function chosenValue(control: HTMLElement): string {
-  const valueOf = (element: Element | null | undefined) => (element && "value" in element ? String(element.value) : "");
+  const fieldValue = (element: Element | null | undefined) =>
+    element && "value" in element ? String(element.value) : "";
   const own = control.getAttribute("nestedDataToWriteBack");
   if (own) return own;
   const id = control.getAttribute("getNestedData-fromId");
-  if (id) return valueOf(document.getElementById(id));
+  if (id) return fieldValue(document.getElementById(id));
   const className = control.getAttribute("getNestedData-fromClass");
-  if (className) return valueOf(document.getElementsByClassName(className)[0]);
-  return valueOf(control);
+  if (className) return fieldValue(document.getElementsByClassName(className)[0]);
+  return fieldValue(control);
 }
 
 function writeBack(control: HTMLElement): void {

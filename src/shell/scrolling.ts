@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { elementsOf, type Target } from "./elements.ts";
 
 export interface ScrollHelpers {
@@ -115,6 +116,5 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
 
 /** Clinics move to the newer search one by one; an address may ask for it beforehand. */
 export function isClassicSearchInUse(KIV: Kiv): boolean {
-  const newer = KIV.config.getInstanceConfig("enableBetaKivPage") as Record<string, unknown> | undefined;
-  return !newer?.search && !KIV.querystring.enableNewSearch;
+  return empty(KIV.config.getInstanceConfig("enableBetaKivPage")?.search) && empty(KIV.querystring.enableNewSearch);
 }
