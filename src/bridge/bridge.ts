@@ -1,3 +1,6 @@
+import { browserBridge } from "./browser-bridge.ts";
+import { phoneBridge } from "./phone-bridge.ts";
+
 /**
  * What the app asks of the device that it runs on. The phone shell answers through its plugins, a browser through the
  * stand-in that also serves to try the phone app's logic.
@@ -26,11 +29,11 @@ export interface Bridge {
   readonly biometrics: Biometrics;
   readonly security: { isRooted(): Promise<boolean> };
 
-  readonly push: { register(listeners: PushListeners): void };
+  readonly push: { register(options: PushOptions, listeners: PushListeners): void };
   readonly calendar: DeviceCalendars;
-  /** Absent where nothing is measured. */
+  /** Absent where nothing is measured; likewise the rating prompt. */
   readonly analytics: Analytics | undefined;
-  readonly rating: { ask(prompt: RatingPrompt): Promise<RatingAnswer> };
+  readonly rating: { ask(prompt: RatingPrompt): Promise<RatingAnswer> } | undefined;
   readonly apps: { isInstalled(schemeOrPackage: string): Promise<boolean> };
   readonly permissions: Permissions;
   readonly wallet: { addPass(address: string): Promise<void> };
@@ -86,6 +89,9 @@ export interface Biometrics {
   /** True when the person was recognised, false on failure or cancel. */
   verify(prompt: { description: string }): Promise<boolean>;
 }
+
+/** By platform, as the push service of each names them. */
+export type PushOptions = Record<"android" | "ios", Record<string, string>>;
 
 export interface PushListeners {
   registration(answer: { registrationId: string }): void;
@@ -155,4 +161,8 @@ export interface Permissions {
   openSettings(): void;
 }
 
-export declare function createBridge(): Bridge;
+export function createBridge(): Bridge {
+  const browser = browserBridge();
+  const globals = window.KIV_globals;
+  return globals?.fromMobileApp && !globals.isFakeMobileApp ? phoneBridge(browser) : browser;
+}

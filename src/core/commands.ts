@@ -1,5 +1,7 @@
-import type { Template, ViewEvents } from "../screen/index.ts";
+import { type Template, templateEngine, View, type ViewEvents } from "../screen/index.ts";
+import { empty } from "../utilities/emptiness.ts";
 import type { Kiv } from "./kiv.ts";
+import { t } from "./translator.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -23,4 +25,87 @@ export interface DialogOptions {
   type?: number;
 }
 
-export declare function registerCommands(KIV: Kiv): void;
+const MOBILE_HEADER_PX = 30;
+
+/** For what goes wrong before the shared views are loaded: a start that fails must not end in silence. */
+class PlainAlert extends View {
+  constructor(readonly model: AlertOptions) {
+    super({ className: `qv-alert qv-alert--${model.type ?? "danger"}` });
+    this.el.setAttribute("role", "alert");
+    this.template = () => `<div class="qv-message">${model.msg}</div>`;
+  }
+}
+
+class Banner extends View {
+  override template = "banner";
+
+  constructor(private readonly kivBanner: string) {
+    super();
+  }
+
+  override data() {
+    return { kivBanner: this.kivBanner };
+  }
+}
+
+/** The clinic writes its banner as markup; what the page address adds is only ever text. */
+function bannerText(KIV: Kiv): string {
+  const configured = String(KIV.config.getInstanceConfig("kivBanner") || "");
+  const added = KIV.config.get("banner");
+  if (empty(added) || !KIV.isSearchPage(KIV.getCurrentPage())) return configured;
+  const text = templateEngine.escapeExpression(String(added));
+  return configured ? `${text}<br /> ${configured}` : text;
+}
+
+function scrollToAlert(KIV: Kiv): void {
+  const { top } = KIV.alertRegion.el.getBoundingClientRect();
+  window.scrollTo(0, top + window.scrollY - (KIV.config.isMobile() ? MOBILE_HEADER_PX : 0));
+}
+
+export function registerCommands(KIV: Kiv): void {
+  const showAlert = (options?: AlertOptions) => {
+    if (options) {
+      const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
+      const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
+      const { showChangeSearch, showReloadPage } = options;
+      const Alert = KIV.Common?.Views.Alert;
+      KIV.alertRegion.show(Alert ? new Alert({ model, showChangeSearch, showReloadPage }) : new PlainAlert(model));
+    }
+    scrollToAlert(KIV);
+  };
+
+  const sharedViews = () => {
+    if (!KIV.Common) throw new Error("The shared views are not loaded yet");
+    return KIV.Common.Views;
+  };
+
+  const dialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
+    const { header = "", body = "", footer = "" } = values ?? {};
+    return new (sharedViews().Dialog)({ template, events, model: { header, body, footer, type } });
+  };
+
+  KIV.commands.setHandlers({
+    "KIV:alert": showAlert,
+    "KIV:alert:danger": (options) => showAlert({ ...options, type: "danger" }),
+    "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
+    "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
+    "KIV:banner:show": () => {
+      const text = bannerText(KIV);
+      const hasNoBanner = ["delay", "home"].includes(KIV.getCurrentPage() ?? "");
+      if (text && !hasNoBanner) KIV.bannerRegion.show(new Banner(text));
+    },
+    "KIV:permanentAlert:show": (msg) => {
+      const { Alert } = sharedViews();
+      KIV.permanentAlert.show(new Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));
+    },
+    "KIV:dialog:show": (content) => {
+      KIV.dialogRegion.show("render" in content ? content : dialogView(content));
+    },
+    "KIV:dialog:destroy": () => {
+      KIV.dialogRegion.reset();
+    },
+    "KIV:contactus:show": () => {
+      if (KIV.config.isMobile()) KIV.MAM.startContactus();
+    },
+  });
+}
