@@ -18,7 +18,7 @@ const now = () => Math.floor(Date.now() / 1000);
 
 export function backgroundModule(KIV: Kiv): BackgroundModule {
   const lastRuns = () => KIV.localStorage.get<Partial<Record<Task, number>>>("background") ?? {};
-  const isDue = (task: Task) => (lastRuns()[task] ?? 0) + KIV.(KIV.config.getAjaxPolling(task) ?? 300) < now();
+  const isDue = (task: Task) => (lastRuns()[task] ?? 0) + (KIV.config.getAjaxPolling(task) ?? 300) < now();
   const record = (task: Task) => KIV.localStorage.set("background", { ...lastRuns(), [task]: now() });
 
   /** The platform changes its stamp whenever the clinic's catalogue changes. */

@@ -1,3 +1,4 @@
+import { hotDogBehavior } from "../core/hot-dog-behavior.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type BehaviorFactory, behaviors, type View } from "../screen/index.ts";
 import { commonBehavior } from "./common-behavior.ts";
@@ -17,6 +18,7 @@ const viewTemplateBehavior: BehaviorFactory = (view: View & { templateName?: str
 export function registerBehaviors(KIV: Kiv): void {
   Object.assign(behaviors, {
     CommonBehavior: commonBehavior(KIV),
+    HotDogBehavior: hotDogBehavior,
     NestedPageBehavior: nestedPageBehavior(KIV),
     ViewTemplateBehavior: viewTemplateBehavior,
   });
