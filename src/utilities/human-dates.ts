@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { phraseKeys, t } from "../core/translator.ts";
 import { requireApp } from "./app-argument.ts";
 import { readClockTime } from "./clock.ts";
 import { empty } from "./emptiness.ts";
@@ -16,7 +16,7 @@ const STYLES: Record<string, DateStyle> = {
   jp: { pattern: "YYYY/MM/DD", order: ["Y", "m", "d"] },
 };
 
-export const MONTHS = [
+export const MONTHS = phraseKeys([
   "January",
   "February",
   "March",
@@ -29,8 +29,8 @@ export const MONTHS = [
   "October",
   "November",
   "December",
-];
-export const WEEK_DAYS = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
+]);
+export const WEEK_DAYS = phraseKeys(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"]);
 const MONDAY_FIRST = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
 
 const instanceSetting = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");

@@ -1,3 +1,5 @@
+import { escape as escapeText } from "underscore";
+
 const CHARACTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 
 /** For local names only: these texts can be guessed. */
@@ -16,3 +18,6 @@ export function addSlashes(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be string");
   return text === "undefined" ? "" : text;
 }
+
+/** For text from outside that is put into markup, such as an alert's message. */
+export const escapeMarkup = (text: unknown): string => escapeText(String(text ?? ""));

@@ -1,0 +1,25 @@
+import type { Kiv } from "../core/kiv.ts";
+
+export interface Breadcrumb {
+  category?: string;
+  data?: Record<string, unknown>;
+  level?: string;
+  message?: string;
+}
+
+interface CrashReporter {
+  captureMessage(text: string): void;
+  addBreadcrumb(crumb: Breadcrumb): void;
+}
+
+/** Present when the hosting page has loaded the clinic's reporter. */
+const reporter = () => (window as { Sentry?: CrashReporter }).Sentry;
+
+export function sentryCaptureMessage(KIV: Kiv, text: string): void {
+  // Failing maps are reported by the hundred and tell nothing of the app.
+  if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) reporter()?.captureMessage(text);
+}
+
+export function sentryAddBreadcrumb(_KIV: Kiv, crumb: Breadcrumb): void {
+  reporter()?.addBreadcrumb(crumb);
+}

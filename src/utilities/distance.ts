@@ -1,0 +1,30 @@
+import { round } from "./numbers.ts";
+
+const EARTH_RADIUS_KM = 6371;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+export interface Position {
+  latitude: number;
+  longitude: number;
+}
+
+export function getDistanceFromLatLonInKm(
+  latitude1: number,
+  longitude1: number,
+  latitude2: number,
+  longitude2: number,
+): number {
+  const acrossLatitudes = Math.sin(radians(latitude2 - latitude1) / 2) ** 2;
+  const acrossLongitudes = Math.sin(radians(longitude2 - longitude1) / 2) ** 2;
+  const a = acrossLatitudes + Math.cos(radians(latitude1)) * Math.cos(radians(latitude2)) * acrossLongitudes;
+  return EARTH_RADIUS_KM * 2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a));
+}
+
+export const myPositionIn = (position: Position, centre: Position, radius: number): boolean =>
+  getDistanceFromLatLonInKm(position.latitude, position.longitude, centre.latitude, centre.longitude) < radius;
+
+export function formatDistanceToPrint(kilometres?: number | string | null): string | undefined {
+  if (!kilometres) return undefined;
+  const distance = Number(kilometres);
+  return distance < 1 ? `${1000 * round(distance, 3)} m ` : `${round(distance, 1)} km `;
+}

@@ -1,0 +1,44 @@
+import type { AlertOptions } from "../core/commands.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
+import type { PageRoute } from "./page-route.ts";
+
+/** Methods that leave the app for the provider's own page. `leaveOutCartaSi` asks for the others only. */
+export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {
+  requireApp(KIV);
+  const { constants } = KIV;
+  const external: string[] = [
+    constants.PAYMENT_METHOD_PAYPAL,
+    constants.PAYMENT_METHOD_CARTASI,
+    constants.PAYMENT_METHOD_REDSYS,
+    constants.PAYMENT_METHOD_INGENICO,
+    constants.PAYMENT_METHOD_CONEKTA,
+    constants.PAYMENT_METHOD_CONEKTA_HOSTED,
+    constants.PAYMENT_METHOD_TRANSBANK,
+  ];
+  return external.includes(method) && !(leaveOutCartaSi && method === constants.PAYMENT_METHOD_CARTASI);
+}
+
+export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {
+  requireApp(KIV);
+  return (
+    Number(KIV.config.getInstanceConfig("portal2privacy")) !== 0 && Boolean(KIV.config.getInstanceConfig("isPortal"))
+  );
+}
+
+/** The clinic's word in addresses, which is also the scheme that opens its phone app. */
+export function getPublicURL(KIV: Kiv): string {
+  requireApp(KIV);
+  return KIV.getDbName().replaceAll("_", "");
+}
+
+/** Returns to the booking that was interrupted because the patient's profile lacked data. */
+export function completProfileFlowToAddReservation(KIV: Kiv, alert: AlertOptions | null = null): void {
+  requireApp(KIV);
+  KIV.localStorage.set("complete_profile_flow_proceed", true);
+  const kept = KIV.localStorage.get("complete_profile_flow_params_to_add_reservation") as
+    | { page_route?: PageRoute }
+    | undefined;
+  const { page, route } = kept?.page_route ?? {};
+  KIV.changePage(page, route, null, null, alert);
+}

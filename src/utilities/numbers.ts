@@ -1,0 +1,35 @@
+export function convertMeasureOrder(value: number, from: number, to: number): number {
+  const values = [value, from, to];
+  if (values.includes(undefined as never)) throw new Error("The parameter has to be 3");
+  if (values.some((each) => typeof each !== "number" || Number.isNaN(each))) {
+    throw new TypeError("All parameter has to be number");
+  }
+  return (value * to) / from;
+}
+
+/** The platform's rounding: halves go away from zero, or as the named mode says. */
+export function round(value: number, precision: number, mode?: string | null): number {
+  if ([value, precision].some((each) => typeof each !== "number" || Number.isNaN(each))) {
+    throw new TypeError("The parameter has to be a number");
+  }
+  if (mode && typeof mode !== "string") throw new TypeError("The parameter has to be a string");
+  if (precision < 0) throw new RangeError("The parameter has to be >= 0");
+  const factor = 10 ** Math.trunc(precision);
+  const product = value * factor;
+  return (Math.abs(product % 1) === 0.5 ? roundHalf(product, mode) : Math.round(product)) / factor;
+}
+
+function roundHalf(value: number, mode?: string | null): number {
+  const [towardsZero, awayFromZero] = [Math.trunc(value), Math.trunc(value) + Math.sign(value)];
+  const even = towardsZero % 2 === 0 ? towardsZero : awayFromZero;
+  switch (mode) {
+    case "PHP_ROUND_HALF_DOWN":
+      return towardsZero;
+    case "PHP_ROUND_HALF_EVEN":
+      return even;
+    case "PHP_ROUND_HALF_ODD":
+      return even === towardsZero ? awayFromZero : towardsZero;
+    default:
+      return awayFromZero;
+  }
+}

@@ -1,0 +1,19 @@
+import type { Kiv } from "../core/kiv.ts";
+import { t } from "../core/translator.ts";
+
+const SECOND_BUTTON = 2;
+
+/** Tells that the network is gone; with `retry`, that it is back and what can be done about it. */
+export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null): void {
+  const dialog = retry
+    ? {
+        message: t("User Back Online Message"),
+        title: t("User Back Online Title"),
+        buttons: [t("Cancel"), t("Retry")],
+      }
+    : { message: t("User Offline Message"), title: t("User Offline Title"), buttons: [t("OK")] };
+  setTimeout(async () => {
+    const pressed = await KIV.bridge.dialogs.confirm(dialog);
+    if (retry && pressed === SECOND_BUTTON) setTimeout(retry);
+  });
+}

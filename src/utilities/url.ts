@@ -1,0 +1,52 @@
+import type { Kiv } from "../core/kiv.ts";
+import { decodeFormValue, encodeFormData } from "./query.ts";
+
+const literally = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+
+export interface AddressParts {
+  KIV: Kiv;
+  pathname: string;
+  querystring?: Record<string, unknown>;
+  /** With its scheme; the clinic's own host when it is missing. */
+  hostname?: string;
+}
+
+export function formatURL(options: AddressParts): string {
+  if (!options) throw new ReferenceError("You can not use this function without parameters.");
+  const { KIV, pathname, querystring = {}, hostname } = options;
+  if (!KIV) throw new ReferenceError('The "KIV" parameter is missing.');
+  if (!pathname) throw new ReferenceError('The "pathname" parameter is missing.');
+  const host = hostname || `${KIV.config.getRightProtocol()}://${KIV.config.get("hostname")}`;
+  return `${host}${pathname}?${encodeFormData(querystring)}`;
+}
+
+/** Sets a parameter, or removes it when the value is missing, false, 0 or empty. Nothing is encoded. */
+export function updateQuerystringUrlParameter(address: string, key: string, value?: unknown): string {
+  const start = address.indexOf("#");
+  const [base, fragment] = start < 0 ? [address, ""] : [address.slice(0, start), address.slice(start)];
+  return (value ? withParameter(base, key, String(value)) : withoutParameter(base, key)) + fragment;
+}
+
+function withParameter(address: string, key: string, value: string): string {
+  const present = new RegExp(`([?&])${literally(key)}=[^&]*`, "i");
+  if (present.test(address)) return address.replace(present, (_, sign: string) => `${sign}${key}=${value}`);
+  return `${address}${address.includes("?") ? "&" : "?"}${key}=${value}`;
+}
+
+function withoutParameter(address: string, key: string): string {
+  const rest = address.replace(new RegExp(`[?&]${literally(key)}=[^&]*`, "i"), "").replace(/\?$/, "");
+  return rest.includes("?") ? rest : rest.replace("&", "?");
+}
+
+export function removeParameterFromUrl(address: string, key: string): string {
+  const name = literally(key);
+  return address
+    .replace(new RegExp(`[?&]${name}=[^&#]*(#.*)?$`), "$1")
+    .replace(new RegExp(`([?&])${name}=[^&#]*&`), "$1");
+}
+
+/** Null when the address lacks the key, an empty text when the key has no value. */
+export function getParameterByName(key: string, address: string = location.href): string | null {
+  const found = new RegExp(`[?&]${literally(key)}(?:=([^&#]*)|&|#|$)`).exec(address);
+  return found && decodeFormValue(found[1] ?? "");
+}

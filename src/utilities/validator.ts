@@ -1,0 +1,17 @@
+const LOCAL = "[a-z0-9\\-~!$%^&*_=+}{'?]+";
+const TOP_LEVEL = "aero|arpa|biz|com|coop|edu|gov|info|int|mil|museum|name|net|org|pro|travel|mobi|[a-z]{2}";
+const DOMAIN = `[a-z0-9_][a-z0-9_-]*(?:\\.[a-z0-9_-]+)*\\.(?:${TOP_LEVEL})`;
+const NUMERIC_ADDRESS = "\\d{1,3}(?:\\.\\d{1,3}){3}";
+/** The platform's own rule: an address that it refuses must be refused here, before anything is sent. */
+const EMAIL = new RegExp(`^${LOCAL}(?:\\.${LOCAL})*@(?:${DOMAIN}|${NUMERIC_ADDRESS})(?::\\d{1,5})?$`, "i");
+const PHONE_NUMBER = /^\+?[0-9]{5,}$/;
+
+function matches(text: string, pattern: RegExp): boolean {
+  if (typeof text !== "string") throw new TypeError("The parameter has to be string");
+  return pattern.test(text);
+}
+
+export const validator = {
+  isPhoneNumber: (text: string): boolean => matches(text, PHONE_NUMBER),
+  isEmail: (text: string): boolean => matches(text, EMAIL),
+};
