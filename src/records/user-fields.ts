@@ -1,0 +1,144 @@
+import type { Flag, Id, SessionRecord } from "../core/envelope.ts";
+import { empty } from "../utilities/emptiness.ts";
+
+/** What a back-office user may do; spelled as the platform spells it. */
+type BackOfficeRight =
+  | "is_operator_allowed_view_resource_agenda"
+  | "is_operator_allowed_view_statistics"
+  | "is_operator_use_same_compulsory_rules"
+  | "is_operator_use_localization_research"
+  | "is_operator_use_show_only_first_doc_availability"
+  | "is_advanded_resource_use_related_resource_actions"
+  | "is_operator_allowed_to_cancel_reservations"
+  | "is_operator_allowed_to_reschedule_reservations"
+  | "is_operator_kiv_allowed_voip_calls"
+  | "is_operator_allowed_to_manager_dossier_and_privacy"
+  | "is_operator_allowed_to_upload_documents_while_booking"
+  | "is_operator_allowed_to_specify_comunication_contancts_on_booking"
+  | "is_operator_allowed_to_change_own_contact_information"
+  | "is_operator_allowed_to_manage_only_assigned_resources"
+  | "is_operator_allowed_to_manage_only_assigned_patients"
+  | "is_allowed_to_access_my_reservations_page"
+  | "is_allowed_to_see_reserved_slots"
+  | "is_allowed_to_create_patient"
+  | "is_allowed_to_update_patient"
+  | "is_allowed_to_access_sensitive_data"
+  | "is_allowed_to_see_hidden_entities";
+
+type TextField =
+  | "fname"
+  | "lname"
+  | "social_name"
+  | "gender"
+  | "social_gender"
+  | "birthday"
+  | "birthday_formatted"
+  | "birthplace"
+  | "idtype"
+  | "idnumber"
+  | "phone"
+  | "hometel"
+  | "otherphone"
+  | "email"
+  | "email2"
+  | "skypeid"
+  | "address"
+  | "street_number"
+  | "cp"
+  | "neighborhood"
+  | "city"
+  | "province"
+  | "region"
+  | "country"
+  | "custom_0"
+  | "custom_1"
+  | "custom_2"
+  | "custom_3"
+  | "custom_4"
+  | "language"
+  | "payment_method"
+  | "subscription";
+
+export interface StoredPayment {
+  user_paymentid: Id;
+  /** "paypal", or a card. */
+  type?: string;
+  card_type?: string;
+  last_four?: string;
+  holder?: string;
+  expire_month?: string | number;
+  expire_year?: string | number;
+  account?: string;
+}
+
+/** A consent: given, refused, or 2 while the person has not answered. */
+type Consent = Flag | 2 | "2";
+type UnixSeconds = number | string | null;
+
+/** Each answer carries what it is about, so every field may be missing. */
+export interface UserFields extends Partial<Record<BackOfficeRight, Flag>>, Partial<Record<TextField, string>> {
+  /** The person's id, under each name that the platform uses. */
+  id?: Id;
+  userid?: Id;
+  memberid?: Id | null;
+  /** Set on the signed-in user only. */
+  sessionid?: string;
+  lname2?: string;
+  lname_2?: string;
+  bad_phone?: Flag;
+  bad_hometel?: Flag;
+  bad_email?: Flag;
+  /** Profile code; 1 to 4 are back-office users. */
+  is_admin?: number | string;
+  /** "resource" for a doctor. */
+  position?: string;
+  auth_mode?: string;
+  onetime_user?: Flag;
+  is_sso_user?: Flag;
+  is_saml_user?: Flag;
+  is_spid_user?: Flag;
+  is_orvessa_user?: Flag;
+  certified?: Flag;
+  trustability?: number | string;
+  /** Last contact validation; empty when a contact still has to be validated. */
+  validated?: UnixSeconds;
+  last_sent_vcode?: UnixSeconds;
+  pwd_expired?: Flag;
+  cannot_edit?: Flag;
+  privacy?: Consent;
+  privacy_promotions?: Consent;
+  privacy_review?: Consent;
+  privacy_caregiver?: Consent;
+  /** JSON text; see `getPrivacyHistoryPrivacyModified`. */
+  privacy_history?: string;
+  /** Relatives: id to shown name. */
+  parents?: Record<string, string>;
+  parents_info?: Record<string, UserFields>;
+  user_payment?: StoredPayment | null;
+  user_payment_info?: Record<string, unknown>;
+  device_uuid?: string;
+  checkin_disabled?: Flag;
+  favorite_resources?: Id[];
+  insuranceid?: Id;
+  preSelectLastBookedInsurance?: Id;
+  preSelectLastBookedArea?: { areaid?: Id; province?: string; region?: string };
+  issues?: unknown;
+  segments_info?: { title: string; label: string }[];
+  dossier_privacy?: Flag;
+  dossier_strong_auth?: Flag;
+  results_privacy_denied?: Flag;
+  legacy_otp_validated?: Flag;
+  dossier_syncd?: UnixSeconds;
+  reservations_syncd?: UnixSeconds;
+  session?: SessionRecord;
+}
+
+/** The platform sends the second surname under two names. */
+export const secondSurname = (user: UserFields): string => (empty(user.lname2) ? user.lname_2 : user.lname2) || "";
+
+/** The name that the person wants to be called by. */
+export function fullName(user: UserFields): string {
+  const first = empty(user.social_name) ? user.fname : user.social_name;
+  const second = secondSurname(user);
+  return `${first ?? ""} ${user.lname ?? ""}${second && ` ${second}`}`;
+}

@@ -1,0 +1,322 @@
+import { BaseCollection } from "../core/base-records.ts";
+import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { NO_ANSWER, type RequestOptions } from "../core/requests.ts";
+import { readRecord } from "../core/web-storage.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { PersonRecord } from "./person-record.ts";
+import { fullName, type UserFields } from "./user-fields.ts";
+
+export type { StoredPayment, UserFields } from "./user-fields.ts";
+
+/** Form data as the profile pages send it: fields of the person, and whatever else the clinic asks for. */
+export type UserData = UserFields & { password?: string; parentid?: Id; [field: string]: unknown };
+
+/** Someone a booking can be made for. */
+export interface ReservationUser {
+  id: string;
+  name: string;
+  selected: boolean;
+}
+
+const CLEARED_BY_NULL = [
+  "address",
+  "birthday",
+  "city",
+  "country",
+  "cp",
+  "email",
+  "gender",
+  "phone",
+  "hometel",
+  "province",
+  "skypeid",
+];
+
+/** The platform has stored the data, but a changed contact has to be validated again. */
+const STORED_BUT_INVALIDATED = [
+  "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED",
+  "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED",
+  "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED",
+];
+
+const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDATED.includes(answer.exception ?? "");
+
+const sameId = (a: unknown, b: unknown) => !empty(a) && String(a) === String(b);
+
+interface PrivacyHistory {
+  privacy?: { modified?: number | string | null };
+}
+
+/** A person: the signed-in user, or a patient that a page has loaded. */
+export class User extends PersonRecord {
+  /** What must be mended before the data can be sent: text keys by field. */
+  validate(data: UserData): { fname?: string; privacy?: string } | undefined {
+    const errors: { fname?: string; privacy?: string } = {};
+    if (empty(data.fname)) errors.fname = "First name is required.";
+    if (this.isNew() && empty(data.privacy)) errors.privacy = "Privacy NO";
+    return empty(errors) ? undefined : errors;
+  }
+
+  /** Registers a new person, or updates this one. False when `validationError` says what is missing. */
+  save(data: UserData, asRelative = false): Promise<ResponseEnvelope> | false {
+    this.validationError = this.validate(data) ?? null;
+    if (this.validationError) return false;
+    const request = this.isNew() ? this.registration(data, asRelative) : this.update(data);
+    return this.app.ajaxRest(request).then((answer) => this.takeSaved(answer, data));
+  }
+
+  private registration(data: UserData, asRelative: boolean): RequestOptions {
+    const { __utmz } = this.app.querystring;
+    const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
+    const ajax = { options: { method: "POST" as const }, data: body };
+    return asRelative ? { searchPath: `users/${data.parentid}/children`, ajax } : { fetch_fn: "register_user", ajax };
+  }
+
+  private update(data: UserData): RequestOptions {
+    const body: UserData = { ...data, userid: this.id };
+    for (const name of CLEARED_BY_NULL) {
+      if (data[name] === "" && this.get(name) !== "") body[name] = "null";
+    }
+    return this.put("", body);
+  }
+
+  private put(path: string, data: object, options: Partial<RequestOptions> = {}): RequestOptions {
+    const ajax = { options: { method: "PUT" as const }, data: { ...data } };
+    return { searchPath: `users/${this.id}${path}`, ajax, ...options };
+  }
+
+  private takeSaved(answer: ResponseEnvelope, data: UserData): ResponseEnvelope {
+    if (answer.result === "OK" || isStoredButInvalidated(answer)) {
+      this.set(isStoredButInvalidated(answer) ? { ...data, validated: "" } : data);
+      this.trigger("sync", this, answer);
+    } else {
+      this.trigger("invalid", this, answer.msg);
+    }
+    return answer;
+  }
+
+  /** The signed-in record takes the data too when it is the same person's. */
+  private take(data: UserFields): void {
+    this.set(data);
+    const signedIn = this.app.getLoggedUser();
+    if (signedIn !== this && sameId(signedIn.id, this.id)) signedIn.set(data);
+  }
+
+  async completeProfile(data: UserData, userid: Id): Promise<ResponseEnvelope> {
+    const answer = await this.app.ajaxRest({
+      searchPath: `users/${userid}`,
+      ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
+    });
+    const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
+    return isStored && !sameId(userid, this.app.getLoggedUserId()) ? answer : this.takeSaved(answer, data);
+  }
+
+  async destroy(): Promise<ResponseEnvelope> {
+    const answer = await this.app.ajaxRest({
+      searchPath: `users/${this.id}`,
+      ajax: { options: { method: "DELETE" } },
+    });
+    if (answer.result === "OK") this.trigger("sync", this, answer);
+    else this.trigger("invalid", this, answer.msg);
+    return answer;
+  }
+
+  updateDeviceDatas(deviceData: Record<string, unknown>): void {
+    this.app.ajaxRest(this.put("", deviceData, { bypassCheckResponse: true }));
+  }
+
+  async updateUserData(data: UserData, loading = false): Promise<ResponseEnvelope> {
+    const options = { bypassCheckResponse: true, loading: { enabled: loading } };
+    const answer = await this.app.ajaxRest(this.put("", data, options));
+    if (answer.result === "OK") this.take(data);
+    return answer;
+  }
+
+  /** Rejects with a refusal, and with nothing when the platform could not be reached. */
+  async updatePhone(data: UserData): Promise<ResponseEnvelope> {
+    const answer = await this.app.ajaxRest(this.put("", data, { bypassCheckResponse: true }));
+    if (answer.exception === NO_ANSWER) return Promise.reject();
+    if (answer.result !== "OK" && answer.exception !== "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED") {
+      return Promise.reject(answer);
+    }
+    this.set({ ...data, validated: "" });
+    return answer;
+  }
+
+  updateUserAfterInvitation(data: UserData): Promise<ResponseEnvelope> {
+    return this.changePassword(data, this.put("/_pwd_and_privacy", data, { loading: { enabled: true } }));
+  }
+
+  async updatePassword(data: UserData): Promise<ResponseEnvelope> {
+    const options = { bypassCheckResponse: true, loading: { enabled: true } };
+    const answer = await this.changePassword(data, this.put("/_password", data, options));
+    const kept = this.app.getLoginData();
+    if (kept && data.password) this.app.setLoginData({ ...kept, password: data.password });
+    return answer;
+  }
+
+  private async changePassword(data: UserData, request: RequestOptions): Promise<ResponseEnvelope> {
+    const answer = await accepted(this.app.ajaxRest(request));
+    const validated = this.app.isValidationEnabled() && { validated: Math.floor(Date.now() / 1000) };
+    this.take({ ...data, ...validated, pwd_expired: 0 });
+    return answer;
+  }
+
+  /** Hides the person's past appointments or health record from others. */
+  async hideHistory(data: {
+    hide_history: "partial" | "full" | "dossier";
+    hide_relatives_history: 0 | 1;
+  }): Promise<ResponseEnvelope> {
+    const request = this.put("/_hide_history", data, { bypassCheckResponse: true });
+    const answer = await accepted(this.app.ajaxRest<{ results?: UserFields }>(request));
+    this.take(answer.return?.results ?? {});
+    return answer;
+  }
+
+  /** Adds a relative, or removes the one with this id when no data is given. */
+  updateLoggedUserDataParents(userid: Id, relative?: UserFields): boolean {
+    if (empty(userid)) throw new ReferenceError("The 'userid' parameters id mandatory");
+    if (!this.isLoggedIn()) return false;
+    const { [userid]: _name, ...parents } = this.get("parents") ?? {};
+    const { [userid]: _info, ...parents_info } = this.get("parents_info") ?? {};
+    if (relative) {
+      parents[userid] = fullName(relative);
+      parents_info[userid] = relative;
+    }
+    this.set({ parents_info });
+    this.set({ parents });
+    return true;
+  }
+
+  setFavorite(resourceid: Id, resourceName: string): Promise<ResponseEnvelope> {
+    return this.changeFavorites({ ajax: { options: { method: "POST" }, data: { resourceid, resourceName } } });
+  }
+
+  unsetFavorite(resourceid: Id): Promise<ResponseEnvelope> {
+    return this.changeFavorites({ ajax: { options: { method: "DELETE" } }, querystring: { resourceid } });
+  }
+
+  private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {
+    const searchPath = `users/${this.app.getLoggedUserId()}/_favorite_resource`;
+    const answer = await accepted(this.app.ajaxRest<UserFields>({ ...request, searchPath }));
+    this.app.getLoggedUser().set(answer.return ?? {});
+    return answer;
+  }
+
+  async deleteUserPayments(): Promise<ResponseEnvelope> {
+    const payment = this.app.getLoggedUser().get("user_payment");
+    if (empty(payment?.user_paymentid)) return Promise.reject();
+    const searchPath = `user_payments/${payment?.user_paymentid}`;
+    const answer = await accepted(this.app.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } } }));
+    this.set({ user_payment: null });
+    this.app.getLoggedUser().set({ user_payment: null });
+    return answer;
+  }
+
+  /** Puts the end of an idle session off. */
+  async extendSession(): Promise<ResponseEnvelope> {
+    const searchPath = `users/${this.get("userid")}/sessions`;
+    const request = { searchPath, ajax: { options: { method: "GET" as const } } };
+    const answer = await accepted(this.app.ajaxRest<UserFields["session"]>(request));
+    this.set({ session: answer.return });
+    return answer;
+  }
+
+  searchUserRest(options: RequestOptions = {}): Promise<ResponseEnvelope<UserFields>> {
+    return this.app.ajaxRest({
+      searchPath: `users/${this.id}`,
+      ajax: { options: { method: "GET" } },
+      loading: { enabled: true },
+      ...options,
+    });
+  }
+
+  private privacyHistory(): PrivacyHistory {
+    return readRecord(this.get("privacy_history") ?? null) ?? {};
+  }
+
+  getPrivacyHistoryPrivacyModified(): number | string | null {
+    return this.privacyHistory().privacy?.modified || null;
+  }
+
+  setPrivacyHistoryPrivacyModified(modified: number | string): void {
+    const history = this.privacyHistory();
+    this.set({ privacy_history: JSON.stringify({ ...history, privacy: { ...history.privacy, modified } }) });
+  }
+
+  /** The signed-in user and the relatives, by id; the given person, or the user, is selected. */
+  static getReservationUsersByPatient(KIV: Kiv, userid?: Id | null): Record<string, ReservationUser> {
+    const user = KIV.getLoggedUserData();
+    const ownId = KIV.getLoggedUserId();
+    if (!user || ownId === undefined) return {};
+    const selected = empty(userid) ? ownId : userid;
+    const people = Object.entries({ ...user.parents });
+    return Object.fromEntries(
+      [[String(ownId), fullName(user)] as const, ...people].map(([id, name]) => [
+        id,
+        { id, name, selected: sameId(id, selected) },
+      ]),
+    );
+  }
+
+  static getSelectedReservationUserid(people: Record<string, ReservationUser>): string | undefined {
+    return Object.values(people).find(({ selected }) => selected)?.id;
+  }
+}
+
+/** Rejects with any answer but "OK". */
+async function accepted<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
+  const answer = await request;
+  return answer.result === "OK" ? answer : Promise.reject(answer);
+}
+
+export class Users extends BaseCollection<User> {
+  override readonly fetch_fn = "search_users";
+  override readonly searchPath = "users";
+
+  override get model() {
+    return User;
+  }
+
+  static searchUsersRest(KIV: Kiv, querystring: Record<string, unknown>): Promise<ResponseEnvelope> {
+    return KIV.ajaxRest({
+      searchPath: "users",
+      querystring,
+      ajax: { options: { method: "GET" } },
+      loading: { enabled: true },
+    });
+  }
+}
+
+declare module "../core/kiv.ts" {
+  interface Requests {
+    "user:entities": (querystring?: Record<string, unknown>) => Promise<Users>;
+    "user:entity": (userid: Id) => Promise<User>;
+    "user:entities:new": () => Users;
+    "user:entity:new": () => User;
+    "user:entities:static": () => typeof Users;
+    "user:entity:static": () => typeof User;
+  }
+}
+
+export function registerUserRecords(KIV: Kiv): void {
+  const newUser = () => new User(undefined, { KIV });
+  const newUsers = () => new Users(undefined, { KIV });
+  KIV.reqres.setHandlers({
+    "user:entities": async (querystring) => {
+      const users = newUsers();
+      await users.fetch(KIV, { querystring });
+      return users;
+    },
+    "user:entity": async (userid) => {
+      const user = newUser();
+      await user.fetch(KIV, { searchPath: `users/${userid}` });
+      return user;
+    },
+    "user:entities:new": newUsers,
+    "user:entity:new": newUser,
+    "user:entities:static": () => Users,
+    "user:entity:static": () => User,
+  });
+}
