@@ -28,6 +28,9 @@ export function t(key: string, parameters: PhraseParameters = [], _asKey = false
   return (phrases.get(key) ?? key).replace(/%\{(\d+)\}/g, (_, position: string) => String(values[position] ?? ""));
 }
 
+/** Declares keys that are looked up by name at run time, where the test for missing texts would not see them. */
+export const phraseKeys = <const Keys extends readonly string[] | Record<string, unknown>>(keys: Keys): Keys => keys;
+
 /**
  * The phrases of a language. English carries every text, so what a language lacks shows in English and never as a
  * bare key.

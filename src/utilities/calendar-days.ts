@@ -1,7 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
+import { WEEK_DAYS } from "./date-names.ts";
 import { empty } from "./emptiness.ts";
-import { humanDateToDateObj, WEEK_DAYS } from "./human-dates.ts";
+import { humanDateToDateObj } from "./human-dates.ts";
 
 const DAY_IN_MS = 86_400_000;
 

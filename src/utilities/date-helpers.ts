@@ -5,7 +5,8 @@ import utc from "dayjs/plugin/utc.js";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { convertTimeInMinutes, getTimestamp, readClockTime, requireDuration } from "./clock.ts";
-import { dateStyle, getMonthsArray, inDateOrder, MONTHS, WEEK_DAYS } from "./human-dates.ts";
+import { SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "./date-names.ts";
+import { dateStyle, getMonthsArray, inDateOrder } from "./human-dates.ts";
 
 dayjs.extend(customParseFormat);
 dayjs.extend(utc);
@@ -18,7 +19,7 @@ const DAY_IN_MINUTES = 1440;
 const dayKey = (value: Dayjs) => WEEK_DAYS[value.day()] ?? "";
 const dayName = (value: Dayjs) => t(dayKey(value));
 const monthName = (KIV: Kiv, value: Dayjs) => getMonthsArray(KIV)[value.month()] ?? "";
-const shortMonth = (value: Dayjs) => t(`${MONTHS[value.month()]} Abbreviated`);
+const shortMonth = (value: Dayjs) => t(SHORT_MONTHS[value.month()] ?? "");
 
 export const getInstanceDatePattern = (KIV: Kiv): string => dateStyle(KIV).pattern;
 export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).order];
@@ -75,7 +76,7 @@ export function getDayParts(KIV: Kiv, text: string): DayParts {
   const value = parseInstanceDate(KIV, text);
   return {
     day: dayName(value),
-    dayAbbr: t(`${dayKey(value)} Abbr`),
+    dayAbbr: t(SHORT_WEEK_DAYS[value.day()] ?? ""),
     dayNum: value.format("DD"),
     monthAbbr: shortMonth(value),
     month: monthName(KIV, value),

@@ -1,7 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
-import { phraseKeys, t } from "../core/translator.ts";
+import { t } from "../core/translator.ts";
 import { requireApp } from "./app-argument.ts";
 import { readClockTime } from "./clock.ts";
+import { CALENDAR_WEEK_DAYS, MONTHS, WEEK_DAYS } from "./date-names.ts";
 import { empty } from "./emptiness.ts";
 
 /** How a clinic writes its dates; what it has not set, or set to something unknown, is European. */
@@ -16,21 +17,6 @@ const STYLES: Record<string, DateStyle> = {
   jp: { pattern: "YYYY/MM/DD", order: ["Y", "m", "d"] },
 };
 
-export const MONTHS = phraseKeys([
-  "January",
-  "February",
-  "March",
-  "April",
-  "May",
-  "June",
-  "July",
-  "August",
-  "September",
-  "October",
-  "November",
-  "December",
-]);
-export const WEEK_DAYS = phraseKeys(["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"]);
 const MONDAY_FIRST = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
 
 const instanceSetting = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
@@ -122,8 +108,7 @@ export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {
 export const getMonthsArray = (_KIV: Kiv): string[] => MONTHS.map((month) => t(month));
 export const getWeekDaysArray = (_KIV: Kiv): string[] => MONDAY_FIRST.map((day) => t(day));
 export const getWeekDaysArrayFromSunday = (_KIV: Kiv): string[] => WEEK_DAYS.map((day) => t(day));
-export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] =>
-  MONDAY_FIRST.map((day) => t(`KIV Calendar Abbreviation ${day}`));
+export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] => CALENDAR_WEEK_DAYS.map((day) => t(day));
 
 export interface DateInputType {
   placeholder?: string;

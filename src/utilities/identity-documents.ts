@@ -1,15 +1,15 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { phraseKeys, t } from "../core/translator.ts";
 import { requireApp } from "./app-argument.ts";
 
 /** The national document has a name of its own in these countries. */
-const NATIONAL_DOCUMENTS: Record<string, string | undefined> = {
+const NATIONAL_DOCUMENTS: Record<string, string | undefined> = phraseKeys({
   "+39": "Idnumber_it",
   "+34": "Idnumber_es",
   "+55": "Idnumber_br",
   "+52": "Idnumber_mx",
   "+56": "Idnumber_cl",
-};
+});
 const NATIONAL_DOCUMENT = 1;
 
 /** The label of an identity document by its code and the clinic's country. */

@@ -1,0 +1,71 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, it } from "vitest";
+
+const source = join(import.meta.dirname, "../src");
+const LITERAL = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'/g;
+
+const unquote = (literal: string) => literal.slice(1, -1).replace(/\\(.)/g, "$1");
+
+/** The arguments of a call as written, from behind its opening bracket. */
+function argumentsAt(code: string, start: number): string[] {
+  const pieces = [""];
+  let depth = 0;
+  for (const [token] of code.slice(start).matchAll(/"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|[\s\S]/g)) {
+    if (")]}".includes(token) && depth-- === 0) break;
+    if ("([{".includes(token)) depth++;
+    if (token === "," && depth === 0) pieces.push("");
+    else pieces[pieces.length - 1] += token;
+  }
+  return pieces;
+}
+
+/** The texts that an expression such as `isNew ? "Add" : "Change"` can give, not those that it compares or passes on. */
+function possibleTexts(expression: string): string[] {
+  const outermost = expression.replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "").replace(/[([][^()[\]]*[)\]]/g, "");
+  return (outermost.match(LITERAL) ?? []).map(unquote);
+}
+
+/** In a record of keys the names left of a colon are no phrases. */
+const declaredTexts = (list: string) =>
+  [...list.matchAll(new RegExp(`(${LITERAL.source})(\\s*:)?`, "g"))].flatMap(([, literal = "", colon]) =>
+    colon ? [] : unquote(literal),
+  );
+
+const calls: [RegExp, (args: string[]) => string[]][] = [
+  [/(?<![\w$])t\(/g, ([key = ""]) => possibleTexts(key)],
+  [/\bgetMenuPageTitle\(/g, ([, key = ""]) => possibleTexts(key)],
+  [/\bphraseKeys\(/g, (args) => args.flatMap(declaredTexts)],
+];
+
+const keysInCode = (code: string) =>
+  calls.flatMap(([call, keysOf]) =>
+    [...code.matchAll(call)].flatMap((found) => keysOf(argumentsAt(code, found.index + found[0].length))),
+  );
+
+const keysInTemplate = (markup: string) =>
+  [...markup.matchAll(/\b(?:translate|getMenuPageTitle\s+\S+)\s+("[^"]*"|'[^']*')/g)].map(([, key = ""]) =>
+    unquote(key),
+  );
+
+it("finds the keys that the app uses", () => {
+  const code = `t("Plain", [t("Inner")]); t(kind === "x" ? "One" : 'Two "2"'); t(config.get("no")); start("no");
+    const days = phraseKeys({ "no": "Monday, day", other: "Tuesday" }); TM.getMenuPageTitle("no", "Search");`;
+  expect(keysInCode(code).sort()).toEqual(
+    ["Inner", "Monday, day", "One", "Plain", "Search", "Tuesday", 'Two "2"'].sort(),
+  );
+  const markup = `{{translate "Close"}} {{#if (translate 'Ok')}} {{getMenuPageTitle "no" "Menu"}}`;
+  expect(keysInTemplate(markup)).toEqual(["Close", "Ok", "Menu"]);
+});
+
+it("has an English text for every key that the app uses", () => {
+  const phrases = JSON.parse(readFileSync(join(source, "phrases/en.json"), "utf8"));
+  const missing = readdirSync(source, { recursive: true, encoding: "utf8" })
+    .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))
+    .flatMap((file) => {
+      const text = readFileSync(join(source, file), "utf8");
+      const keys = file.endsWith(".hbs") ? keysInTemplate(text) : keysInCode(text);
+      return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);
+    });
+  expect([...new Set(missing)]).toEqual([]);
+});
