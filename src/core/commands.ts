@@ -32,7 +32,12 @@ class PlainAlert extends View {
   constructor(readonly model: AlertOptions) {
     super({ className: `qv-alert qv-alert--${model.type ?? "danger"}` });
     this.el.setAttribute("role", "alert");
-    this.template = () => `<div class="qv-message">${model.msg}</div>`;
+    const close = `<button type="button" class="qv-close" aria-label="${t("Close")}">×</button>`;
+    this.template = () => `<div class="qv-message">${model.msg}</div>${model.type === "success" ? "" : close}`;
+  }
+
+  override events() {
+    return { "click .qv-close": () => this.trigger("alert:close") };
   }
 }
 

@@ -62,7 +62,7 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     const device = getDeviceObject();
     if (!device || device[name]) return null;
     device[name] = value;
-    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(KIV, getDeviceDatas(allProperties));
+    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(getDeviceDatas(allProperties));
     return device;
   };
 
