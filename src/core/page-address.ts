@@ -1,0 +1,31 @@
+import { encodeFormData, getPublicURL, isMobileApp, parseQueryString } from "../utilities/index.ts";
+import { pageGlobals } from "./globals.ts";
+import type { GuardMembers } from "./guard.ts";
+import type { Kiv } from "./kiv.ts";
+
+function baseAddress(KIV: Kiv, external: boolean): string {
+  if (isMobileApp(true) && !external) return "index.html?";
+  const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
+  const origin = pageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
+  return `${origin}/kiv/index.php?`;
+}
+
+/** The session travels in a cookie; only where there is none may it stand in an address. */
+const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
+  KIV.isLoggedIn() &&
+  (isMobileApp(true) ? external : !KIV.config.isSecureConnection() || !KIV.config.areCookiesEnabled());
+
+/** The complete address of a page, for a reload or for another browser. */
+export const kivPageUrl =
+  (KIV: Kiv): GuardMembers["getKivPageUrl"] =>
+  ({ page, route }, parameters = {}, leftOut = [], external = false, freshQuery = false) => {
+    const { sessionid: _, ...currentQuery } = parseQueryString(window.location.search.slice(1));
+    const query: Record<string, unknown> = {
+      ...(!freshQuery && currentQuery),
+      ...(needsSessionInAddress(KIV, external) && { sessionid: KIV.getSessionid() }),
+      ...parameters,
+      ...(isMobileApp() && page === "payment" && { mobileapp: getPublicURL(KIV) }),
+    };
+    for (const name of leftOut) delete query[name];
+    return `${baseAddress(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
+  };

@@ -1,0 +1,82 @@
+import { isOpenBeforeSignIn } from "./page-config.ts";
+
+/** Who wants to go where, as far as signing in and the account's state decide about it. */
+export interface Visit {
+  page: string;
+  route: string;
+  user: "nobody" | "patient" | "back-office";
+  /** Signed in with the password, while the clinic's one-time code is still to come. */
+  owesLoginCode: boolean;
+  isPasswordExpired: boolean;
+  isFromKez111: boolean;
+  hasPhone: boolean;
+  /** The clinic wants a code from its back-office users too. */
+  backOfficeCodes: boolean;
+  /** A contact is still to be confirmed: the clinic insists on it, reminds of it, or leaves it at that. */
+  contactCode: "none" | "demanded" | "reminded" | "ignored";
+  signInFirst: boolean;
+  registersOneTimeUsersFirst: boolean;
+}
+
+export interface Detour {
+  page: string;
+  route?: string;
+  /** The person comes back to where the detour began. */
+  returns?: boolean;
+}
+
+export type Ruling =
+  | { kind: "detour"; detour: Detour }
+  /** To the page on which this person's visit begins. */
+  | { kind: "landing" }
+  /** Allowed whatever other pages may still want of the person. */
+  | { kind: "settled" }
+  | { kind: "open"; remindsOfContactCode: boolean };
+
+const detour = (page: string, route?: string, returns = false): Ruling => ({
+  kind: "detour",
+  detour: { page, route, returns },
+});
+
+const passwordSteps = ["profile/expired/otp", "profile/expired", "profile/invitation"];
+
+function rulingForVisitor({ page, route, ...visit }: Visit): Ruling | undefined {
+  if (visit.registersOneTimeUsersFirst && route !== "profile/ot_registration" && !route.includes("print")) {
+    return detour("profile", "profile/ot_registration", true);
+  }
+  return visit.signInFirst && !isOpenBeforeSignIn(page, route) ? detour("login", undefined, true) : undefined;
+}
+
+function rulingForBackOffice({ route, ...visit }: Visit): Ruling | undefined {
+  if (!visit.backOfficeCodes || route === "profile/admin/phone") return undefined;
+  if (!visit.hasPhone) return detour("profile", "profile/admin/phone", true);
+  const mustRenew = visit.isPasswordExpired && !visit.isFromKez111 && route !== "profile/expired/otp";
+  return mustRenew ? detour("profile", "profile/expired/otp", true) : undefined;
+}
+
+function rulingForPassword({ page, route, ...visit }: Visit): Ruling | undefined {
+  const mustRenew = visit.isPasswordExpired && !visit.isFromKez111;
+  if (mustRenew && page !== "profile" && !passwordSteps.includes(route)) {
+    return detour("profile", "profile/expired", true);
+  }
+  return !visit.isPasswordExpired && route === "profile/expired" ? { kind: "landing" } : undefined;
+}
+
+function rulingForContact({ page, route, ...visit }: Visit): Ruling {
+  const isElsewhere = page !== "login" && page !== "profile" && route !== "login/vcode";
+  const contactCode = isElsewhere && !visit.isPasswordExpired ? visit.contactCode : "none";
+  return contactCode === "demanded"
+    ? detour("login", "vcode")
+    : { kind: "open", remindsOfContactCode: contactCode === "reminded" };
+}
+
+/** The first rule that has something to say decides. */
+export function ruleOn(visit: Visit): Ruling {
+  if (visit.user === "nobody") return rulingForVisitor(visit) ?? { kind: "open", remindsOfContactCode: false };
+  if (visit.user === "patient" && visit.owesLoginCode) {
+    // Any other demand would lead away from the code page, and the code would lead straight back to it.
+    return visit.route === "login/otp" ? { kind: "settled" } : detour("login", "otp");
+  }
+  const forBackOffice = visit.user === "back-office" ? rulingForBackOffice(visit) : undefined;
+  return forBackOffice ?? rulingForPassword(visit) ?? rulingForContact(visit);
+}
