@@ -123,7 +123,7 @@ export function elementHelpers(KIV: Kiv): ElementHelpers {
         element.append(input);
       }
     },
-    hideResourceRating: (ratingId) => hide(`.qv-js-rating-container-${CSS.escape(String(ratingId))}`),
+    hideResourceRating: (ratingId) => hide(document.getElementsByClassName(`qv-js-rating-container-${ratingId}`)),
     getCurrentHeaderAction: () => (document.body.classList.contains("showback") ? "showBack" : "showMenu"),
   };
 }

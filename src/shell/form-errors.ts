@@ -47,9 +47,9 @@ function clearFormErrors(container?: Target): void {
 
 function markError(fieldName: string, message: string, container?: Target): void {
   for (const root of within(container)) {
-    for (const field of root.querySelectorAll(`[name="${CSS.escape(fieldName)}"]`)) {
+    for (const field of root.querySelectorAll("[name]")) {
       const block = field.parentElement;
-      if (block?.tagName !== "DIV") continue;
+      if (field.getAttribute("name") !== fieldName || block?.tagName !== "DIV") continue;
       const text = document.createElement("span");
       text.className = "help-inline error";
       text.id = `field-error-${++errorCount}`;

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { View } from "../screen/index.ts";
+import { shellKiv } from "./testing.ts";
+
+const headerCalls: string[] = [];
+
+function page(behavior: string, markup: string, members = {}) {
+  const { KIV } = shellKiv({ members });
+  headerCalls.length = 0;
+  KIV.on("showBack", () => headerCalls.push("push")).on("popCallback", () => headerCalls.push("pop"));
+  const view = new View();
+  view.behaviors = [behavior];
+  view.template = () => markup;
+  document.body.replaceChildren(view.render().el);
+  const click = (selector: string) => view.find(selector)?.click();
+  return { KIV, view, click };
+}
+
+beforeEach(() => {
+  window.scrollTo = vi.fn();
+});
+
+test("a click on an icon raises the event of its button", () => {
+  const { KIV, click } = page(
+    "CommonBehavior",
+    `<button data-trigger="footer:show" data-trigger-option="reload"><i></i></button><b data-trigger="footer:show"></b>`,
+  );
+  const raised = vi.fn();
+  KIV.on("footer:show", raised);
+  click("i");
+  click("b");
+  expect(raised.mock.calls).toEqual([[{ reload: 1 }], [null]]);
+});
+
+test("a password can be shown and hidden, and long texts shrink", () => {
+  const { view, click } = page(
+    "CommonBehavior",
+    `<div><input type="password" class="js-toggle-password-visibility-input qv-dynamic-text textbox">
+      <button class="js-toggle-password-visibility-btn">Show</button></div>`,
+  );
+  const input = view.find("input") as HTMLInputElement;
+  click("button");
+  expect([input.type, view.find("button")?.textContent]).toEqual(["text", "Hide"]);
+  click("button");
+  expect([input.type, view.find("button")?.textContent]).toEqual(["password", "Show"]);
+  for (const [length, className] of [
+    [36, "textbox-smaller"],
+    [35, "textbox"],
+  ] as const) {
+    input.value = "x".repeat(length);
+    input.dispatchEvent(new Event("keyup", { bubbles: true }));
+    expect(input.classList.contains(className)).toBe(true);
+  }
+});
+
+const NESTED = `
+  <div data-nested-page="first"><a class="nestedPageLink" data-next-nested-page="list">Choose</a><p id="chosen"></p></div>
+  <div data-nested-page="list" style="display: none">
+    <button value="<Dr House>" class="writeNestedPageSelection nestedPageLinkBack" writeNested-ToId="chosen" addBackColon="1"></button>
+    <a class="nestedPageLinkBack"></a>
+  </div>`;
+
+test("a choice on a nested page is written back as text, and the header's way back goes with it", () => {
+  const { view, click } = page("NestedPageBehavior", NESTED);
+  const visible = () =>
+    view
+      .findAll("[data-nested-page]")
+      .filter(({ style }) => style.display !== "none")
+      .map(({ dataset }) => dataset.nestedPage);
+  click(".nestedPageLink");
+  expect(visible()).toEqual(["list"]);
+  click("button");
+  expect(visible()).toEqual(["first"]);
+  expect(view.find("#chosen")?.textContent).toBe(": <Dr House>");
+  click(".nestedPageLink");
+  click("a.nestedPageLinkBack");
+  expect(headerCalls).toEqual(["push", "pop", "push", "pop"]);
+  click("a.nestedPageLinkBack");
+  expect(visible()).toEqual(["first"]);
+  expect(headerCalls).toHaveLength(4);
+});
