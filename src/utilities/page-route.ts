@@ -8,7 +8,7 @@ export interface PageRoute {
 
 export function formatPageRoute(KIV: Kiv, page?: string | null, route?: string | null): PageRoute {
   requireApp(KIV, "The KIV parameter is missing.");
-  const asked = page || KIV.getCurrentPage();
+  const asked = page || KIV.getCurrentPage() || "";
   // Cancelling is a route of the appointments page, but links and menus name it as a page.
   const [target, path] = asked === "cancel" ? ["reservations", "cancel"] : [asked, route];
   if (!path || path === target) return { page: target, route: target };

@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { handleSchemaUrl } from "./deep-links.ts";
+
+const clinicApp = (members: Record<string, unknown> = {}) => {
+  const calls = {
+    changePage: vi.fn(),
+    goToPrintReservation: vi.fn(),
+    goToMyReservations: vi.fn(),
+    doLogin: vi.fn(async () => false),
+    hide: vi.fn(),
+    ajaxRest: vi.fn(async () => ({ result: "OK", return: { entity_data: { sessionid: "S" } } })),
+    unblockLoading: vi.fn(),
+  };
+  const KIV = fakeKiv({
+    ...calls,
+    config: {},
+    LM: { doLogin: calls.doLogin },
+    TM: { blockLoading: vi.fn(), unblockLoading: calls.unblockLoading },
+    bridge: { browserView: { hide: calls.hide } },
+    ...members,
+  });
+  return { KIV, calls };
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  window.KIV_globals = { customerConfig: { schemaUrl: "clinic" } };
+});
+afterEach(() => {
+  vi.useRealTimers();
+  window.KIV_globals = undefined;
+});
+
+describe("links into the app", () => {
+  it("ignores other schemes", () => {
+    const { KIV, calls } = clinicApp();
+    handleSchemaUrl(KIV, "other://?sessionid=1&forcePage=home");
+    expect(KIV.queryStringSchemaUrl).toEqual({});
+    expect(calls.doLogin).not.toHaveBeenCalled();
+  });
+
+  it("signs in quietly and opens the page even when the login is refused", async () => {
+    const { KIV, calls } = clinicApp();
+    handleSchemaUrl(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
+    await vi.runAllTimersAsync();
+    expect(calls.doLogin).toHaveBeenCalledWith({ ots_token: "T" }, null, null, true, true);
+    expect(calls.changePage).toHaveBeenCalledWith("dossier", "dossier/x");
+  });
+
+  it("leaves login and page to the start while the app is starting", async () => {
+    const { KIV, calls } = clinicApp({ config: undefined });
+    handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
+    await vi.runAllTimersAsync();
+    expect(KIV.queryStringSchemaUrl).toMatchObject({
+      sessionid: "1",
+      doLoginForSchemaUrl: true,
+      doChangePageForSchemaUrl: true,
+      automatic_login: true,
+      hidden_login: true,
+    });
+    expect(calls.doLogin).not.toHaveBeenCalled();
+    expect(calls.changePage).not.toHaveBeenCalled();
+  });
+});
+
+describe("return from a payment", () => {
+  const link = (rest: string) => `clinic://?auth_mode=from_payment&userid=7&alertMsg=Paid+<img>&${rest}`;
+  const alert = { type: "success", msg: "Paid &lt;img&gt;" };
+
+  it("shows the paid appointment, and the cancelled ones after a failure", async () => {
+    const { KIV, calls } = clinicApp();
+    handleSchemaUrl(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
+    expect(calls.hide).toHaveBeenCalled();
+    expect(calls.goToPrintReservation).not.toHaveBeenCalled();
+    await vi.runAllTimersAsync();
+    expect(calls.goToPrintReservation).toHaveBeenCalledWith("5", "7", alert, true);
+
+    handleSchemaUrl(KIV, link("type=reservation&response=error&alertType=danger fixed&resid=5"));
+    await vi.runAllTimersAsync();
+    expect(calls.goToMyReservations).toHaveBeenCalledWith("7", { ...alert, type: "info" }, true, true);
+  });
+
+  it.each([
+    ["type=document&response=success&downloadid=3", "dossier", "dossier/user/7/documents/3/forced"],
+    ["type=document&response=no&episodeid=../9", "dossier", "dossier/user/7/episodes/..%2F9"],
+    ["type=request&response=success&requestid=4", "payment", "payment/request/4/userid/7/success"],
+    ["type=request&response=no&requestid=4", "payment", "payment/request/4/userid/7/failed"],
+  ])("%s", async (query, page, route) => {
+    const { KIV, calls } = clinicApp();
+    handleSchemaUrl(KIV, link(query));
+    await vi.runAllTimersAsync();
+    expect(calls.changePage.mock.calls[0]?.slice(0, 2)).toEqual([page, route]);
+    expect(calls.changePage.mock.calls[0]?.[10]).toBe(true);
+  });
+
+  it("finds its page after the phone has ended the app meanwhile", () => {
+    const { KIV } = clinicApp({ config: undefined });
+    handleSchemaUrl(KIV, link("type=reservation&response=success&resid=5"));
+    expect(KIV.queryStringSchemaUrl).toMatchObject({
+      forcePage: "reservations",
+      forceRoute: "reservations/userid/7/print/5",
+      doChangePageForSchemaUrl: true,
+    });
+  });
+});
+
+describe("return from the digital identity", () => {
+  it("exchanges the token for a session", async () => {
+    const { KIV, calls } = clinicApp();
+    handleSchemaUrl(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
+    await vi.runAllTimersAsync();
+    expect(calls.ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ searchPath: "token/29/a%2Fb" }));
+    expect(calls.doLogin).toHaveBeenCalledWith({ sessionid: "S" });
+  });
+
+  it("takes the mask away and says so when there is no session", async () => {
+    const danger = vi.fn();
+    const { KIV, calls } = clinicApp({ ajaxRest: async () => ({ result: "ERROR" }) });
+    KIV.commands.setHandler("KIV:alert:danger", danger);
+    handleSchemaUrl(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
+    await vi.runAllTimersAsync();
+    expect(calls.unblockLoading).toHaveBeenCalled();
+    expect(danger).toHaveBeenCalledOnce();
+    expect(calls.doLogin).not.toHaveBeenCalled();
+  });
+});

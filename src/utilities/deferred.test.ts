@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Kiv } from "../core/kiv.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { createCancelDeferredForm, createDeferredForm, makeDeferredRequest } from "./deferred.ts";
+import { extractForgotPasswordOptions, getForgotPasswordAjaxParams } from "./forgot-password.ts";
+import { handleFormRedirection, handleSSOFormRedirection } from "./form-posting.ts";
+
+interface Sent {
+  action: string;
+  target: string;
+}
+let sent: Sent[];
+
+const clinic = (members: Record<string, unknown> = {}, settings: Record<string, unknown> = {}) => {
+  const config = {
+    get: () => "es",
+    getInstanceConfig: (key: string) => settings[key],
+    isMobile: () => false,
+    isInIFrame: () => Boolean(settings.inFrame),
+  };
+  return fakeKiv({
+    config,
+    environment: "production",
+    getDbName: () => "demo",
+    isLoggedIn: () => false,
+    getLoggedUserId: () => 7,
+    changePage: vi.fn(),
+    embeddingPage: { allowFrameScrolling: vi.fn() },
+    ...members,
+  });
+};
+
+const fieldsOf = (form: HTMLFormElement) => Object.fromEntries(new FormData(form));
+
+beforeEach(() => {
+  sent = [];
+  vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
+    sent.push({ action: this.action, target: this.target });
+  });
+});
+afterEach(() => {
+  window.KIV_globals = undefined;
+  document.body.replaceChildren();
+});
+
+describe("a request to be called back", () => {
+  it("sends what is known, the caller's fields last", async () => {
+    const ajaxRest = vi.fn(async (_options: { ajax: { data: object } }) => ({ result: "OK" }));
+    const onDone = vi.fn();
+    const deferred = { activityid: "3@demo", activityTitle: "X-ray", insuranceid: 0, resourceid: 4 };
+    makeDeferredRequest(clinic({ ajaxRest }), { requested_for_userid: 9 }, true, onDone, null, deferred);
+    await vi.waitFor(() => expect(onDone).toHaveBeenCalledWith({ result: "OK" }));
+    expect(ajaxRest).toHaveBeenCalledWith(
+      expect.objectContaining({ searchPath: "activities/3@demo/_apprequest", loading: { enabled: true } }),
+    );
+    const data = ajaxRest.mock.calls[0]?.[0].ajax.data ?? {};
+    expect(data).toMatchObject({ activityTitle: "X-ray", resourceid: 4, requested_for_userid: 9 });
+    expect(Object.keys(data)).toEqual(expect.arrayContaining(["typologyTitle", "areaTitle", "areaAddress"]));
+    expect(data).not.toHaveProperty("insuranceid");
+    expect(data).not.toHaveProperty("areaid");
+  });
+
+  it("becomes a form for the clinic's own page", () => {
+    const user = { isLoggedIn: () => true, getMainLoggedUserData: () => ({ fname: "Ana", lname_2: "Ruiz" }) };
+    const deferred = {
+      activityid: 3,
+      areaTitle: "Centre",
+      kivBookabilityOptions: { deferredTarget: "clinic.example/f" },
+    };
+    const form = createDeferredForm(clinic(user), deferred);
+    expect(form.action).toBe("https://clinic.example/f");
+    expect(fieldsOf(form)).toEqual({
+      insuranceid: "undefined",
+      activityid: "3",
+      activityTitle: "undefined",
+      typologyTitle: "undefined",
+      dbName: "demo",
+      lang: "es",
+      areaTitle: "Centre",
+      from: "web",
+      fname: "Ana",
+      lname_2: "Ruiz",
+    });
+    expect(createDeferredForm(clinic(), { app_request_url: "http://old.example/" }).action).toBe("http://old.example/");
+  });
+
+  it("tells the clinic's page the way back to the phone app", () => {
+    window.KIV_globals = { fromMobileApp: true, customerConfig: { schemaUrl: "clinic" } };
+    const form = createCancelDeferredForm(clinic(), {
+      id: 5,
+      fname: "Ana",
+      lname: "Ruiz",
+      deferred_cancel_url: "c.example",
+    });
+    expect(fieldsOf(form)).toMatchObject({ resid: "5", user_name: "Ana Ruiz", from: "app", schemaUrl: "clinic" });
+  });
+});
+
+describe("a form that leaves the app", () => {
+  const formOf = (KIV: Kiv) =>
+    createDeferredForm(KIV, {
+      activityTitle: 'Visit "ñ" 漢',
+      kivBookabilityOptions: { deferredTarget: "https://c.example/" },
+    });
+
+  it.each([
+    ["opens a new window", {}, "_blank", 1],
+    ["takes the app's window when the clinic wants it", { customDeferredReservationTarget: 1 }, "", 0],
+    ["lets the frame scroll", { customDeferredReservationTarget: 1, inFrame: true }, "", 0],
+  ])("%s", (_name, settings: Record<string, unknown>, target, pageChanges) => {
+    const KIV = clinic({}, settings);
+    handleFormRedirection(KIV, formOf(KIV));
+    expect(sent).toEqual([{ action: "https://c.example/", target }]);
+    expect(KIV.changePage).toHaveBeenCalledTimes(pageChanges);
+    expect(KIV.embeddingPage.allowFrameScrolling).toHaveBeenCalledTimes(settings.inFrame ? 1 : 0);
+    expect(document.forms).toHaveLength(0);
+  });
+
+  it("stays in its window for a sign-on", () => {
+    const KIV = clinic();
+    handleSSOFormRedirection(KIV, formOf(KIV));
+    expect(sent).toEqual([{ action: "https://c.example/", target: "_self" }]);
+  });
+
+  it("is never sent without an address", () => {
+    const KIV = clinic();
+    const danger = vi.fn();
+    KIV.commands.setHandler("KIV:alert:danger", danger);
+    handleFormRedirection(KIV, createDeferredForm(KIV, {}));
+    expect(sent).toEqual([]);
+    expect(danger).toHaveBeenCalledOnce();
+  });
+
+  it("travels whole into the phone app's browser and comes back to the home page", () => {
+    window.KIV_globals = { fromMobileApp: true };
+    const opened = new EventTarget();
+    const open = vi.fn((_address: string) => opened);
+    const KIV = clinic({ bridge: { inAppBrowser: { open } } });
+    handleFormRedirection(KIV, formOf(KIV));
+    const [start, content = ""] = open.mock.calls[0]?.[0].split(",") ?? [];
+    expect(start).toBe("data:text/html;base64");
+    const page = new DOMParser().parseFromString(atob(content), "text/html");
+    expect(page.forms[0]?.action).toBe("https://c.example/");
+    expect(page.querySelector<HTMLInputElement>("[name=activityTitle]")?.value).toBe('Visit "ñ" 漢');
+    opened.dispatchEvent(new Event("exit"));
+    expect(KIV.changePage).toHaveBeenCalledWith("home");
+  });
+});
+
+describe("a forgotten password", () => {
+  it.each([
+    [{}, "profile/expired"],
+    [{ anchorPage: "dossier", anchorPageRoute: "dossier/1" }, "dossier/1"],
+    [{ anchorPage: "dossier", anchorPageRoute: "x", last_availabilities_additional_parameters: {} }, "profile/expired"],
+    [{ last_availabilities_additional_parameters: { page_route: { page: "search", route: "search/x" } } }, "search/x"],
+  ])("leads back to where the patient was going: %j", (kept, route) => {
+    const localStorage = { has: (key: string) => key in kept, get: (key: string) => Reflect.get(kept, key) };
+    const request = getForgotPasswordAjaxParams(clinic({ localStorage }), { user: "ana" });
+    expect(request.ajax?.data).toMatchObject({
+      user: "ana",
+      return_success: { route },
+      return_error: { page: "login" },
+    });
+  });
+
+  it("reads the platform's answer", () => {
+    expect(extractForgotPasswordOptions({ waiting: 1, sms: 1, attemptNum: 2 })).toEqual({
+      status: "waiting",
+      media: "sms",
+      attempt: 2,
+      translate1: "",
+      translate2: "",
+    });
+    expect(() => extractForgotPasswordOptions("x" as never)).toThrow(TypeError);
+  });
+});
