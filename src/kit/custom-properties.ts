@@ -25,6 +25,8 @@ export function customProperties(theme: UiTheme): CustomProperties {
   return {
     ...table("color", colors),
     ...table("ink", Object.fromEntries(solid.map(([name, color]) => [name, ink(color)]))),
+    // An accent may be as pale, and stands on white all the same.
+    ...table("ink", { primary: readable(colors.primary, PALE_GROUND) }),
     ...table("on", Object.fromEntries(solid.map(([name, color]) => [name, textOn(color, colors.text)]))),
     ...table("tint", {
       primary: tint(colors.primary, 0.14),

@@ -45,7 +45,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         type="button"
         className={classes("ui-field-box", !!error && "ui-field-box--error")}
         aria-haspopup="dialog"
-        aria-labelledby={`${labelId ?? `${id}title`} ${id}chosen`}
+        aria-labelledby={`${labelId ?? `${id}title`} ${id}chosen ${id}prompt`}
         aria-describedby={error && `${id}error`}
         onClick={show}
       >
@@ -54,8 +54,10 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         </span>
         <span id={`${id}chosen`} className={classes("ui-select__chosen", !chosen && "ui-select__chosen--none")}>
           {chosen?.label ?? t("KIV Summary Select")}
+        </span>{" "}
+        <span id={`${id}prompt`} className="ui-select__prompt">
+          {t("Select")}
         </span>
-        <span className="ui-select__prompt">{t("Select")}</span>
       </button>
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
       <UiDialog open={open} title={title} label={t("Select")} onClose={() => setOpen(false)} anchorEl={row.current}>

@@ -1,0 +1,61 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Browser, Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launchBrowser } from "./browser.ts";
+
+const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+let server: ViteDevServer;
+let browser: Browser;
+let address: string;
+
+beforeAll(async () => {
+  server = await createServer({
+    server: { port: 0, host: "127.0.0.1", hmr: false },
+    // Apart from the developer's own server, which may run at the same time.
+    cacheDir: "node_modules/.vite-gallery",
+    optimizeDeps: { entries: ["gallery.html"] },
+    logLevel: "error",
+  });
+  await server.listen();
+  address = new URL("gallery.html", server.resolvedUrls?.local[0]).href;
+  browser = await launchBrowser();
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+
+async function openGallery(width: number, query = ""): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width, height: 800 } });
+  await page.goto(address + query);
+  await page.getByRole("heading", { name: "Component gallery" }).waitFor();
+  return page;
+}
+
+/** What a person with a disability would stumble over, as "rule: element". */
+async function barriers(page: Page): Promise<string[]> {
+  await page.evaluate(axe);
+  return page.evaluate(async () => {
+    const { axe } = window as unknown as { axe: typeof import("axe-core") };
+    const { violations } = await axe.run();
+    return violations
+      .filter(({ impact }) => impact === "serious" || impact === "critical")
+      .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 160)} ${node.failureSummary}`));
+  });
+}
+
+test.each([
+  ["a phone", 360, ""],
+  ["a desktop", 1280, ""],
+  ["a phone, in a clinic's dark red", 360, "?accent=8a1538"],
+  ["a desktop, in a clinic's pale yellow", 1280, "?accent=ffe680"],
+])("everyone can use the components on %s", async (_, width, query) => {
+  const page = await openGallery(width, query);
+  expect(await barriers(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(width);
+  await page.close();
+});

@@ -1,0 +1,50 @@
+import type { ComponentType } from "react";
+import { createRoot } from "react-dom/client";
+import { fakeKiv } from "../../core/testing.ts";
+import { extendPhrases } from "../../core/translator.ts";
+import phrases from "../../phrases/en.json";
+import { themeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
+import "./gallery.css";
+
+/** A file in `sections/` shows some of the kit's components in their states. */
+interface SectionModule {
+  title: string;
+  default: ComponentType;
+}
+
+const sections = Object.values(import.meta.glob<SectionModule>("./sections/*.tsx", { eager: true }));
+
+// `?accent=8a1538` shows the kit in a clinic's colour.
+const accent = new URLSearchParams(location.search).get("accent");
+const KIV = fakeKiv({
+  config: { getInstanceConfig: () => accent, isInIFrame: () => false, isOldLauncher: () => false },
+});
+
+extendPhrases(phrases);
+
+const root = document.getElementById("gallery");
+if (root) {
+  createRoot(root).render(
+    <UiThemeProvider theme={themeBuilder(KIV)()}>
+      <UiGlobalStyles />
+      <header className="gallery-header">
+        <h1>Component gallery</h1>
+        <nav aria-label="Sections">
+          {sections.map(({ title }) => (
+            <a key={title} href={`#${title}`}>
+              {title}
+            </a>
+          ))}
+        </nav>
+      </header>
+      <main className="gallery-main">
+        {sections.map(({ title, default: Section }) => (
+          <section key={title} id={title}>
+            <h2>{title}</h2>
+            <Section />
+          </section>
+        ))}
+      </main>
+    </UiThemeProvider>,
+  );
+}
