@@ -133,7 +133,12 @@ export class SlideRegion extends MainRegion {
     const from = window.KIV_regionDirectionReverse ? "-100%" : "100%";
     window.KIV_regionDirectionReverse = false;
     super.attach(view);
-    animate(view.el, [{ transform: `translateX(${from})` }, { transform: "none" }], SLIDE_MS);
+    const { el } = this;
+    const sliding = animate(view.el, [{ transform: `translateX(${from})` }, { transform: "none" }], SLIDE_MS);
+    if (!sliding) return;
+    // What is still outside would make the whole page scroll sideways.
+    el.style.overflowX = "clip";
+    sliding.onfinish = () => el.style.removeProperty("overflow-x");
   }
 }
 
