@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
 
 /** What the platform's log of the phone app keeps. */
 export interface AppEvent {
@@ -23,6 +24,7 @@ const post = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefined> =>
   });
 
 export function sendAppEvents(KIV: Kiv, event: AppEvent): void {
+  requireApp(KIV);
   post(KIV, event).catch(() => {});
 }
 

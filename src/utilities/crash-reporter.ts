@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
 
 export interface Breadcrumb {
   category?: string;
@@ -16,6 +17,7 @@ interface CrashReporter {
 const reporter = () => (window as { Sentry?: CrashReporter }).Sentry;
 
 export function sentryCaptureMessage(KIV: Kiv, text: string): void {
+  requireApp(KIV);
   // Failing maps are reported by the hundred and tell nothing of the app.
   if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) reporter()?.captureMessage(text);
 }

@@ -3,6 +3,7 @@ import type { constants } from "../core/constants.ts";
 import type { Kiv, PendingLink } from "../core/kiv.ts";
 import type { secondaryConstants } from "../core/secondary-constants.ts";
 import { t } from "../core/translator.ts";
+import { requireApp } from "./app-argument.ts";
 import { empty } from "./emptiness.ts";
 import { pathSegment } from "./path-segment.ts";
 import { parseQueryString } from "./query.ts";
@@ -127,6 +128,7 @@ function signIn(KIV: Kiv, link: LinkQuery, pending: PendingLink): void {
 
 /** Does what a link in the app's own scheme asks for, or leaves it to the start of the app. */
 export function handleSchemaUrl(KIV: Kiv, address: string): void {
+  requireApp(KIV);
   const scheme = window.KIV_globals?.customerConfig?.schemaUrl;
   if (scheme && address.split("://")[0] !== scheme) return;
 

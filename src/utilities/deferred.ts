@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
 import { isMobileApp } from "./browser.ts";
 import { empty } from "./emptiness.ts";
 import { log } from "./environment.ts";
@@ -62,6 +63,7 @@ export function makeDeferredRequest(
   deferred: DeferredObject,
   requestedFor: Id | null = null,
 ): void {
+  requireApp(KIV);
   const data = Object.fromEntries([
     ...filled(fieldsOf(deferred, ["insuranceid", "areaid"])),
     ...fieldsOf(deferred, ["activityTitle", "typologyTitle", "areaTitle", "areaAddress"]),
@@ -108,6 +110,7 @@ const instanceFields = (KIV: Kiv): Fields => [
 
 /** The request as a form for the clinic's own page. */
 export function createDeferredForm(KIV: Kiv, deferred: DeferredObject): HTMLFormElement {
+  requireApp(KIV);
   const target = deferred.kivBookabilityOptions?.deferredTarget || deferred.app_request_url;
   return createHiddenForm("deferredForm", externalLinkProtocolValidator(KIV, target), [
     ...fieldsOf(deferred, ["insuranceid", "activityid", "activityTitle", "typologyTitle"]),
@@ -120,6 +123,7 @@ export function createDeferredForm(KIV: Kiv, deferred: DeferredObject): HTMLForm
 
 /** The wish to cancel, for clinics that take cancellations on a page of their own. */
 export function createCancelDeferredForm(KIV: Kiv, reservation: DeferredCancellation): HTMLFormElement {
+  requireApp(KIV);
   return createHiddenForm("deferredForm", externalLinkProtocolValidator(KIV, reservation.deferred_cancel_url), [
     ...fieldsOf(reservation, [
       "activityid",

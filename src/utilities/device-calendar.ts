@@ -1,5 +1,6 @@
 import type { CalendarEvent } from "../bridge/bridge.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
 
 const inOneYear = (from: Date): Date => {
   const date = new Date(from);
@@ -13,6 +14,7 @@ export async function getDeviceEventsFromCalendar(
   from?: Date | null,
   to?: Date | null,
 ): Promise<CalendarEvent[]> {
+  requireApp(KIV);
   const now = new Date();
   const [start, end] = from || to ? [from || undefined, to || undefined] : [now, inOneYear(now)];
   const events: CalendarEvent[] = [];

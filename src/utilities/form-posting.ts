@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
+import { requireApp } from "./app-argument.ts";
 import { isMobileApp, isSafariBrowser } from "./browser.ts";
 import { empty } from "./emptiness.ts";
 
@@ -63,6 +64,7 @@ function canBeSent(KIV: Kiv, form: HTMLFormElement): boolean {
 
 /** Sends a form to the clinic's own site and takes it out of the page. */
 export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
+  requireApp(KIV);
   if (canBeSent(KIV, form)) {
     const ownWindow = !empty(KIV.config.getInstanceConfig("customDeferredReservationTarget"));
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
@@ -78,6 +80,7 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
 
 /** Sends a form to a sign-on service, which leads back to the app. */
 export function handleSSOFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
+  requireApp(KIV);
   if (canBeSent(KIV, form)) {
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
     else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);

@@ -23,6 +23,7 @@ const instanceSetting = (KIV: Kiv, key: string): string => String(KIV.config.get
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 export function dateStyle(KIV: Kiv, format?: string | null): DateStyle {
+  requireApp(KIV);
   return STYLES[format || instanceSetting(KIV, "dateFormat")] ?? EUROPEAN;
 }
 
@@ -39,7 +40,6 @@ export function getInstanceDateFormat(KIV: Kiv): string {
 }
 
 export function dateObjToHumanDate(KIV: Kiv, date: Date, format?: string | null, withoutYear = false): string {
-  requireApp(KIV);
   const parts = { d: twoDigits(date.getDate()), m: twoDigits(date.getMonth() + 1), Y: String(date.getFullYear()) };
   return dateStyle(KIV, format)
     .order.filter((part) => !(withoutYear && part === "Y"))
@@ -66,7 +66,6 @@ export function dateObjToHumanDateTime(
 }
 
 export function humanDateToDateObj(KIV: Kiv, date: string, time?: string | null, format?: string | null): Date {
-  requireApp(KIV);
   if ([date, time, format].some((text) => !empty(text) && typeof text !== "string")) {
     throw new TypeError("The parameter has to be a String");
   }
@@ -92,7 +91,6 @@ export function humanDateLongFormat(
   month: string,
   year: string | number,
 ): string {
-  requireApp(KIV);
   const [first] = dateStyle(KIV).order;
   if (first === "m") return `${weekDay}, ${month} ${day}, ${year}`;
   if (first === "Y") return `${year}, ${month} ${day}, ${weekDay}`;

@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "./app-argument.ts";
 import { loadjscssfile } from "./page-elements.ts";
 
 /** The one door to the maps service. Without a key or a connection the loaders reject, and pages go on without a map. */
@@ -31,17 +32,20 @@ function loadMaps(callback: string, parameters: Record<string, unknown>): Promis
 const sessionToken = (KIV: Kiv) => KIV.localStorage.get("GoogleMapAPISessionToken");
 
 export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
   const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
   return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
 }
 
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
   const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: language };
   return loadMaps("KIV_GooglePlacesAPICallback", parameters);
 }
 
 export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
   const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
   return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
 }

@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
+import { requireApp } from "./app-argument.ts";
 import { isAppleDevice, isMobileApp } from "./browser.ts";
 import { empty } from "./emptiness.ts";
 
@@ -46,6 +47,7 @@ export async function openRightMap(
   longitude: number | string,
   label?: string | null,
 ): Promise<void> {
+  requireApp(KIV);
   const position = `${latitude},${longitude}`;
   const onApple = isAppleDevice();
   const systemMaps = `maps://?q=${position}`;

@@ -1,10 +1,12 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
+import { requireApp } from "./app-argument.ts";
 
 const SECOND_BUTTON = 2;
 
 /** Tells that the network is gone; with `retry`, that it is back and what can be done about it. */
 export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null): void {
+  requireApp(KIV);
   const dialog = retry
     ? {
         message: t("User Back Online Message"),
