@@ -44,6 +44,8 @@ declare module "./instance-settings.ts" {
   interface InstanceSettings {
     keepPrivacyUpToDate: PrivacyDeadline;
     singleSignOn: { privacyPolicyConfigurations?: { keepPrivacyUpToDate?: PrivacyDeadline } };
+    viewOptions: { isLoginRequired?: Flag };
+    letKivIframeBecomeParentOnMobile: Flag;
     forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;
   }
 }

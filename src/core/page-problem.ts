@@ -1,0 +1,63 @@
+import { View } from "../screen/index.ts";
+import { pageGlobals } from "./globals.ts";
+import type { Kiv } from "./kiv.ts";
+import { reloadPage } from "./leave-page.ts";
+import template from "./page-problem.hbs";
+import { pages } from "./pages.ts";
+import { t } from "./translator.ts";
+
+interface Action {
+  label: string;
+  run: () => void;
+}
+
+class PageProblem extends View {
+  override template = template;
+
+  constructor(
+    private readonly texts: { title: string; text: string },
+    private readonly actions: Action[],
+  ) {
+    super();
+  }
+
+  override data() {
+    return { ...this.texts, actions: this.actions };
+  }
+
+  override events() {
+    return {
+      "click [data-action]": (_: Event, target: HTMLElement) => this.actions[Number(target.dataset.action)]?.run(),
+    };
+  }
+}
+
+const open = (KIV: Kiv, page: string, route?: string) => () =>
+  KIV.changePage(page, route, null, null, null, null, null, null, false, false, true);
+
+/** A way on from a page that cannot be shown. */
+function wayOn(KIV: Kiv, page: string): Action {
+  const first = KIV.getFirstActivePage();
+  if (first.page !== page && Object.hasOwn(pages, first.page)) {
+    return { label: t("Page Problem To Start"), run: open(KIV, first.page, first.route) };
+  }
+  return KIV.isLoggedIn() || page === "login"
+    ? { label: t("Retry"), run: reloadPage }
+    : { label: t("Page Problem To Login"), run: open(KIV, "login") };
+}
+
+function show(KIV: Kiv, page: string, texts: { title: string; text: string }, actions: Action[]): void {
+  // The person has left the page before, also for the links that lead back to it.
+  pageGlobals().page = page;
+  KIV.TM.unblockLoading();
+  KIV.mainRegion.show(new PageProblem(texts, actions));
+}
+
+export const showUnknownPage = (KIV: Kiv, page: string): void =>
+  show(KIV, page, { title: t("Page Unknown Title"), text: t("Page Unknown Text") }, [wayOn(KIV, page)]);
+
+export const showFailedPage = (KIV: Kiv, page: string, route: string): void =>
+  show(KIV, page, { title: t("Page Failed Title"), text: t("Page Failed Text") }, [
+    { label: t("Retry"), run: open(KIV, page, route) },
+    wayOn(KIV, page),
+  ]);
