@@ -84,8 +84,8 @@ export function commonViews(KIV: Kiv): CommonViews {
       const isSuccess = model.type === "success";
       return {
         ...model,
-        changeSearch: (options.showChangeSearch || "showChangeSearch" in model) && t("Search Again"),
-        reloadPage: (options.showReloadPage || "showReloadPage" in model) && t("Try now"),
+        changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
+        reloadPage: (options.showReloadPage || model.showReloadPage !== undefined) && t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
         isSuccess,
         isInfo: model.type === "info",
@@ -123,8 +123,7 @@ export function commonViews(KIV: Kiv): CommonViews {
     }
 
     override data() {
-      const { type = 0, ...texts } = this.options.model;
-      return { ...texts, type, isPlain: type === 0, isWarning: type === 1 };
+      return { type: 0, ...this.options.model };
     }
 
     override events() {
