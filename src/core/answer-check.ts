@@ -54,7 +54,9 @@ const LOST_SESSION = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   KIV.resetSession();
-  KIV.changePage("login", null, page, route);
+  // Of several requests refused at once, the later ones must not make the login page the way back from itself.
+  if (page === "login") KIV.changePage("login");
+  else KIV.changePage("login", null, page, route);
 }
 
 function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {

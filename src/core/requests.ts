@@ -41,12 +41,14 @@ function checkAnswer(
   KIV: Kiv,
   options: RequestOptions,
   answer: ResponseEnvelope,
+  tellsWhy = false,
 ): Promise<ResponseEnvelope | undefined> {
   try {
     return Promise.resolve(KIV.checkAjaxResponse(answer));
   } catch (error) {
     log(KIV, error);
-    return options.preventThrowException ? Promise.reject(error) : neverSettles();
+    if (!options.preventThrowException) return neverSettles();
+    return Promise.reject(tellsWhy ? error : undefined);
   }
 }
 
@@ -63,25 +65,26 @@ async function settle(
   KIV: Kiv,
   options: RequestOptions,
   exchange: Promise<ResponseEnvelope>,
-  isAnswerChecked: boolean,
+  isRecord = false,
 ): Promise<ResponseEnvelope> {
   let answer: ResponseEnvelope;
-  let isChecked = isAnswerChecked;
+  let isTakenIn = isRecord;
   try {
     answer = await exchange;
   } catch (failure) {
     if (failure === AJAX_OFFLINE_REJECT) return neverSettles();
     if (!failure) return missingAnswer(KIV, options);
     answer = failure;
-    isChecked = !options.bypassCheckResponse;
+    isTakenIn = false;
   }
-  if (isChecked) await checkAnswer(KIV, options, answer);
+  // What a record has taken in is always checked; `bypassCheckResponse` spares it only the body of a failed exchange.
+  if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, isTakenIn);
   return answer;
 }
 
 /**
- * The settling of a record's fetch. It is that of `ajaxRest`, but an answer that the record has taken in is checked
- * even with `bypassCheckResponse`, which spares only the body of a failed exchange.
+ * The settling of a record's fetch: that of `ajaxRest`, except that an answer which the record has taken in is checked
+ * in any case, and that a rejection then carries the `HandledException`.
  */
 export const answerForRecord = (
   KIV: Kiv,
@@ -105,7 +108,7 @@ export function requestMembers(KIV: Kiv): RequestMembers {
     },
     ajaxRest<Value>(options: RequestOptions, insertBearer = true) {
       const exchange = sendRequest(KIV, options, null, insertBearer);
-      return settle(KIV, options, exchange, !options.bypassCheckResponse) as Promise<ResponseEnvelope<Value>>;
+      return settle(KIV, options, exchange) as Promise<ResponseEnvelope<Value>>;
     },
   };
 }

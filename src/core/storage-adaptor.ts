@@ -1,5 +1,5 @@
 import type { ParentFrameMessage } from "./parent-frame.ts";
-import { removeItemsMatching } from "./web-storage.ts";
+import { readItem, removeItemsMatching } from "./web-storage.ts";
 
 type Method = Extract<ParentFrameMessage, { fn: "localStorage" }>["method"];
 interface StorageAnswer {
@@ -71,7 +71,7 @@ export const StorageAdaptor = {
   },
   async getItem(key: string): Promise<string | undefined> {
     if (isKeptByEmbeddingPage) return askEmbeddingPage("getItem", key);
-    return window.localStorage.getItem(key) ?? undefined;
+    return readItem("localStorage", key) ?? undefined;
   },
   async removeItem(key: string): Promise<void> {
     if (isKeptByEmbeddingPage) await askEmbeddingPage("removeItem", key);

@@ -109,10 +109,6 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     cleanQuerystringDisposables: () => void KIV.localStorage.unset("querystringDisposableList"),
 
     resetSession() {
-      // The timer and its start belong to the person who leaves; the next one must not inherit them.
-      if (KIV.OneTimeUserCountdownKillSession) clearTimeout(KIV.OneTimeUserCountdownKillSession);
-      KIV.OneTimeUserCountdownKillSession = null;
-      KIV.localStorage.unset("OneTimeUserCountdownKillSession");
       KIV.setSession();
       members.resetLoginData();
       members.cleanLocalStorage();

@@ -220,6 +220,7 @@ export class User extends PersonRecord {
     const request = { searchPath, ajax: { options: { method: "GET" as const } } };
     const answer = await accepted(this.app.ajaxRest<UserFields["session"]>(request));
     this.set({ session: answer.return });
+    if (this === this.app.getLoggedUser()) this.app.followSessionLimits(answer.return);
     return answer;
   }
 

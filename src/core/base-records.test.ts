@@ -1,0 +1,91 @@
+import { describe, expect, it, vi } from "vitest";
+import { BaseCollection, BaseModel } from "./base-records.ts";
+
+interface AreaFields {
+  id: number;
+  areaid: number;
+  areaTitle: string;
+  start?: number;
+}
+class Area extends BaseModel<AreaFields> {
+  override getIdFieldName() {
+    return "areaid";
+  }
+}
+class Areas extends BaseCollection<Area> {
+  override get model() {
+    return Area;
+  }
+  override get orderStrategies() {
+    return { when: (area: Area) => area.get("start") };
+  }
+}
+
+const areas = (...items: object[]) => {
+  const list = new Areas();
+  list.set({ result: "OK", return: { results: items } } as never, { parse: true });
+  return list;
+};
+
+describe("a record", () => {
+  it("takes its identity from its own id field, at every change", () => {
+    const area = new Area({ areaid: 12, areaTitle: "A" }, { parse: true });
+    expect(area.id).toBe(12);
+    expect(area.set("areaid", 13).id).toBe(13);
+    expect(area.toJSON()).toEqual({ id: 13, areaid: 13, areaTitle: "A" });
+  });
+
+  it("reads the platform's value out of its envelope, and keeps what it has after a refusal", () => {
+    const area = new Area({ areaid: 12 });
+    area.set(area.parse({ result: "OK", return: { areaTitle: "A" } }));
+    area.set(area.parse({ result: "ERROR", return: { areaTitle: "B" } }));
+    expect(area.toJSON()).toEqual({ id: 12, areaid: 12, areaTitle: "A" });
+  });
+
+  it("gives its data away as a copy", () => {
+    const record = new BaseModel({ nested: { list: [1] } });
+    (record.toJSON().nested as { list: number[] }).list.push(2);
+    expect(record.get("nested")).toEqual({ list: [1] });
+  });
+});
+
+describe("a list", () => {
+  it.each([
+    ["a record of results", { results: [{ areaid: 1 }, { areaid: 2 }] }, [1, 2]],
+    ["a bare list", [{ areaid: 1 }, { areaid: 2 }], [1, 2]],
+    ["nothing", null, []],
+    ["an empty record", {}, []],
+  ])("holds the records of %s", (_, value, ids) => {
+    const list = new Areas();
+    list.set({ result: "OK", return: value } as never, { parse: true });
+    expect(list.pluck("id")).toEqual(ids);
+    list.set({ result: "ERROR", return: value } as never, { parse: true });
+    expect(list.length).toBe(0);
+  });
+
+  it("updates records that come again in place", () => {
+    const list = areas({ areaid: 1, areaTitle: "A" });
+    const before = list.at(0);
+    list.set({ result: "OK", return: [{ areaid: 1, areaTitle: "B" }, { areaid: 2 }] } as never, { parse: true });
+    expect(list.get(1)).toBe(before);
+    expect(list.pluck("areaTitle")).toEqual(["B", undefined]);
+  });
+
+  it("orders by a field or a named strategy", () => {
+    const list = areas({ areaid: 1, areaTitle: "B", start: 3 }, { areaid: 2, areaTitle: "A" }, { areaid: 3, start: 9 });
+    expect(list.orderBy("areaTitle").pluck("id").slice(0, 2)).toEqual([2, 1]);
+    expect(list.orderBy("when", "DESC").pluck("id")).toEqual([2, 3, 1]);
+  });
+
+  it("has one selected record at most", () => {
+    const list = areas({ areaid: 1 }, { areaid: 2 });
+    const selection = vi.fn();
+    list.on("selected", selection);
+    list.get(1)?.select();
+    list.get(2)?.toggleSelected();
+    expect(list.map(({ selected }) => selected)).toEqual([false, true]);
+    list.get(2)?.deselect();
+    expect(list.selected).toBeUndefined();
+    expect(selection).toHaveBeenCalledTimes(2);
+  });
+});
