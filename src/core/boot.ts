@@ -1,5 +1,5 @@
 import Backbone from "backbone";
-import { empty, parseQueryString } from "../utilities/index.ts";
+import { DEVELOPMENT, empty, PRODUCTION, parseQueryString } from "../utilities/index.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
@@ -10,10 +10,6 @@ import { startPhrases } from "./start-phrases.ts";
 import { registerTemplateHelpers } from "./template-helpers.ts";
 import { extendPhrases, loadPhrases, t } from "./translator.ts";
 import { createTransport } from "./transport.ts";
-
-/** The value that the logs and development alerts are switched on by. */
-export const DEVELOPMENT = "developement";
-const PRODUCTION = "production";
 
 type Query = Record<string, string>;
 

@@ -2,7 +2,7 @@ import type { UserFields } from "../records/user.ts";
 import { injectHtml } from "../screen/inject-html.ts";
 import { empty, getDeviceLanguage, makeRandomID } from "../utilities/index.ts";
 import { neverSettles } from "../utilities/pending.ts";
-import { analytics } from "./analytics.ts";
+import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
 import { ConfigModel } from "./config.ts";
 import { constants } from "./constants.ts";
 import { watchFrameHeight } from "./frame-height.ts";
@@ -27,6 +27,8 @@ export interface StartMembers {
   init(options: BootOptions): Promise<void>;
   /** Obtains the clinic's settings and settles the session. Stays pending when the app must not start. */
   startNewKiv(data?: Record<string, unknown>, options?: RequestOptions, loginData?: LoginData): Promise<ConfigModel>;
+  /** Tells the clinic's analytics on which site the app is shown. */
+  sendKIVLocation(): void;
 }
 
 interface StartAnswer {
@@ -122,7 +124,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.isMaintenanceMode = false;
     await obtainConfiguration(data, options);
     if (!(await startRequestProtection(KIV))) return neverSettles();
-    analytics.start();
+    AnalyticsSender.start(KIV);
     settleSession();
     if (!(await runPendingLogin(loginData))) return neverSettles();
     return KIV.config;
@@ -148,8 +150,8 @@ export function startMembers(KIV: Kiv): StartMembers {
   async function requestFromDevice(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
     const { config, querystring, Utilities } = KIV;
     if (Utilities.isMobileApp() && !KIV.isLoggedIn() && empty(querystring.lang)) {
-      const lang = await getDeviceLanguage(KIV);
-      if (lang) config.set({ lang });
+      const { deviceLang } = getDeviceLanguage(KIV);
+      if (deviceLang) config.set({ lang: deviceLang });
     }
     if (Utilities.isMobileApp(true) && (await KIV.bridge.security.isRooted())) return neverSettles();
     await requestConfiguration({ ...startData(), ...data }, options);
@@ -215,7 +217,11 @@ export function startMembers(KIV: Kiv): StartMembers {
     return true;
   }
 
-  return { init, startNewKiv };
+  function sendKIVLocation(): void {
+    AnalyticsSender.send(analyticsEvents.SHOWN_ON_SITE, { site: KIV.getParentOrigin() });
+  }
+
+  return { init, startNewKiv, sendKIVLocation };
 }
 
 function parsed(text: string): PortalInstance | undefined {
