@@ -1,0 +1,127 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { HttpBindings } from "@hono/node-server";
+import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
+import { type Context, Hono } from "hono";
+import { cors } from "hono/cors";
+import { type Envelope, Refusal } from "./kernel/answers.ts";
+import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
+import { dispatch, type Incoming } from "./kernel/dispatch.ts";
+import { text } from "./kernel/fields.ts";
+import { addPages } from "./pages/index.ts";
+import { endpoints } from "./resources/index.ts";
+import type { PlatformOptions, PlatformState } from "./server.ts";
+
+type PlatformContext = Context<{ Bindings: HttpBindings }>;
+
+const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
+
+const cookie = (context: PlatformContext, name: string): string =>
+  new RegExp(`(?:^|; *)${name}=([^;]*)`).exec(context.req.header("cookie") ?? "")?.[1] ?? "";
+
+const fail = (context: PlatformContext, failure: Failure): Response => {
+  if (failure.drop) {
+    context.env.outgoing.destroy();
+    return RESPONSE_ALREADY_SENT;
+  }
+  const { answer } = failure;
+  const status = failure.status ?? (answer === undefined ? 500 : 200);
+  if (typeof answer === "string") return new Response(answer, { status, headers: { "content-type": "text/html" } });
+  const envelope = answer ?? {
+    result: "EXCEPTION",
+    exception: "VELQUIN_SERVICE_UNAVAILABLE",
+    msg: "The booking service is not available at the moment.",
+  };
+  return Response.json(envelope, { status });
+};
+
+const brokenStandIn = (error: unknown): Envelope => {
+  console.error(error);
+  return { result: "EXCEPTION", exception: "STAND_IN_BROKEN", msg: `The local platform failed: ${String(error)}` };
+};
+
+export const createApp = (state: PlatformState, options: PlatformOptions) => {
+  const app = new Hono<{ Bindings: HttpBindings }>();
+
+  const answerCall = async (context: PlatformContext, request: Pick<Incoming, "api" | "name">): Promise<Response> => {
+    const { method } = context.req;
+    const label = `${method} ${request.api === "function" ? "fn=" : ""}${request.name}`;
+    const query = new URL(context.req.url).search.slice(1);
+    const body = method === "POST" || method === "PUT" ? await context.req.text() : "";
+    const entry = { time: state.clinic.now().toISOString(), call: label, query, body: withoutSecrets(body) };
+    const record = (response: Response, answer: Partial<Envelope>, isMistake = false) => {
+      const { result = "", exception = "", msg = "" } = answer;
+      if (isMistake) console.error(`${label}: ${msg}`);
+      state.log.push({ ...entry, status: response.status, result, exception, msg, mistake: isMistake });
+      if (state.log.length > 2000) state.log.shift();
+      return response;
+    };
+
+    if (state.delay) await pause(state.delay);
+    const failure = takeFailure(state.failures, label);
+    if (failure) return record(fail(context, failure), {});
+
+    let envelope: Envelope;
+    let isMistake = false;
+    try {
+      const incoming: Incoming = {
+        ...request,
+        method,
+        query,
+        body,
+        bearer: /^Bearer (.+)$/.exec(context.req.header("authorization") ?? "")?.[1] ?? "",
+        cookieSessionId: cookie(context, "sessionid"),
+      };
+      // The app clears this cookie itself when a session ends, so its script must be able to see it.
+      const setSessionCookie = (id: string) =>
+        context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
+      const reply = await dispatch(state.clinic, endpoints, incoming, setSessionCookie);
+      if (reply instanceof Response) return record(reply, { result: "OK" });
+      envelope = reply;
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error(label);
+      envelope = error instanceof Refusal ? error.envelope : brokenStandIn(error);
+      isMistake = !(error instanceof Refusal) || error.mistake;
+    }
+    return record(context.json(envelope), envelope, isMistake);
+  };
+
+  app.use("*", async (context, next) => {
+    await next();
+    if (!context.res.headers.has("cache-control")) context.header("cache-control", "no-store");
+  });
+  app.use(
+    "*",
+    cors({
+      origin: (origin) => (localOrigin.test(origin) ? origin : null),
+      credentials: true,
+      allowHeaders: ["Authorization", "Content-Type", "Cache-Control"],
+      allowMethods: ["GET", "POST", "PUT", "DELETE"],
+    }),
+  );
+
+  app.post("/_control", async (context) => {
+    try {
+      state.control(JSON.parse((await context.req.text()) || "{}") as Control);
+      return context.json({ result: "OK" });
+    } catch (error) {
+      return context.json({ result: "ERROR", msg: text((error as Error).message) }, 400);
+    }
+  });
+  app.get("/_control/log", (context) => context.json(state.log));
+
+  app.all("/json.php", (context) => answerCall(context, { api: "function", name: context.req.query("fn") ?? "" }));
+  for (const file of ["token.php", "guest.php", "backoffice.php"]) {
+    app.all(`/${file}`, (context) => {
+      const name = [file, context.req.query("service"), context.req.query("fn")].filter(Boolean).join("/");
+      return answerCall(context, { api: "service", name });
+    });
+  }
+  app.all("/api/v3/*", (context) => {
+    const [dbName = "", ...path] = new URL(context.req.url).pathname.split("/").slice(3);
+    const name = dbName === state.clinic.dbName ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
+    return answerCall(context, { api: "rest", name });
+  });
+
+  addPages(app, state, options);
+  return app;
+};

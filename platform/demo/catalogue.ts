@@ -1,0 +1,207 @@
+import type { Clinic } from "../kernel/clinic.ts";
+import { perClinic } from "../kernel/clinic.ts";
+import { type Activity, activities, type Typology, typologies } from "./activities.ts";
+
+export interface Area {
+  areaid: string;
+  areaTitle: string;
+  address: string;
+  city: string;
+  cp: string;
+  province: string;
+  latitude: number;
+  longitude: number;
+  landline: string;
+  how_to_arr: string;
+}
+
+/** Working hours: weekday (0 Sunday) → place, from, to, in hours. */
+export type Week = Partial<Record<number, [areaid: string, from: number, to: number]>>;
+
+export interface Doctor {
+  resourceid: string;
+  resourceName: string;
+  title: string;
+  typologies: string[];
+  langs: string[];
+  week: Week;
+  avg_review: number;
+  cv_text: string;
+  notice: string;
+  /** A room or a machine: patients book the service, not the doctor. */
+  is_machine: 0 | 1;
+}
+
+export interface Insurance {
+  insuranceid: string;
+  insurance_title: string;
+  tags: string;
+  notice: string;
+  /** Share of the price that the patient pays. */
+  share: number;
+  /** Typologies that it does not pay for. */
+  without: string[];
+  /** Appointments only by request to the clinic. */
+  byRequest: boolean;
+}
+
+const area = (
+  areaid: string,
+  areaTitle: string,
+  address: string,
+  [cp, city, province]: [string, string, string],
+  [latitude, longitude]: [number, number],
+  how_to_arr: string,
+): Area => ({
+  areaid,
+  areaTitle,
+  address,
+  cp,
+  city,
+  province,
+  latitude,
+  longitude,
+  how_to_arr,
+  landline: province === "Verona" ? "+39 045 555 0100" : "+39 049 555 0200",
+});
+
+const areas = [
+  area(
+    "1",
+    "Tre Tigli Centro",
+    "Via dei Tigli 3",
+    ["37121", "Verona", "Verona"],
+    [45.4421, 10.9971],
+    "<p>Bus 11 and 13, stop “Tigli”. Parking in the courtyard.</p>",
+  ),
+  area(
+    "2",
+    "Tre Tigli Borgo",
+    "Viale del Lavoro 48",
+    ["37135", "Verona", "Verona"],
+    [45.4185, 10.9803],
+    "<p>Five minutes on foot from the south car park. Step-free entrance on the left.</p>",
+  ),
+  area(
+    "3",
+    "Tre Tigli Padova",
+    "Corso Stazione 21",
+    ["35131", "Padova", "Padova"],
+    [45.4164, 11.8802],
+    "<p>Opposite the railway station, second floor, lift.</p>",
+  ),
+  area(
+    "4",
+    "Tre Tigli Laboratory",
+    "Via dell'Orto 9",
+    ["35121", "Padova", "Padova"],
+    [45.4071, 11.8865],
+    "<p>Entrance from the garden. Blood tests from 7:30.</p>",
+  ),
+];
+
+const doctor = (
+  resourceid: string,
+  resourceName: string,
+  specialties: string,
+  week: Week,
+  more: Partial<Doctor> = {},
+): Doctor => ({
+  resourceid,
+  resourceName,
+  title: "Dr.",
+  typologies: specialties.split(" "),
+  langs: ["it", "en"],
+  week,
+  avg_review: 88,
+  cv_text: "<p>Studied in Padova, with the clinic since it opened.</p>",
+  notice: "",
+  is_machine: 0,
+  ...more,
+});
+
+/** Ids of doctors who sign in are their user ids as well. */
+const doctors = [
+  doctor("301", "Dr. Elena Marchetti", "10 20", { 1: ["1", 9, 13], 2: ["1", 14, 18], 4: ["3", 9, 13] }),
+  doctor("302", "Dr. Paolo Ferrante", "20", { 1: ["2", 9, 17], 3: ["1", 9, 13], 5: ["2", 9, 13] }, { avg_review: 94 }),
+  doctor(
+    "303",
+    "Dr. Sofia Lindqvist",
+    "30",
+    { 2: ["1", 9, 13], 3: ["3", 9, 17], 5: ["1", 9, 13] },
+    {
+      langs: ["it", "en", "sv"],
+      notice: "<p>Please remove make-up and nail varnish before a skin check.</p>",
+    },
+  ),
+  doctor("304", "Dr. Marco Bellini", "40", { 1: ["1", 8, 14], 2: ["2", 8, 14], 3: ["3", 8, 14], 4: ["1", 14, 19] }),
+  doctor(
+    "305",
+    "Dr. Amina Haddad",
+    "50",
+    { 1: ["3", 9, 13], 3: ["2", 9, 17], 4: ["2", 9, 13] },
+    { langs: ["it", "fr"] },
+  ),
+  doctor("306", "Dr. Giulia Conti", "10", { 1: ["1", 8, 12], 2: ["1", 8, 12], 3: ["1", 14, 18], 5: ["1", 8, 12] }),
+  doctor("307", "Dr. Tomás Herrera", "60", { 2: ["3", 9, 17], 4: ["1", 9, 17] }, { langs: ["it", "es", "en"] }),
+  doctor(
+    "308",
+    "Chiara Pavan",
+    "70",
+    { 1: ["2", 9, 18], 2: ["2", 9, 18], 4: ["3", 9, 18] },
+    { title: "Physiotherapist" },
+  ),
+  doctor("309", "Dr. Luca Moretti", "10 20", { 5: ["3", 9, 17], 6: ["1", 8, 12] }, { avg_review: 79 }),
+  doctor("310", "Dr. Irene Santi", "30 50", { 1: ["1", 14, 19], 5: ["3", 9, 13] }),
+  doctor(
+    "320",
+    "Blood test room",
+    "80",
+    { 1: ["4", 7, 11], 2: ["4", 7, 11], 3: ["4", 7, 11], 4: ["4", 7, 11], 5: ["4", 7, 11], 6: ["1", 8, 11] },
+    { is_machine: 1, title: "", cv_text: "" },
+  ),
+];
+
+const insurance = (
+  insuranceid: string,
+  insurance_title: string,
+  share: number,
+  more: Partial<Insurance> = {},
+): Insurance => ({
+  insuranceid,
+  insurance_title,
+  tags: "Insurance",
+  notice: "",
+  share,
+  without: [],
+  byRequest: false,
+  ...more,
+});
+
+const insurances = [
+  insurance("1", "I pay myself", 1, { tags: "Private" }),
+  insurance("2", "Salus Mutua", 0.3),
+  insurance("3", "Fondo Adige", 0.5, { without: ["60", "70"] }),
+  insurance("4", "Previdenza Nord", 0, {
+    byRequest: true,
+    notice: "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>",
+  }),
+];
+
+export interface Catalogue {
+  areas: Area[];
+  doctors: Doctor[];
+  insurances: Insurance[];
+  typologies: Typology[];
+  activities: Activity[];
+  /** Changes with every change of the catalogue; the app then drops its stored lists. */
+  stamp: number;
+}
+
+export const catalogue: (clinic: Clinic) => Catalogue = perClinic((clinic) => ({
+  ...structuredClone({ areas, doctors, insurances, typologies, activities }),
+  stamp: clinic.unix(),
+}));
+
+export const doctorsFor = ({ doctors: all }: Catalogue, activity: Activity): Doctor[] =>
+  all.filter((one) => one.typologies.includes(activity.typologyid));

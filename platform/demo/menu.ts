@@ -1,0 +1,56 @@
+interface MenuEntry {
+  visible: 0 | 1;
+  visibleForOperator: 0 | 1;
+  visibleForBaseResource: 0 | 1;
+  login_required: 0 | 1;
+  title: string;
+  url: string;
+  custom?: Record<string, unknown>;
+}
+
+type Role = "patient" | "operator" | "doctor";
+
+const entry = (roles: Role[], more: Partial<MenuEntry> = {}): MenuEntry => ({
+  visible: roles.includes("patient") ? 1 : 0,
+  visibleForOperator: roles.includes("operator") ? 1 : 0,
+  visibleForBaseResource: roles.includes("doctor") ? 1 : 0,
+  login_required: 0,
+  title: "",
+  url: "",
+  ...more,
+});
+
+const signedIn = { login_required: 1 } as const;
+
+const menu: Record<string, MenuEntry> = {
+  search: entry(["patient", "operator"]),
+  myReservations: entry(["patient", "operator", "doctor"], signedIn),
+  cancelReservations: entry([], signedIn),
+  patients: entry(["operator"], signedIn),
+  dossier: entry(["patient"], signedIn),
+  downloads: entry([]),
+  findDoctor: entry(["patient"]),
+  talkToDoctor: entry(["patient", "doctor"], signedIn),
+  findLocation: entry(["patient"]),
+  home: entry([]),
+  price: entry([]),
+  blog: entry([], { custom: { blogOpenExternal: 1 } }),
+  community: entry([]),
+  profile: entry(["patient", "operator", "doctor"], signedIn),
+  support: entry(["patient"]),
+  info: entry(["patient", "operator", "doctor"]),
+  logout: entry(["patient", "operator", "doctor"]),
+};
+
+export const desktopMenu = menu;
+
+export const mobileMenu = { ...menu, home: entry(["patient"]) };
+
+export const bottomBar = [
+  { page: "home", enabled: 1, icon: "qv-icon-home" },
+  { page: "search", enabled: 1, icon: "qv-icon-stethoscope" },
+  { page: "myReservations", enabled: 1, icon: "qv-icon-calendar" },
+  { page: "dossier", enabled: 1, icon: "qv-icon-folder-open" },
+  { page: "profile", enabled: 0, icon: "qv-icon-user" },
+  { icon: "qv-icon-ellipsis-v" },
+];

@@ -1,0 +1,191 @@
+import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { DAY, dateText } from "../kernel/time.ts";
+import { operatorRights } from "./rights.ts";
+
+/** Everybody of the demo signs in with it. */
+export const demoPassword = "demo-clinic";
+
+/** The code that every text message, e-mail and one-time login of the demo carries. */
+export const demoCode = "123456";
+
+/** A person as kept here: fields of the wire under their own names; `birthday` as YYYY-MM-DD. */
+export interface Person {
+  id: string;
+  fname: string;
+  lname: string;
+  email: string;
+  phone: string;
+  idnumber: string;
+  birthday: string;
+  /** 0 patient, 1 admin, 2 super admin, 3 viewer, 4 operator. */
+  is_admin: number;
+  position: string;
+  password: string;
+  /** Set for somebody's relative: who looks after the record. */
+  parentid: string;
+  validated: number | "";
+  pwd_expired: number;
+  favorite_resources: string[];
+  privacy_modified: number;
+  /** Failed attempts block this person's sign-in. */
+  blocked: boolean;
+  [field: string]: unknown;
+}
+
+export const newPerson = (id: string, fields: Record<string, unknown>): Person => ({
+  fname: "",
+  lname: "",
+  email: "",
+  phone: "",
+  idnumber: "",
+  idtype: "1",
+  birthday: "",
+  gender: "",
+  is_admin: 0,
+  position: "",
+  password: "",
+  parentid: "",
+  validated: "",
+  pwd_expired: 0,
+  favorite_resources: [],
+  privacy_modified: 0,
+  blocked: false,
+  country: "IT",
+  language: "en",
+  certified: 1,
+  trustability: 10,
+  privacy: 1,
+  privacy_promotions: 0,
+  privacy_review: 0,
+  privacy_caregiver: 1,
+  ...fields,
+  id,
+});
+
+type Town = [street: string, number: string, cp: string, city: string];
+
+const verona: Town = ["Via Mazzini", "12", "37121", "Verona"];
+const padova: Town = ["Via Roma", "40", "35122", "Padova"];
+
+const patient = (
+  id: string,
+  [fname, lname, gender, birthday]: [string, string, "F" | "M", string],
+  idnumber: string,
+  [address, street_number, cp, city]: Town,
+  more: Record<string, unknown> = {},
+): Person =>
+  newPerson(id, {
+    fname,
+    lname,
+    gender,
+    birthday,
+    idnumber,
+    email: `${fname}.${lname}@demo.example`.toLowerCase(),
+    phone: `+39320555${id}`,
+    address,
+    street_number,
+    cp,
+    city,
+    province: city,
+    region: "Veneto",
+    password: demoPassword,
+    ...more,
+  });
+
+const relative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
+  patient(id, name, idnumber, verona, { parentid, email: "", phone: "", password: "" });
+
+const patients = (): Person[] => [
+  patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {
+    email: "patient@demo.example",
+    birthplace: "Verona",
+    favorite_resources: ["301", "303"],
+    insuranceid: "2",
+    preSelectLastBookedInsurance: "2",
+  }),
+  relative("1002", "1001", ["Leo", "Rinaldi", "M", "2016-09-03"], "RNLLEO16P03L781K"),
+  relative("1003", "1001", ["Teresa", "Rinaldi", "F", "1949-01-28"], "RNLTRS49A68L781V"),
+  patient("1004", ["Bruno", "Castelli", "M", "1971-11-05"], "CSTBRN71S05L781Q", verona, { pwd_expired: 1 }),
+  patient("1005", ["Carla", "Neri", "F", "1990-02-17"], "NRECRL90B57G224T", padova, { validated: "" }),
+  patient("1006", ["Diego", "Fabbri", "M", "1966-07-30"], "", padova, { idtype: "" }),
+  patient("1007", ["Eva", "Novak", "F", "1995-12-01"], "NVKVEA95T41Z118D", padova, { onetime_user: 1 }),
+  patient("1008", ["Fabio", "Greco", "M", "1958-03-22"], "GRCFBA58C22L781M", verona, { blocked: true }),
+  patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", verona, { mustRenewFirst: true }),
+  patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, { trustability: -1 }),
+  patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padova, { certified: 0 }),
+  patient("1012", ["Jacopo", "Villa", "M", "1993-05-18"], "VLLJCP93E18L781H", verona),
+  patient("1013", ["Karin", "Moser", "F", "1962-01-07"], "MSRKRN62A47A952S", verona, { language: "it" }),
+  relative("1014", "1012", ["Lia", "Villa", "F", "2021-02-11"], "VLLLIA21B51L781N"),
+  patient("1015", ["Marta", "Gallo", "F", "1975-09-29"], "GLLMRT75P69G224F", padova, { email: "family@demo.example" }),
+  patient("1016", ["Nino", "Sala", "M", "1973-04-02"], "SLANNI73D02G224E", padova, { email: "family@demo.example" }),
+];
+
+const staff = (): Person[] => [
+  newPerson("201", {
+    fname: "Olga",
+    lname: "Ferri",
+    email: "operator@demo.example",
+    phone: "+393205550201",
+    is_admin: 4,
+    password: demoPassword,
+    ...operatorRights,
+  }),
+  newPerson("301", {
+    fname: "Elena",
+    lname: "Marchetti",
+    email: "doctor@demo.example",
+    phone: "+393205550301",
+    is_admin: 3,
+    position: "resource",
+    password: demoPassword,
+    is_allowed_to_access_my_reservations_page: 1,
+    is_operator_allowed_view_resource_agenda: 1,
+    is_allowed_to_access_sensitive_data: 1,
+    is_operator_allowed_to_manager_dossier_and_privacy: 1,
+  }),
+  newPerson("302", {
+    fname: "Paolo",
+    lname: "Ferrante",
+    email: "head-doctor@demo.example",
+    phone: "+393205550302",
+    is_admin: 4,
+    position: "resource",
+    password: demoPassword,
+    ...operatorRights,
+    is_operator_allowed_to_manage_only_assigned_resources: 1,
+    is_advanded_resource_use_related_resource_actions: 1,
+  }),
+];
+
+export const people: (clinic: Clinic) => Map<string, Person> = perClinic((clinic) => {
+  const validated = clinic.unix() - 90 * DAY;
+  const unvalidated = new Set(["1005"]);
+  return new Map(
+    [...patients(), ...staff()].map((person) => [
+      person.id,
+      {
+        ...person,
+        created: validated,
+        privacy_modified: validated,
+        validated: unvalidated.has(person.id) ? "" : validated,
+      },
+    ]),
+  );
+});
+
+/** Profiles 1 to 4 work for the clinic. */
+export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 1 && person.is_admin <= 4;
+
+export const relativesOf = (clinic: Clinic, id: string): Person[] =>
+  [...people(clinic).values()].filter((person) => person.parentid === id);
+
+/** Own record, a relative's, or any patient's for the staff. */
+export const mayManage = (caller: Person, person: Person): boolean =>
+  caller.id === person.id || person.parentid === caller.id || (mayUseBackOffice(caller) && !mayUseBackOffice(person));
+
+export const fullName = ({ fname, lname }: Person): string => `${fname} ${lname}`.trim();
+
+export const birthdayText = (clinic: Clinic, { birthday }: Person): string => {
+  const wall = Date.parse(`${birthday}T00:00:00Z`) / 1000;
+  return Number.isNaN(wall) ? "" : dateText(wall, clinic.settings.dateFormat as "eu");
+};

@@ -1,0 +1,256 @@
+import { customProfileFields, customReservationFields } from "./custom-fields.ts";
+import { bottomBar, desktopMenu, mobileMenu } from "./menu.ts";
+
+/** `instance.configs` of the start answer. Flags are 0/1 numbers unless a page compares with a text. */
+export type Settings = Record<string, unknown>;
+
+const clinic: Settings = {
+  title: "Tre Tigli Clinic",
+  legacyName: "Tre Tigli",
+  dateFormat: "eu",
+  timeFormat: 24,
+  timeZone: "Europe/Rome",
+  country: "IT",
+  defaultPrefix: "+39",
+  currencySymbol: "€",
+  defaultLanguage: "en",
+  special_lang: "doctor",
+  disableKivLanguageChoice: 0,
+  isPortal: 0,
+  portal2privacy: 0,
+  whiteKiv: "0",
+  kiv_buttonBckgnd: "1f6f78",
+  adminPhone: "+39 045 555 0100",
+  adminEmail: "welcome@tretigli.example",
+  kivContactsDescription: "<p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>",
+  appleAppLink: "",
+  androidAppLink: "",
+  enableAppRating: 0,
+  enableAppDownloadBanner: 0,
+  typeOfCarousel: 0,
+  firstTimeUserCarouselImages: [],
+  firstAccessLatestVersionCarouselImages: [],
+};
+
+const shell: Settings = {
+  menuConfiguration: mobileMenu,
+  desktopMenuConfiguration: desktopMenu,
+  menuVisibility: { mobile: 1, desktop: 1 },
+  kivPatientBottomBar: bottomBar,
+  enableBetaKivPage: { search: 0, dossier: 0, patients: 0 },
+  personalHealthRecord: 1,
+  kivShowHaldenCertificationWidget: { desktop: { enabled: 0 }, mobile: { enabled: 0 }, app: { enabled: 0 } },
+  kivBanner: "",
+  kivScrollTopOffset: 0,
+  letKivIframeBecomeParentOnMobile: 0,
+  KivParentLocationsTrackingEnabled: 0,
+  wantsRecache: 1,
+  searchReservationsCache: 0,
+};
+
+const signIn: Settings = {
+  loginFirst: 0,
+  disableLogin: 0,
+  kivLoginLandingPage: "",
+  allowGuestRegistration: 1,
+  notify: 1,
+  passwordsSent: 1,
+  idnumberKivRegistration: 1,
+  legacyAuthenticationFactor: { enabled: 0, placeholder: "Card number" },
+  singleSignOn: {
+    serviceProvider: {
+      saml2: [{ enabled: 1, button: { visibility: { kiv: 1 }, color: "1f6f78", text: "Staff sign-on" } }],
+      spid: { enabled: 0, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} },
+    },
+    privacyPolicyConfigurations: { keepPrivacyUpToDate: { enabled: 0, minDate: 0 } },
+  },
+  externalUserOTPValidation: { enabled: 0, options: { resendDelay: 30 } },
+  externalUserForgotPasswordOTP: {
+    additionalDataToRequest: 0,
+    otpOptions: { resendDelayInSeconds: 30, digitsLength: 6 },
+  },
+  externalUserCertification: { enabled: 0, services: {} },
+  validation_required: 1,
+  validation_countdown: 1,
+  backofficeUsersVcodeEnabled: 0,
+  passwordComplexityRules: {
+    patient: { min_length: 8, upper: 1, numeric: 1 },
+    admin: { min_length: 10, upper: 1, numeric: 1, special: 1, reuse_limit: 3 },
+  },
+  trustabilityMinThreshold: 0,
+  allowBooking: 1,
+};
+
+const profile: Settings = {
+  allowFamilies: 1,
+  maxRelativesNum: 5,
+  userInfoPolicy: {
+    kivName: 2,
+    kivSocialName: 0,
+    kivLastName: 2,
+    kivLastName2: 0,
+    kivMobile: 2,
+    kivEmail: 2,
+    kivLandline: 0,
+    kivOtherphone: 0,
+    kivSkypeid: 0,
+    kivBirthday: 2,
+    kivBirthplace: 1,
+    kivGender: 2,
+    kivSocialGender: 0,
+    kivIdnumber: 2,
+    kivAddress: 1,
+    kivPayment_method: 0,
+    kivSubscription: 0,
+    kivPrivacyPromotion: 1,
+    kivPrivacySurvey: 1,
+    kivPrivacyCaregiver: 0,
+  },
+  customsLoginConfigurations: customProfileFields,
+  idtypes: { 1: "Italian tax code", 2: "Identity card", 3: "Passport" },
+  showStreetNumberInAddress: "1",
+  kivValidateZipCode: 1,
+  kivRelativeFollowsParentIdnumberCompulsoriness: 0,
+  showCaregiverPrivacyPolicy: 0,
+  kivPrivacySurvey: 0,
+  kivPrivacyPromotion: 0,
+  forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1,
+  keepPrivacyUpToDate: { enabled: 0, minDate: 0 },
+  kivRegistrationAgeLimits: { min: 18, max: 110 },
+  enableOblivion: 1,
+  enableProfileNotificationSettings: 1,
+  enablesAddressAutocomplete: 0,
+  usersDynamicSearchFields: "fname,lname,birthday,phone",
+  forceKivPatientSearchOnLegacy: 0,
+};
+
+const search: Settings = {
+  kivConfigurationTemplate: "activity",
+  kivSecondConfigurationTemplate: "resource",
+  activities: { visibility: 1, order: 0, default: 1 },
+  insurances: { visibility: 1, order: 1, default: 0 },
+  areas: { visibility: 1, order: 2, default: 0 },
+  resources: { visibility: 1, order: 3, default: 0 },
+  dates: { visibility: 1, order: 4, default: 0 },
+  times: { visibility: 1, order: 5, default: 0 },
+  dayDivision: {
+    morning: { start: 420, end: 780 },
+    afternoon: { start: 780, end: 1080 },
+    evening: { start: 1080, end: 1260 },
+  },
+  availabilitiesMergerType: "A",
+  checkAvailabilityType: 1,
+  kivAllowMultipleReservations: 0,
+  activateLocalizationResearch: 0,
+  activateProvincesResearch: 1,
+  activateRegionsResearch: 0,
+  insurancesGroupedByTags: 0,
+  displayTypologyInSearchWidget: 1,
+  alertNoticesDuringSearch: 1,
+  portalActivityDescriptionEnabled: 1,
+  preSelectLastBookedInsurance: 1,
+  enableDynamicStart_date: 0,
+  price: 1,
+  defaultDistanceSearchingRadius: 30,
+  showDoctorReviews: 1,
+  showDoctorTextualReviews: 1,
+  showResourceLangs: 1,
+};
+
+const booking: Settings = {
+  usersReserve: 1,
+  customsReservationConfigurations: customReservationFields,
+  addReservationAdditionalFields: { communicationPhone: 0, communicationEmail: 0 },
+  prescriptionPolicy: { kivCode: 0, kivPriority: 0, kivDoctor: 0, kivSummary: 0 },
+  kivPriorityOptions: "",
+  disableReservationsNotes: 0,
+  customDeferredReservationTarget: 0,
+  kivAddReservationCallback: "",
+  kivAddReservationCallbackTarget: 0,
+  allowRescheduling: 1,
+  resCancelMinAdvance: 24,
+  displayReservationCancelReason: 1,
+  kivHideBookAgainButton: 0,
+  kivShowReservationPrintButton: 1,
+  showWalletPassLink: 0,
+  alwaysShowAreaDetails: 0,
+  kivPrintPageHideMap: 0,
+  reservationCustomButton: { enabled: 0, url: "" },
+  reservationCustomButton2: { enabled: 0, url: "" },
+  kez111Buttons: { print_reservation: { pay_button: 1, cancel_button: 1, reschedule_button: 1, confirm_button: 1 } },
+  onlineReservationPaymentRefund: 1,
+  kivShowAddressFieldsInPaymentSummary: "0",
+  showCheckinCode: 1,
+  checkinCodeType: 2,
+  checkinMsgDesktop: "Show this number at the front desk when you arrive.",
+  checkinMsgMobile: "Show this number at the front desk when you arrive.",
+  doMobileCheckInByLocation: 0,
+};
+
+const healthRecord: Settings = {
+  viewOptions: { isLoginRequired: 1, shareView: 1, saveOnCloud: 0 },
+  dossierOTPVerification: 1,
+  otp_length: 6,
+  dossierOTPResendDelayInSeconds: 30,
+  enableLightDossierActivation: 0,
+  parentsDossierEnabled: 1,
+  enableDownloadDocumentButton: 1,
+  dossierPrivacyPolicy:
+    "<p>Your health record shows the reports that our doctors release to you. Only you and the people you choose can read them.</p>",
+  retryDownloadPasswordCountdown: 30,
+  dossierPatientShowDownloadOnReservation: 1,
+  dossierPatientDownloadUploads: { enabled: 1 },
+};
+
+const home: Settings = {
+  kivHomeConfigs: {
+    widgets: {
+      search: { position: 1, enabled: 1 },
+      next_appointments: { position: 2, enabled: 1 },
+      new_dossier_document_available: { position: 3, enabled: 1 },
+      campaings: { position: 4, enabled: 1 },
+    },
+    logo_alignment: "left",
+    greeting_message_color: "ffffff",
+    widget_titles_color: "17323a",
+    links_color: "1f6f78",
+    selected_background: "solid_background",
+    solid_background: "1f6f78",
+  },
+  talkToDoctorResourceMaxDaysNumOfAvailability: 30,
+};
+
+export const settings: Settings = {
+  ...clinic,
+  ...shell,
+  ...signIn,
+  ...profile,
+  ...search,
+  ...booking,
+  ...healthRecord,
+  ...home,
+};
+
+export const languages = { en: "English", it: "Italiano" };
+
+const openingHours = {
+  en: "<p>Monday to Friday 8:00–19:00<br>Saturday 8:00–13:00</p>",
+  it: "<p>Lunedì–venerdì 8:00–19:00<br>Sabato 8:00–13:00</p>",
+};
+
+export const scheduleInfo = (lang: string): string => (lang === "it" ? openingHours.it : openingHours.en);
+
+/** The clinic's own phrases: keys that its settings name. */
+const phrases: Record<string, { en: string; it: string }> = {
+  "Italian tax code": { en: "Italian tax code", it: "Codice fiscale" },
+  "Identity card": { en: "Identity card", it: "Carta d'identità" },
+  Passport: { en: "Passport", it: "Passaporto" },
+  min_length: { en: "long enough", it: "abbastanza lunga" },
+  "Family doctor": { en: "Family doctor", it: "Medico di base" },
+  "First visit": { en: "First visit", it: "Prima visita" },
+  "Medicines and allergies": { en: "Medicines and allergies", it: "Farmaci e allergie" },
+  "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
+};
+
+export const ownPhrases = (lang: string): Record<string, string> =>
+  Object.fromEntries(Object.entries(phrases).map(([key, wording]) => [key, lang === "it" ? wording.it : wording.en]));

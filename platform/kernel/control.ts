@@ -1,0 +1,102 @@
+import { people } from "../demo/people.ts";
+import type { Envelope } from "./answers.ts";
+import type { Clinic } from "./clinic.ts";
+import type { Fields } from "./fields.ts";
+
+export interface Failure {
+  /** Part of the call's label: "users", "POST reservations", "fn=login", "token.php". */
+  match: string;
+  /** How many such calls fail; default 1, 0 means all until the next reset. */
+  times?: number;
+  /** HTTP status; default 500, or 200 when an `answer` is given. */
+  status?: number;
+  /** Envelope to send, or a text to send as it is (an answer that is not JSON). */
+  answer?: Envelope | Fields | string;
+  /** Cuts the connection without an answer. */
+  drop?: boolean;
+}
+
+export interface Control {
+  /** Starts the clinic anew; everything else in the same order is applied to the new one. */
+  reset?: boolean;
+  /** Instance settings (`instance.configs`) to change; null removes one. */
+  settings?: Fields;
+  /** Other members of the start answer, such as {"dossier": {"integrated": 1}}; null removes one. */
+  start?: Fields;
+  /** Fields of people, by their id: {"1001": {"pwd_expired": 1}}. */
+  people?: Record<string, Fields>;
+  /** Seconds; 0 is no limit. Holds for sessions opened or extended from now on. */
+  sessionLimits?: { idle?: number; absolute?: number };
+  /** Milliseconds by which every platform call is held back. */
+  delay?: number;
+  fail?: Failure[];
+  /** The moment that it is from now on (ISO text); the clock goes on from there. Null: the real time. */
+  clock?: string | null;
+  /** Seconds by which the clock jumps ahead. */
+  advance?: number;
+}
+
+export interface LoggedCall {
+  time: string;
+  /** "GET users/1001", "POST fn=login". */
+  call: string;
+  query: string;
+  body: string;
+  status: number;
+  result: string;
+  exception: string;
+  msg: string;
+  /** The app asked for something that the contract does not know: a fault of the app. */
+  mistake: boolean;
+}
+
+const names = new Set(
+  "reset settings start people sessionLimits delay fail clock advance".split(" ") satisfies string[],
+);
+
+export const unknownControls = (control: object): string[] => Object.keys(control).filter((name) => !names.has(name));
+
+const merge = (target: Fields, changes: Fields = {}) => {
+  for (const [name, value] of Object.entries(changes)) {
+    if (value === null) delete target[name];
+    else target[name] = value;
+  }
+};
+
+export const applyToClinic = (clinic: Clinic, control: Control): void => {
+  merge(clinic.settings, control.settings);
+  merge(clinic.startAnswer, control.start);
+  Object.assign(clinic.sessionLimits, control.sessionLimits);
+  for (const [id, fields] of Object.entries(control.people ?? {})) {
+    const person = people(clinic).get(id);
+    if (!person) throw new Error(`There is no person with the id "${id}".`);
+    Object.assign(person, fields);
+  }
+};
+
+/** Where the clock stands after an order; nothing when the order leaves it alone. */
+export const clockAfter = (control: Control, current: () => Date, real: () => Date): (() => Date) | undefined => {
+  const { clock, advance = 0 } = control;
+  if (clock === undefined && !advance) return undefined;
+  const base = clock === undefined ? current() : clock === null ? real() : new Date(clock);
+  if (Number.isNaN(base.getTime())) throw new Error(`"${clock}" is no moment in time.`);
+  const shift = base.getTime() + advance * 1000 - real().getTime();
+  return () => new Date(real().getTime() + shift);
+};
+
+/** The next failure meant for this call; it is used up by being asked for. */
+export const takeFailure = (failures: Failure[], label: string): Failure | undefined => {
+  const position = failures.findIndex((failure) => label.includes(failure.match));
+  const failure = failures[position];
+  if (!failure) return undefined;
+  if (failure.times !== 0) {
+    failure.times = (failure.times ?? 1) - 1;
+    if (failure.times < 1) failures.splice(position, 1);
+  }
+  return failure;
+};
+
+export const withoutSecrets = (encoded: string): string =>
+  encoded
+    .replace(/((?:^|&)[^=&]*password=)[^&]*/g, "$1***")
+    .replace(/("[^"]*password"\s*:\s*)"(?:[^"\\]|\\.)*"/g, '$1"***"');

@@ -1,0 +1,83 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { HttpBindings } from "@hono/node-server";
+import { serveStatic } from "@hono/node-server/serve-static";
+import type { Hono } from "hono";
+import { people } from "../demo/people.ts";
+import { openSession } from "../resources/sessions-store.ts";
+import { newIdentityToken } from "../resources/tokens.ts";
+import type { PlatformOptions, PlatformState } from "../server.ts";
+
+const marker = "<!-- page-globals -->";
+
+/** JSON that cannot end the script element around it. */
+const scriptJson = (value: unknown) => JSON.stringify(value).replace(/</g, "\\u003c");
+
+/** The host that the browser used, when it is one of this server's own names; anything else gets the usual one. */
+const ownHost = (asked: string | undefined, host: string) => {
+  const port = host.split(":").at(-1);
+  return asked === `127.0.0.1:${port}` ? asked : host;
+};
+
+const demoFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
+
+export const addPages = (
+  app: Hono<{ Bindings: HttpBindings }>,
+  state: PlatformState,
+  { dist, appPage }: PlatformOptions,
+): void => {
+  const page = async (url: string) => {
+    if (appPage) return appPage(url);
+    return dist ? readFile(join(dist, "index.html"), "utf8").catch(() => "") : "";
+  };
+
+  app.get("/", (context) => context.redirect("/kiv/index.php"));
+  app.get("/kiv", (context) => context.redirect("/kiv/index.php"));
+  app.get("/kiv/", (context) => context.redirect("/kiv/index.php"));
+  app.get("/kiv/index.php", async (context) => {
+    const { pathname, search } = new URL(context.req.url);
+    const html = await page(`${pathname}${search}`);
+    if (!html) return context.text("The app is not built yet: run `npm start`.", 503);
+    const globals = {
+      dbName: state.clinic.dbName,
+      hostname: ownHost(context.req.header("host"), state.host),
+      page: "",
+    };
+    return context.html(html.replace(marker, () => `<script>window.KIV_globals = ${scriptJson(globals)}</script>`));
+  });
+  if (dist && existsSync(dist)) {
+    app.get(
+      "/kiv/*",
+      serveStatic({
+        root: dist,
+        rewriteRequestPath: (path) => path.replace(/^\/kiv/, ""),
+        // Built files carry a stamp of their content in their name.
+        onFound: (path, context) => {
+          if (path.includes("/assets/")) context.header("cache-control", "public, max-age=31536000, immutable");
+        },
+      }),
+    );
+  }
+
+  app.get("/demo/embed.html", async (context) => context.html(await demoFile("embed.html")));
+
+  app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
+  app.post("/demo/identity", async (context) => {
+    const form = new URLSearchParams(await context.req.text());
+    const { clinic } = state;
+    const [pageName, route] = [form.get("page") ?? "", form.get("route") ?? ""];
+    const target = [pageName, route.replace(new RegExp(`^${pageName}/?`), "")].filter(Boolean).join("/");
+    const person = people(clinic).get("1001");
+    if (form.get("who") === "new" || !person) {
+      return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/spid/${newIdentityToken(clinic)}`, 303);
+    }
+    const { sessionid } = openSession(clinic, person);
+    return context.redirect(
+      `/kiv/index.php?dbName=${clinic.dbName}&oauthSession=${sessionid}#${encodeURI(target)}`,
+      303,
+    );
+  });
+
+  app.notFound((context) => context.text("There is nothing at this address.", 404));
+};

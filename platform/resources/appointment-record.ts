@@ -1,0 +1,194 @@
+import { catalogue } from "../demo/catalogue.ts";
+import { birthdayText, people } from "../demo/people.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, flag, text, whole } from "../kernel/fields.ts";
+import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
+import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
+
+/** The patient may confirm in the last days before the appointment. */
+const confirmableHours = 72;
+
+const checkIn = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
+
+/** Settings that lists and booking answers carry, by the instance that the appointments belong to. */
+export const appointmentSettings = ({ dbName, settings }: Clinic) => ({
+  checkin: {
+    [dbName]: {
+      showCheckinCode: settings.showCheckinCode,
+      checkinCodeType: settings.checkinCodeType,
+      checkinMsgDesktop: settings.checkinMsgDesktop,
+      checkinMsgMobile: settings.checkinMsgMobile,
+      showCheckinCodeInAppointmentDetailPage: 1,
+      showCheckinButtonInApp: 1,
+      minDistanceToSelfCheckin: 300,
+      ...checkIn,
+    },
+  },
+  kiv_configurations: { [dbName]: { confirmable_time_frame: confirmableHours } },
+});
+
+const active: number[] = [pending.approved, pending.toApprove, pending.confirmed];
+
+export const isActive = ({ is_pending }: Appointment): boolean => active.includes(is_pending);
+
+export const canCheckIn = (clinic: Clinic, one: Appointment): boolean => {
+  const early = one.start - clinic.wall();
+  const { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime } = checkIn;
+  const onSite = catalogue(clinic).activities.some((each) => each.activityid === one.activityid && !each.remote);
+  return (
+    onSite &&
+    !one.checked_in &&
+    active.includes(one.is_pending) &&
+    early <= checkinMaxMinutesBeforeAppointment * MINUTE &&
+    early >= -checkinMaxAdvanceTime * MINUTE
+  );
+};
+
+const confirmability = (clinic: Clinic, one: Appointment) => {
+  const ahead = one.start - clinic.wall();
+  if (one.is_pending !== pending.approved || ahead < 0) return 0;
+  return ahead <= confirmableHours * HOUR ? 2 : 1;
+};
+
+export const checkInCode = ({ resid }: Appointment): string => `${resid}${(Number(resid) * 7) % 10}`;
+
+/** An appointment as the platform sends it. */
+export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => {
+  const { activities, typologies, areas, doctors, insurances } = catalogue(clinic);
+  const activity = activities.find((each) => each.activityid === one.activityid);
+  const typology = typologies.find((each) => each.typologyid === activity?.typologyid);
+  const area = areas.find((each) => each.areaid === one.areaid);
+  const doctor = doctors.find((each) => each.resourceid === one.resourceid);
+  const insurance = insurances.find((each) => each.insuranceid === one.insuranceid);
+  const patient = people(clinic).get(one.userid);
+  const amount = (activity?.price ?? 0) * (insurance?.share ?? 1);
+  const price = amount ? amount.toFixed(2) : "";
+  const hours24 = whole(clinic.settings.timeFormat) === 24;
+  const bundle = one.bundle_setid
+    ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
+    : [];
+  const onSite = !activity?.remote;
+  const code = onSite ? checkInCode(one) : "";
+
+  return {
+    resid: one.resid,
+    id: one.resid,
+    legacyid: one.legacyid,
+    reserved: one.reserved_legacyid ? 1 : 0,
+    reserved_legacyid: one.reserved_legacyid,
+    bundle_setid: one.bundle_setid,
+    bundle_set_info: bundle.length ? bundle.map(({ resid }) => ({ resid })) : null,
+
+    userid: one.userid,
+    memberid: one.userid,
+    fname: patient?.fname ?? "",
+    lname: patient?.lname ?? "",
+    lname_2: text(patient?.lname_2),
+    lname2: text(patient?.lname_2),
+    social_name: text(patient?.social_name),
+    phone: patient?.phone ?? "",
+    email: patient?.email ?? "",
+    idnumber: patient?.idnumber ?? "",
+    gender: text(patient?.gender),
+    birthday: patient ? birthdayText(clinic, patient) : "",
+
+    start_date: clinic.date(one.start),
+    startTime: timeText(one.start, hours24),
+    end_date: clinic.date(one.end),
+    endTime: timeText(one.end, hours24),
+    start_date_timestamp: startOfDay(one.start),
+    start_datetime_timestamp: one.start,
+    ...dateNames(one.start, lang),
+    created: one.created,
+    modified: new Date(one.created * 1000).toISOString(),
+    creator_profile: people(clinic).get(one.creatorid)?.is_admin ?? 0,
+
+    activityid: one.activityid,
+    activityTitle: activity?.activityTitle ?? "",
+    activity_web_title: "",
+    typologyid: activity?.typologyid ?? "",
+    typologyTitle: typology?.typologyTitle ?? "",
+    description: activity?.description ?? "",
+    preparation: activity?.preparation ?? "",
+    notice: doctor?.notice ?? "",
+    res_custom_policy: (activity?.questions ?? []).join(","),
+
+    areaid: one.areaid,
+    areaTitle: area?.areaTitle ?? "",
+    webTitle: "",
+    address: area?.address ?? "",
+    city: area?.city ?? "",
+    province: area?.province ?? "",
+    region: "Veneto",
+    country: "IT",
+    area_phone: area?.landline ?? "",
+    latitude: area?.latitude ?? "",
+    longitude: area?.longitude ?? "",
+    area_face_img_link: "",
+    face_img_link: "",
+
+    resourceid: one.resourceid,
+    machid: one.resourceid,
+    resourceName: doctor?.resourceName ?? "",
+    name: doctor?.resourceName ?? "",
+    resource_face_img_link: "",
+    resources_adminEmail: clinic.settings.adminEmail,
+    isHiddenResource: doctor?.is_machine ?? 0,
+    is_machine: doctor?.is_machine ?? 0,
+
+    insuranceid: one.insuranceid,
+    insurance_title: insurance?.insurance_title ?? "",
+    insuranceTitle: insurance?.insurance_title ?? "",
+    insurance_isHiddenPrice: 0,
+    insurance_payment_disabled: 0,
+    insurance_checkin_disabled: 0,
+    insurance_cancellation_disabled: 0,
+
+    is_pending: one.is_pending,
+    is_cancellable: isActive(one) && one.start > clinic.wall() ? 1 : 0,
+    is_reschedulable:
+      isActive(one) && one.start > clinic.wall() && flag(clinic.settings.allowRescheduling) && !one.bundle_setid
+        ? 1
+        : 0,
+    is_confirmable: confirmability(clinic, one),
+    deferred_cancel_enabled: one.deferred_cancel_enabled,
+    deferred_cancel_url: "",
+    app_request_enable: 0,
+    isHiddenArea: activity?.remote ?? 0,
+    meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting` : "",
+
+    activityPrice: price,
+    online_activityPrice: price,
+    price_end: price,
+    payment_required: price && activity ? activity.payment : 0,
+    payment_status: one.payment_status,
+    payment_method: one.payment_method || (activity?.payment ? "paypal" : ""),
+    payment_mode: one.payment_mode,
+    payment_with_sincro: 0,
+    is_refundable: one.payment_status === payment.verified || one.payment_status === payment.authorised,
+    onlineReservationPaymentRefund: clinic.settings.onlineReservationPaymentRefund,
+    refund_cancel_policy: [
+      { cancellation_advance: 24, refund_percent: 50 },
+      { cancellation_advance: 72, refund_percent: 100 },
+    ],
+
+    checked_in: one.checked_in || 0,
+    checked_out: one.checked_out || 0,
+    checkin_code: code,
+    checkin_disabled: 0,
+    ...(one.checked_in ? { checkin_info: checkInInfo(one) } : {}),
+
+    summary: one.summary,
+    warnings: "",
+    ticket: "",
+    sincro_on: 0,
+    tags: "",
+    documents_number: one.documents.length,
+    ...one.answers,
+  };
+};
+
+export const checkInInfo = (one: Appointment) => ({
+  code: `A${Number(one.resid) % 100}`,
+  description: "Please take a seat. We call this number when the doctor is ready.",
+});

@@ -1,0 +1,197 @@
+import type { Activity } from "../demo/activities.ts";
+import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
+import { people } from "../demo/people.ts";
+import { scheduleInfo } from "../demo/settings.ts";
+import { found } from "../kernel/answers.ts";
+import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
+import { flag, text } from "../kernel/fields.ts";
+import { DAY, startOfDay } from "../kernel/time.ts";
+import { criteriaFields, distinct, fittingOffers, type Offer } from "./criteria.ts";
+import { freeTimes } from "./schedule.ts";
+
+const sign = (on: boolean) => (on ? "1" : "0");
+
+const offers = ({ clinic, data, session }: Call): Offer[] => {
+  const caller = session && people(clinic).get(session.userid);
+  return fittingOffers(clinic, data, flag(caller?.is_allowed_to_see_hidden_entities));
+};
+
+const activityRecord = (activity: Activity, typologyTitle: string) => ({
+  id: activity.activityid,
+  activityid: activity.activityid,
+  activityTitle: activity.activityTitle,
+  typologyid: activity.typologyid,
+  typologyTitle,
+  isActivityWebTitle: 0,
+  synonyms: activity.synonyms,
+  description: activity.description,
+  member_description: "",
+  showDescription: sign(activity.description !== ""),
+  kivNotice: activity.description,
+  preparation: activity.preparation,
+  // Hidden with a shown notice means: only on request.
+  isHidden: sign(activity.hidden || activity.byRequest),
+  isHiddenArea: String(activity.remote),
+  isHiddenResource: sign(activity.typologyid === "80"),
+  isHiddenResourceByActivity: sign(activity.typologyid === "80"),
+  isHiddenResourceByInsurance: "0",
+  price: activity.price,
+  isHiddenPriceByInsurance: 0,
+  tags: "",
+  kivBookability: activity.byRequest ? 2 : 1,
+  kivBookabilityOptions: {},
+  app_request_enable: sign(activity.byRequest),
+  app_request_url: null,
+  app_request_email: activity.byRequest ? "requests@tretigli.example" : null,
+  show_summary_page: activity.byRequest ? 1 : 0,
+  res_custom_policy: activity.questions,
+  operator_notices: activity.needsApproval ? [{ description: "Check the doctor's equipment before confirming." }] : [],
+});
+
+/** The entry itself and, when asked for, one for each other name that patients look for. */
+const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
+  record,
+  ...record.synonyms.map((activityTitle, position) => ({
+    ...record,
+    id: `${record.activityid}s${position + 1}`,
+    activityTitle,
+    isActivityWebTitle: 1,
+  })),
+];
+
+const waitingTime = ({ clinic }: Call, activity: Activity) => {
+  const [first] = activity.byRequest
+    ? []
+    : freeTimes(clinic, { activity, resourceids: [], areaids: [], from: clinic.wall(), days: 28, sessionid: "" });
+  const place = catalogue(clinic).areas.find((one) => one.areaid === first?.areaid);
+  return {
+    waiting_time_in_days: first ? (startOfDay(first.start) - startOfDay(clinic.wall())) / DAY : null,
+    first_availability_areaTitle: place?.areaTitle ?? "",
+  };
+};
+
+const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest }: Insurance) => ({
+  insuranceid,
+  insurance_title,
+  insurance_legacyid: "",
+  tags,
+  insurance_tags: tags,
+  isHiddenResource: "0",
+  IsHidden: "0",
+  showNotices: notice ? 1 : 0,
+  notices: { insurance: notice ? [{ description: notice }] : [] },
+  kivNotice: notice,
+  kivBookability: byRequest ? 2 : 1,
+  kivBookabilityOptions: {},
+  show_summary_page: byRequest ? 1 : 0,
+  res_custom_policy: [],
+  prescription_code_enabled: 0,
+  app_request_enable: sign(byRequest),
+  app_request_url: null,
+  app_request_email: byRequest ? "requests@tretigli.example" : null,
+  card_auth_enabled: 0,
+  card_auth_digit_number: 0,
+  card_auth_image_upload: 0,
+});
+
+const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
+  resourceid: doctor.resourceid,
+  machid: doctor.resourceid,
+  resourceName: doctor.resourceName,
+  name: doctor.resourceName,
+  title: doctor.title,
+  email: "",
+  face_img_link: "",
+  area_face_img_link: "",
+  cv_link: "",
+  cv_text: doctor.cv_text,
+  avg_review: doctor.avg_review,
+  privacy_review: 1,
+  langs: doctor.langs,
+  areas: areas
+    .filter((area) => Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid))
+    .map(({ areaid, areaTitle }) => ({ areaid, areaTitle, webTitle: "" })),
+  isHidden: 0,
+  isHiddenResourceByTypology: doctor.is_machine,
+  isHiddenResourceByInsurance: 0,
+  isAuxiliary: 0,
+  is_machine: doctor.is_machine,
+  notice: doctor.notice,
+  kivNotice: doctor.notice,
+  operator_notices: [],
+  resource_notes: "",
+  kivBookability: 1,
+});
+
+/** Kilometres between two positions, along the earth's surface. */
+const kilometres = (a: { latitude: number; longitude: number }, b: { latitude: number; longitude: number }): number => {
+  const radians = (degrees: number) => (degrees * Math.PI) / 180;
+  const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
+  const chord =
+    half(a.latitude, b.latitude) +
+    Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * half(a.longitude, b.longitude);
+  return 12_742 * Math.asin(Math.sqrt(chord));
+};
+
+const areaRecord = (area: Area, lang: string) => ({
+  ...area,
+  webTitle: "",
+  areaAddress: area.address,
+  region: "Veneto",
+  country: "IT",
+  adminEmail: "welcome@tretigli.example",
+  face_img_link: "",
+  opening_hrs: scheduleInfo(lang),
+  webDescription: "",
+  tags: "",
+});
+
+const list = (path: string, more: string, records: (call: Call) => unknown[]): Endpoint =>
+  rest("GET", path, "anyone", { accepts: `${criteriaFields} ${more}` }, (call) => found(records(call)));
+
+export const catalogueLists: Endpoint[] = [
+  list("activities", "include_activity_web_titles include_waiting_times", (call) => {
+    const titles = new Map(catalogue(call.clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
+    return distinct(offers(call).map((offer) => offer.activity)).flatMap((activity) => {
+      const record = activityRecord(activity, titles.get(activity.typologyid) ?? "");
+      const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
+      return flag(call.data.include_activity_web_titles) ? withOtherNames(own) : [own];
+    });
+  }),
+
+  list("typologies", "", (call) => {
+    const offered = new Set(offers(call).map((offer) => offer.activity.typologyid));
+    return catalogue(call.clinic)
+      .typologies.filter((one) => offered.has(one.typologyid))
+      .map((one) => ({ ...one, isHiddenResource: "0" }));
+  }),
+
+  list("insurances", "insurance_showResources card_auth_enabled", (call) =>
+    flag(call.data.card_auth_enabled)
+      ? []
+      : distinct(offers(call).map((offer) => offer.insurance)).map(insuranceRecord),
+  ),
+
+  list("resources", "include_schedules_info", (call) =>
+    distinct(offers(call).map((offer) => offer.doctor))
+      .filter((doctor) => !text(call.data.resourceName) || doctor.resourceName === text(call.data.resourceName))
+      .map((doctor) => doctorRecord(doctor, catalogue(call.clinic).areas)),
+  ),
+
+  list("areas", "distance fromPage", (call) => {
+    const [latitude, longitude] = [Number(text(call.data.latitude)), Number(text(call.data.longitude))];
+    const places = distinct(offers(call).map((offer) => offer.area)).map((area) => areaRecord(area, call.lang));
+    if (!latitude || !longitude) return places;
+    const reach = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;
+    return places
+      .map((area) => ({ ...area, distance: Math.round(kilometres(area, { latitude, longitude }) * 10) / 10 }))
+      .filter((area) => area.distance <= reach)
+      .sort((a, b) => a.distance - b.distance);
+  }),
+
+  list("provinces", "", (call) =>
+    distinct(offers(call).map((offer) => offer.area.province)).map((province) => ({ province })),
+  ),
+
+  list("regions", "", (call) => (offers(call).length ? [{ region: "Veneto" }] : [])),
+];

@@ -1,0 +1,35 @@
+import type { Endpoint } from "../kernel/endpoint.ts";
+import { booking } from "./booking.ts";
+import { catalogueLists } from "./catalogue-lists.ts";
+import { contactCodes } from "./contact-codes.ts";
+import { healthAccess } from "./health-access.ts";
+import { links } from "./links.ts";
+import { messageLists } from "./messages.ts";
+import { passwords } from "./passwords.ts";
+import { reservationChanges } from "./reservation-changes.ts";
+import { reservations } from "./reservations.ts";
+import { reviews } from "./reviews.ts";
+import { searchChecks } from "./search-checks.ts";
+import { sessions } from "./sessions.ts";
+import { start } from "./start.ts";
+import { tokens } from "./tokens.ts";
+import { users } from "./users.ts";
+
+/** Everything that the platform answers. A new resource is a file that exports its endpoints, and a line here. */
+export const endpoints: Endpoint[] = [
+  ...start,
+  ...sessions,
+  ...contactCodes,
+  ...passwords,
+  ...users,
+  ...healthAccess,
+  ...tokens,
+  ...catalogueLists,
+  ...searchChecks,
+  ...reviews,
+  ...messageLists,
+  ...reservations,
+  ...booking,
+  ...reservationChanges,
+  ...links,
+];

@@ -1,0 +1,172 @@
+import { mayUseBackOffice } from "../demo/people.ts";
+import { ok, refusal } from "../kernel/answers.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
+import { type Fields, flag, text, whole } from "../kernel/fields.ts";
+import { DAY, HOUR, parseTime, startOfDay, timeText } from "../kernel/time.ts";
+import { appointmentRecord, canCheckIn, checkInCode, checkInInfo, isActive } from "./appointment-record.ts";
+import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
+import { answersFrom, bookedAnswer, bookingFields, readSlot } from "./booking.ts";
+import { maySee, namedAppointment } from "./reservations.ts";
+import { isFree } from "./schedule.ts";
+
+/** Why this person cannot cancel this appointment now; nothing when it can go. */
+const obstacleToCancel = ({ clinic, person }: SignedInCall, one: Appointment): string | undefined => {
+  if (!isActive(one)) return "This appointment can no longer be cancelled.";
+  if (mayUseBackOffice(person)) {
+    return person.position === "resource" || Number(person.is_operator_allowed_to_cancel_reservations)
+      ? undefined
+      : "You may not cancel appointments.";
+  }
+  const hours = whole(clinic.settings.resCancelMinAdvance);
+  if (one.deferred_cancel_enabled) return "Please ask the clinic to cancel this appointment.";
+  return one.start - clinic.wall() < hours * HOUR
+    ? `Appointments can be cancelled until ${hours} hours before. Please call ${text(clinic.settings.adminPhone)}.`
+    : undefined;
+};
+
+const cancel = (one: Appointment, byClinic: boolean, reason: string) => {
+  one.is_pending = byClinic ? pending.cancelledByClinic : pending.cancelledByPatient;
+  one.cancel_reason = reason;
+  if (one.payment_status === payment.verified || one.payment_status === payment.authorised) {
+    one.payment_status = one.payment_method === "adyen" ? payment.refundSubmitted : payment.refunded;
+  }
+};
+
+const setOf = (clinic: Clinic, one: Appointment): Appointment[] =>
+  one.bundle_setid
+    ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid && stands(each))
+    : [one];
+
+const confirm = (call: SignedInCall, one: Appointment) => {
+  if (Number(appointmentRecord(call.clinic, one, call.lang).is_confirmable) !== 2) {
+    throw refusal("This appointment cannot be confirmed yet.");
+  }
+  one.is_pending = pending.confirmed;
+  return bookedAnswer(call, one, "Thank you, we look forward to seeing you.");
+};
+
+const finish = (call: SignedInCall, one: Appointment, state: number) => {
+  if (!mayUseBackOffice(call.person)) throw refusal("Only the clinic can do this.");
+  if (state !== pending.completed && state !== pending.noShow) throw refusal("This is no outcome of an appointment.");
+  one.is_pending = state;
+  if (state === pending.completed) one.checked_out = timeText(call.clinic.wall());
+  return bookedAnswer(call, one, "The appointment is up to date.");
+};
+
+/** A changed record may come back whole; only another day, hour, place or doctor moves the appointment. */
+const otherTime = (clinic: Clinic, one: Appointment, data: Fields): boolean => {
+  const day = data.start_date === undefined ? startOfDay(one.start) : clinic.parseDate(text(data.start_date));
+  const hour = data.startTime === undefined ? one.start % DAY : parseTime(text(data.startTime));
+  return (
+    day !== startOfDay(one.start) ||
+    hour !== one.start % DAY ||
+    (text(data.resourceid) !== "" && text(data.resourceid) !== one.resourceid) ||
+    (text(data.areaid) !== "" && text(data.areaid) !== one.areaid)
+  );
+};
+
+const move = (call: SignedInCall, one: Appointment) => {
+  const { clinic, data, session } = call;
+  if (!isActive(one) || one.start <= clinic.wall()) throw refusal("This appointment can no longer be moved.");
+  const { time, activity } = readSlot(clinic, {
+    activityid: one.activityid,
+    resourceid: one.resourceid,
+    areaid: one.areaid,
+    start_date: clinic.date(one.start),
+    startTime: timeText(one.start),
+    ...data,
+  });
+  if (!isFree(clinic, time, session.sessionid, one.resid)) {
+    throw refusal("This time has just been taken. Please choose another one.", "VELQUIN_RESERVATION_CONFLICT");
+  }
+  Object.assign(one, time, { activityid: activity.activityid, is_pending: pending.approved });
+  return bookedAnswer(call, one, "Your appointment has been moved.");
+};
+
+export const reservationChanges: Endpoint[] = [
+  rest(
+    "PUT",
+    "reservations/:id reserved/:id",
+    "signedIn",
+    { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` },
+    (call) => {
+      const { clinic, data } = call;
+      const one = namedAppointment(call);
+      if (flag(data.confirm_reservation)) return confirm(call, one);
+      const state = text(data.is_pending);
+      if (otherTime(clinic, one, data)) return move(call, one);
+      if (state !== "" && Number(state) !== one.is_pending) return finish(call, one, Number(state));
+      if (data.summary !== undefined) one.summary = text(data.summary);
+      Object.assign(one.answers, answersFrom(data));
+      return bookedAnswer(call, one, "Your appointment is up to date.");
+    },
+  ),
+
+  rest(
+    "DELETE",
+    "reservations/:id reserved/:id",
+    "signedIn",
+    { accepts: "resid reserved_legacyid bundle_setid reason" },
+    (call) => {
+      const { clinic, data, lang, person } = call;
+      const named = namedAppointment(call);
+      const all =
+        text(data.bundle_setid) && text(data.bundle_setid) === named.bundle_setid ? setOf(clinic, named) : [named];
+      for (const one of all) {
+        const obstacle = obstacleToCancel(call, one);
+        if (obstacle) throw refusal(obstacle);
+      }
+      for (const one of all) cancel(one, mayUseBackOffice(person), text(data.reason));
+      const records = all.map((one) => appointmentRecord(clinic, one, lang));
+      return all.length > 1
+        ? ok(records, { msg: "Your appointments are cancelled." })
+        : ok(undefined, { msg: "Your appointment is cancelled." });
+    },
+  ),
+
+  rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) => {
+    const kept = namedAppointment(call);
+    const replaced = appointments(call.clinic).get(text(call.data.replaceable_resid));
+    if (!replaced || replaced === kept || replaced.userid !== kept.userid || !isActive(replaced)) {
+      throw refusal("There is no such appointment to replace.");
+    }
+    cancel(replaced, mayUseBackOffice(call.person), "");
+    return ok(kept.resid, { msg: "Your earlier appointment has been given back." });
+  }),
+
+  rest("PUT", "reservations/:id/_payment_timeout", "signedIn", {}, (call) => {
+    const one = namedAppointment(call);
+    if (isActive(one) && one.start > call.clinic.wall()) return ok();
+    throw refusal("The time to pay for this appointment is over.");
+  }),
+
+  rest("POST", "reservations/:id/downloads", "signedIn", { accepts: "filename content type custom_field" }, (call) => {
+    const one = namedAppointment(call);
+    const [filename, content] = [text(call.data.filename), text(call.data.content)];
+    if (!filename || !content.startsWith("data:")) throw refusal("This file could not be read.");
+    one.documents.push({
+      filename,
+      content,
+      type: text(call.data.type) || "3",
+      custom_field: text(call.data.custom_field),
+    });
+    return ok();
+  }),
+
+  rest(
+    "POST",
+    "checkin",
+    "signedIn",
+    { accepts: "checkin_code resid resourceName checkin_info" },
+    ({ clinic, data, person }) => {
+      const one = appointments(clinic).get(text(data.resid));
+      if (!one || !maySee(clinic, person, one) || text(data.checkin_code) !== checkInCode(one)) {
+        throw refusal("We could not find this appointment.");
+      }
+      if (!canCheckIn(clinic, one)) throw refusal("You can check in from 90 minutes before your appointment.");
+      one.checked_in = timeText(clinic.wall());
+      return ok(undefined, { checkin_info: checkInInfo(one), msg: "You are checked in. Please take a seat." });
+    },
+  ),
+];

@@ -1,0 +1,49 @@
+import { ok } from "../kernel/answers.ts";
+import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
+import { text, whole } from "../kernel/fields.ts";
+import { DAY } from "../kernel/time.ts";
+
+const opinions: [name: string, percent: number, words: string][] = [
+  ["Giorgio", 100, "Took the time to explain everything."],
+  ["Lucia", 80, "Kind and precise. I waited ten minutes."],
+  ["Stefan", 100, "I felt in good hands from the first minute."],
+  ["Paola", 60, "Good visit, but the room was hard to find."],
+  ["Emma", 100, "Answered all my questions."],
+  ["Rocco", 80, ""],
+];
+
+export const reviews: Endpoint[] = [
+  fn(
+    "GET",
+    "search_reviews_data",
+    "anyone",
+    { accepts: "resourceid selectedTime status limit page" },
+    ({ clinic, data }) => {
+      // Every doctor has another share of them, so that lists differ in length; the newest doctor has none yet.
+      const doctor = whole(data.resourceid);
+      const all = Array.from({ length: ((doctor % 10) * 5) % 23 }, (_, position) => {
+        const [login_fname, avg_choices, words] = opinions[(position + doctor) % opinions.length] ?? ["", 0, ""];
+        return {
+          review: {
+            login_fname,
+            reviews_response_submitted_date: clinic.date(clinic.wall() - (position * 6 + 2) * DAY),
+          },
+          first_answer: { text: words, avg_choices: "" },
+          second_answer: { text: words, avg_choices },
+        };
+      });
+      const limit = whole(data.limit) || 10;
+      const first = limit * (Math.max(whole(text(data.page)), 1) - 1);
+      return ok(all.slice(first, first + limit));
+    },
+  ),
+
+  rest("GET", "haldencertifications/_scores", "unchecked", {}, ({ clinic }) =>
+    ok({
+      url: `http://${clinic.host}/demo/clinic.html`,
+      stars: 4.5,
+      certificate_value: 91,
+      total_opinion_count: 1284,
+    }),
+  ),
+];

@@ -1,0 +1,99 @@
+import { birthdayText, fullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
+import { rightNames } from "../demo/rights.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, text } from "../kernel/fields.ts";
+import { dateText } from "../kernel/time.ts";
+
+const textFields =
+  "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription insuranceid preSelectLastBookedInsurance device_uuid vat_number invoice_number l_legacyid worktel email_cc insurance_plan".split(
+    " ",
+  );
+
+const flagFields =
+  "onetime_user is_sso_user is_saml_user is_spid_user is_orvessa_user certified cannot_edit privacy privacy_promotions privacy_review privacy_caregiver checkin_disabled dossier_privacy dossier_strong_auth results_privacy_denied hide_history".split(
+    " ",
+  );
+
+/** What a profile form may send; ids, roles and rights are never taken from a form. */
+export const profileFields =
+  "fname lname lname_2 lname2 social_name gender social_gender birthday birthplace idtype idnumber phone hometel otherphone email email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription privacy privacy_promotions privacy_review privacy_caregiver communication wants_sms wants_email wants_voice vat_number invoice_number device_uuid";
+
+export const deviceFields = "device_model device_platform device_uuid device_version device_token";
+
+/** The fields of a person that relatives' lists show as well. */
+const ownFields = (clinic: Clinic, person: Person) => {
+  const lname_2 = text(person.lname_2);
+  const read = (names: string[], value: (field: unknown) => unknown) =>
+    Object.fromEntries(names.map((name) => [name, value(person[name])]));
+  return {
+    ...read(textFields, text),
+    ...read(flagFields, (field) => Number(field ?? 0)),
+    id: person.id,
+    userid: person.id,
+    memberid: person.id,
+    fname: person.fname,
+    lname: person.lname,
+    lname_2,
+    lname2: lname_2,
+    birthday: birthdayText(clinic, person),
+    idnumber: person.idnumber,
+    phone: person.phone,
+    email: person.email,
+    bad_phone: text(person.bad_phone) || "0",
+    bad_email: text(person.bad_email) || "0",
+    bad_hometel: "0",
+    communication: text(person.communication) || "all",
+    wants_sms: Number(person.wants_sms ?? 1),
+    wants_email: Number(person.wants_email ?? 1),
+    wants_voice: Number(person.wants_voice ?? 1),
+    dossier_syncd: clinic.unix(),
+    reservations_syncd: clinic.unix(),
+  };
+};
+
+/** A person as the platform sends it. */
+export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fields => {
+  const relatives = relativesOf(clinic, person.id);
+  return {
+    ...ownFields(clinic, person),
+    is_admin: person.is_admin,
+    position: person.position,
+    auth_mode,
+    trustability: Number(person.trustability),
+    validated: person.validated,
+    last_sent_vcode: person.last_sent_vcode ?? "",
+    created: person.created,
+    pwd_expired: person.pwd_expired,
+    privacy_history: JSON.stringify({ privacy: { modified: person.privacy_modified } }),
+    parents: Object.fromEntries(relatives.map((relative) => [relative.id, fullName(relative)])),
+    parents_info: Object.fromEntries(relatives.map((relative) => [relative.id, ownFields(clinic, relative)])),
+    favorite_resources: person.favorite_resources,
+    preSelectLastBookedArea: person.preSelectLastBookedArea ?? null,
+    user_payment: person.user_payment ?? null,
+    user_payment_info: person.user_payment_info ?? null,
+    issues: [],
+    segments_info: [],
+    ...(mayUseBackOffice(person) ? rightsOf(person) : {}),
+  };
+};
+
+export const rightsOf = (person: Person): Record<string, number> =>
+  Object.fromEntries(rightNames.map((name) => [name, Number(person[name] ?? 0)]));
+
+const texts = new Set(textFields.concat("fname lname idnumber phone email communication".split(" ")));
+
+/** Takes a form's fields over; the text "null" clears a field, a check box arrives as true or false. */
+export const storeProfile = (clinic: Clinic, person: Person, data: Fields): void => {
+  for (const name of profileFields.split(" ")) {
+    if (!(name in data)) continue;
+    const value = text(data[name]) === "null" ? "" : text(data[name]).trim();
+    if (name === "birthday") {
+      const day = clinic.parseDate(value);
+      person.birthday = day === undefined ? "" : dateText(day, "jp").replaceAll("/", "-");
+    } else if (name === "lname2" || name === "lname_2") {
+      person.lname_2 = value;
+    } else {
+      person[name] = texts.has(name) ? value : Number(value === "true" ? 1 : value || 0) || 0;
+    }
+  }
+};

@@ -1,0 +1,36 @@
+import { readFile } from "node:fs/promises";
+import { fileURLToPath } from "node:url";
+import { demoPassword } from "./demo/people.ts";
+import { type PlatformOptions, startPlatform } from "./server.ts";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+const port = Number(process.env.PORT || 8080);
+
+const hotReload = async (): Promise<Partial<PlatformOptions>> => {
+  const { createServer } = await import("vite");
+  const vite = await createServer({ root, appType: "custom", server: { middlewareMode: true } });
+  return {
+    appPage: async (url) => vite.transformIndexHtml(url, await readFile(`${root}index.html`, "utf8")),
+    appFiles: vite.middlewares,
+  };
+};
+
+if (!Number.isInteger(port) || port < 0 || port > 65_535) {
+  console.error(`PORT is "${process.env.PORT}", which is no port number.`);
+  process.exit(1);
+}
+
+try {
+  const app = process.argv.includes("--dev") ? await hotReload() : { dist: `${root}dist` };
+  const { url } = await startPlatform({ port, ...app });
+  console.log(`
+  ${url}/kiv/index.php
+
+  Sign in as   patient@demo.example, operator@demo.example or doctor@demo.example
+  Password     ${demoPassword}
+`);
+} catch (error) {
+  const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+  console.error(taken ? `Port ${port} is taken. Choose another one: PORT=8081 npm start` : error);
+  process.exit(1);
+}
