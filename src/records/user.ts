@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER, type RequestOptions } from "../core/requests.ts";
 import { readRecord } from "../core/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
 import { PersonRecord } from "./person-record.ts";
 import { fullName, type UserFields } from "./user-fields.ts";
 
@@ -70,7 +71,9 @@ export class User extends PersonRecord {
     const { __utmz } = this.app.querystring;
     const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
     const ajax = { options: { method: "POST" as const }, data: body };
-    return asRelative ? { searchPath: `users/${data.parentid}/children`, ajax } : { fetch_fn: "register_user", ajax };
+    return asRelative
+      ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ajax }
+      : { fetch_fn: "register_user", ajax };
   }
 
   private update(data: UserData): RequestOptions {
@@ -83,7 +86,7 @@ export class User extends PersonRecord {
 
   private put(path: string, data: object, options: Partial<RequestOptions> = {}): RequestOptions {
     const ajax = { options: { method: "PUT" as const }, data: { ...data } };
-    return { searchPath: `users/${this.id}${path}`, ajax, ...options };
+    return { searchPath: `users/${pathSegment(this.id)}${path}`, ajax, ...options };
   }
 
   private takeSaved(answer: ResponseEnvelope, data: UserData): ResponseEnvelope {
@@ -105,7 +108,7 @@ export class User extends PersonRecord {
 
   async completeProfile(data: UserData, userid: Id): Promise<ResponseEnvelope> {
     const answer = await this.app.ajaxRest({
-      searchPath: `users/${userid}`,
+      searchPath: `users/${pathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
     });
     const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
@@ -114,7 +117,7 @@ export class User extends PersonRecord {
 
   async destroy(): Promise<ResponseEnvelope> {
     const answer = await this.app.ajaxRest({
-      searchPath: `users/${this.id}`,
+      searchPath: `users/${pathSegment(this.id)}`,
       ajax: { options: { method: "DELETE" } },
     });
     if (answer.result === "OK") this.trigger("sync", this, answer);
@@ -198,7 +201,7 @@ export class User extends PersonRecord {
   }
 
   private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {
-    const searchPath = `users/${this.app.getLoggedUserId()}/_favorite_resource`;
+    const searchPath = `users/${pathSegment(this.app.getLoggedUserId())}/_favorite_resource`;
     const answer = await accepted(this.app.ajaxRest<UserFields>({ ...request, searchPath }));
     this.app.getLoggedUser().set(answer.return ?? {});
     return answer;
@@ -207,7 +210,7 @@ export class User extends PersonRecord {
   async deleteUserPayments(): Promise<ResponseEnvelope> {
     const payment = this.app.getLoggedUser().get("user_payment");
     if (empty(payment?.user_paymentid)) return Promise.reject();
-    const searchPath = `user_payments/${payment?.user_paymentid}`;
+    const searchPath = `user_payments/${pathSegment(payment?.user_paymentid)}`;
     const answer = await accepted(this.app.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } } }));
     this.set({ user_payment: null });
     this.app.getLoggedUser().set({ user_payment: null });
@@ -216,7 +219,7 @@ export class User extends PersonRecord {
 
   /** Puts the end of an idle session off. */
   async extendSession(): Promise<ResponseEnvelope> {
-    const searchPath = `users/${this.get("userid")}/sessions`;
+    const searchPath = `users/${pathSegment(this.get("userid"))}/sessions`;
     const request = { searchPath, ajax: { options: { method: "GET" as const } } };
     const answer = await accepted(this.app.ajaxRest<UserFields["session"]>(request));
     this.set({ session: answer.return });
@@ -226,7 +229,7 @@ export class User extends PersonRecord {
 
   searchUserRest(options: RequestOptions = {}): Promise<ResponseEnvelope<UserFields>> {
     return this.app.ajaxRest({
-      searchPath: `users/${this.id}`,
+      searchPath: `users/${pathSegment(this.id)}`,
       ajax: { options: { method: "GET" } },
       loading: { enabled: true },
       ...options,
@@ -312,7 +315,7 @@ export function registerUserRecords(KIV: Kiv): void {
     },
     "user:entity": async (userid) => {
       const user = newUser();
-      await user.fetch(KIV, { searchPath: `users/${userid}` });
+      await user.fetch(KIV, { searchPath: `users/${pathSegment(userid)}` });
       return user;
     },
     "user:entities:new": newUsers,
