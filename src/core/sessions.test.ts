@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { sessionKiv } from "./session-testing.ts";
+
+const oneTimeUser = { onetime_user: 1 } as const;
+const OK = { result: "OK" } as const;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_700_000_000_000 });
+  vi.spyOn(window, "alert").mockImplementation(() => {});
+});
+afterEach(() => vi.useRealTimers());
+
+test("nothing of the person before stays with the next one", () => {
+  const { KIV, signIn } = sessionKiv();
+  signIn({ is_admin: 4, is_allowed_to_access_sensitive_data: 1, fname: "Olga" });
+  signIn({ userid: 8, fname: "Ana" }, "s2");
+  expect(KIV.getLoggedUserData()).toMatchObject({ id: 8, fname: "Ana", sessionid: "s2" });
+  expect(KIV.isAdminLoggedIn()).toBe(false);
+  expect(KIV.getLoggedUserDataField("is_allowed_to_access_sensitive_data")).toBeUndefined();
+  expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s2");
+  KIV.setSession();
+  expect(KIV.isLoggedIn()).toBe(false);
+  expect(KIV.permanentLocalStorage.has("sessionid")).toBe(false);
+});
+
+describe("a one-time user", () => {
+  test("goes on counting after a reload, and is signed out when the time is over", async () => {
+    const { KIV, signIn, changePage } = sessionKiv({ answers: { logout: OK } });
+    signIn(oneTimeUser);
+    KIV.localStorage.set("OneTimeUserCountdownKillSession", Date.now() / 1000 - 1000);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(199_000);
+    expect(KIV.isLoggedIn()).toBe(true);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(KIV.isLoggedIn()).toBe(false);
+    expect(changePage.mock.lastCall).toMatchObject([
+      "profile",
+      "profile/ot_registration",
+      null,
+      null,
+      { type: "warning" },
+    ]);
+  });
+
+  test.each([
+    ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
+    ["cannot be reached", {}],
+  ])("is signed out on expiry also when the platform %s", async (_case, answers) => {
+    const { KIV, signIn, place } = sessionKiv({ answers, querystring: { otupost: "1" } });
+    signIn(oneTimeUser);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(1_200_000);
+    expect(KIV.isLoggedIn()).toBe(false);
+    expect(place()).toBe("search");
+  });
+
+  test("is signed out on expiry also when the platform never answers", async () => {
+    const { KIV, signIn, place } = sessionKiv();
+    KIV.ajax = () => new Promise(() => {});
+    signIn(oneTimeUser);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(1_215_000);
+    expect([KIV.isLoggedIn(), place()]).toEqual([false, "profile profile/ot_registration"]);
+  });
+
+  test("takes the clock along when the session ends", async () => {
+    const { KIV, signIn } = sessionKiv({ answers: { logout: OK } });
+    signIn(oneTimeUser);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(600_000);
+    KIV.resetSession();
+    signIn({ ...oneTimeUser, userid: 9 }, "s2");
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(1_100_000);
+    expect(KIV.getLoggedUserId()).toBe(9);
+  });
+});
+
+test("the limits of a session reach whoever watches them, also one who comes later", () => {
+  const { KIV, signIn } = sessionKiv();
+  const idle = vi.fn();
+  const absolute = vi.fn();
+  signIn({ session: { idle_expiration: 500, idle_duration: 60, absolute_expiration: 900 } });
+  KIV.handleIdleExpiration = idle;
+  KIV.handleAbsoluteExpiration = absolute;
+  expect(idle.mock.lastCall).toEqual([500, 60]);
+  expect(absolute.mock.lastCall?.[0]).toBe(900);
+  KIV.resetSession();
+  expect([idle.mock.lastCall?.[0], absolute.mock.lastCall?.[0]]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ["a patient, by 0", { validation_required: 0 }, { is_admin: 0 }, true],
+  ["no patient without the setting", {}, { is_admin: 0 }, false],
+  ["an operator whose code is too old", { backofficeUsersVcodeEnabled: 50 }, { is_admin: "4", validated: 40 }, true],
+  ["no operator with a newer code", { backofficeUsersVcodeEnabled: 50 }, { is_admin: 4, validated: 60 }, false],
+])("contacts are validated for %s", (_case, settings, user, expected) => {
+  const { KIV, signIn } = sessionKiv({ settings });
+  signIn(user);
+  expect(KIV.isValidationEnabled()).toBe(expected);
+});
+
+test.each([
+  [
+    "the summary of a booking",
+    { anchorPage: "availabilities", anchorPageRoute: "summary" },
+    {},
+    "availabilities summary",
+  ],
+  [
+    "a doctor's agenda",
+    { anchorPage: "agenda", anchorPageRoute: "5/summary" },
+    { position: "resource" },
+    "agenda 5/summary",
+  ],
+  ["a doctor", { anchorPage: "search" }, { position: "resource" }, "agenda"],
+  ["an operator", { anchorPage: "search" }, {}, "patients query/&"],
+])("a back-office user lands on %s", (_case, stored, user, expected) => {
+  const { KIV, signIn, place } = sessionKiv();
+  signIn({ is_admin: 4, ...user });
+  for (const [key, value] of Object.entries(stored)) KIV.localStorage.set(key, value);
+  KIV.notUserLandingPageAfterLogin();
+  expect(place()).toBe(expected);
+});
