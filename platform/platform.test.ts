@@ -122,6 +122,7 @@ it("names what the app should not have sent, and keeps it in the log", async () 
   const cases: [path: string, named: string][] = [
     ["/api/v3/demo/activities?typologyid=10&colour=red", "colour"],
     ["/api/v3/demo/nowhere", "nowhere"],
+    ["/api/v3/demo/users/%E0%A4%A", "%E0%A4%A"],
     ["/api/v3/elsewhere/activities", "elsewhere"],
     ["/json.php?fn=search_everything", "search_everything"],
     ["/json.php?fn=start_new_kiv&isMobile=0&sessionid=1", "sessionid"],

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { createServer as createHttpServer } from "node:http";
 import { fileURLToPath } from "node:url";
 import { demoPassword } from "./demo/people.ts";
 import { type PlatformOptions, startPlatform } from "./server.ts";
@@ -8,8 +9,14 @@ const port = Number(process.env.PORT || 8080);
 
 const hotReload = async (): Promise<Partial<PlatformOptions>> => {
   const { createServer } = await import("vite");
-  const vite = await createServer({ root, appType: "custom", server: { middlewareMode: true } });
+  const server = createHttpServer();
+  const vite = await createServer({
+    root,
+    appType: "custom",
+    server: { middlewareMode: true, hmr: { server } },
+  });
   return {
+    server,
     appPage: async (url) => vite.transformIndexHtml(url, await readFile(`${root}index.html`, "utf8")),
     appFiles: vite.middlewares,
   };
@@ -31,6 +38,6 @@ try {
 `);
 } catch (error) {
   const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
-  console.error(taken ? `Port ${port} is taken. Choose another one: PORT=8081 npm start` : error);
+  console.error(taken ? `Port ${port} is taken. Choose another one: PORT=${port + 1} npm start` : error);
   process.exit(1);
 }

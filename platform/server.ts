@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { createApp } from "./app.ts";
@@ -21,6 +21,8 @@ export interface PlatformOptions {
   /** Folder with the built app. */
   dist?: string;
   now?: () => Date;
+  /** An unused server to listen with, for whoever has to hear of its connections too. */
+  server?: Server;
   /** Makes the app's page from the request, in place of the built one. */
   appPage?: (url: string) => Promise<string>;
   /** Sees requests for the app's files first and calls `next` for those that are not its own. */
@@ -79,8 +81,7 @@ const createState = (host: string, real: () => Date): PlatformState => {
 
 /** Starts the stand-in for the booking platform. Each one has a clinic of its own. */
 export const startPlatform = async (options: PlatformOptions): Promise<Platform> => {
-  const { port, host = "localhost", now = () => new Date(), appFiles } = options;
-  const server = createServer();
+  const { port, host = "localhost", now = () => new Date(), appFiles, server = createServer() } = options;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, host, resolve);

@@ -57,7 +57,7 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
 
   const future = [
     // Starts soon: can be checked in now.
-    add(anna, "101", "301", { areaid: "1", start: inMinutes(30) }),
+    add(anna, "101", "309", { areaid: "1", start: inMinutes(30) }),
     add(leo, "102", "306", { areaid: "1", start: inMinutes(50) }, { checked_in: timeText(now) }),
     add(anna, "102", "301", on("301", 2), { summary: "About my blood pressure values" }),
     add(anna, "301", "303", on("303", 9, 1)),
@@ -99,7 +99,9 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
   // Elena Marchetti's and Paolo Ferrante's agendas are never empty.
   const others = ["1009", "1010", "1011", "1012", "1013", "1015"].flatMap((userid, position) => [
     add(userid, "102", "301", { areaid: "1", start: startOfDay(now) + 9 * HOUR + position * 40 * MINUTE }),
-    add(userid, "201", "302", on("302", position + 1, 6), { is_pending: position % 3 ? approved : confirmed }),
+    add(userid, "201", "302", on("302", position + 1, position + 2), {
+      is_pending: position % 3 ? approved : confirmed,
+    }),
     add(userid, "101", "301", on("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 

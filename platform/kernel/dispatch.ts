@@ -24,6 +24,14 @@ const everyRequest = new Set(
 
 const segments = (path: string) => path.split("/").filter(Boolean);
 
+const decoded = (segment: string): string => {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    throw mistake(`"${segment}" is not encoded as a part of an address.`);
+  }
+};
+
 /** Parts of the path by name, or nothing when the endpoint has another path. */
 const matchPath = (pattern: string, path: string): Record<string, string> | undefined => {
   const wanted = segments(pattern);
@@ -32,7 +40,7 @@ const matchPath = (pattern: string, path: string): Record<string, string> | unde
   const named: Record<string, string> = {};
   for (const [position, part] of wanted.entries()) {
     const value = given[position] ?? "";
-    if (part.startsWith(":")) named[part.slice(1)] = decodeURIComponent(value);
+    if (part.startsWith(":")) named[part.slice(1)] = decoded(value);
     else if (part !== value) return undefined;
   }
   return named;

@@ -62,6 +62,8 @@ export const addPages = (
 
   app.get("/demo/embed.html", async (context) => context.html(await demoFile("embed.html")));
 
+  app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
+
   app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
   app.post("/demo/identity", async (context) => {
     const form = new URLSearchParams(await context.req.text());

@@ -40,7 +40,7 @@ export const reviews: Endpoint[] = [
 
   rest("GET", "haldencertifications/_scores", "unchecked", {}, ({ clinic }) =>
     ok({
-      url: `http://${clinic.host}/demo/clinic.html`,
+      url: `http://${clinic.host}/demo/embed.html`,
       stars: 4.5,
       certificate_value: 91,
       total_opinion_count: 1284,
