@@ -46,9 +46,11 @@ export function UiButton(props: UiButtonProps) {
       onClick={() => !off && onClick?.()}
       data-e2eid={props.e2eid}
     >
-      {icon && <UiIcon name={icon} size="medium" />}
-      {children}
-      {loading && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
+      <span className={classes("ui-button__content", size === "small" && "ui-button__content--small")}>
+        {icon && <UiIcon name={icon} size="medium" />}
+        {children}
+        {loading && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
+      </span>
     </button>
   );
 }

@@ -16,14 +16,14 @@ interface ChoiceListProps<Option extends UiOption> {
 }
 
 /** From this length on, only the rows in view are drawn, and the list scrolls in a box of its own. */
-const LONG = 100;
-const ROW_HEIGHT = 41;
+export const LONG_LIST = 100;
+export const ROW_HEIGHT = 41;
 
 // The list reports a choice also when the chosen row is clicked again: callers close their dialog on it.
 const reportEveryChoice = { allowDuplicateSelectionEvents: true };
 
 export function ChoiceList<Option extends UiOption>({ options, selected, onSelect, label }: ChoiceListProps<Option>) {
-  const long = options.length > LONG;
+  const long = options.length > LONG_LIST;
   const rows = options.map((option, id) => ({ id, option, checked: option.value === selected?.value }));
   const list = (
     <ListBox

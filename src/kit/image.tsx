@@ -4,6 +4,10 @@ import type { UiImageSize } from "./theme.ts";
 export function UiImage({ src, alt = "", size = "small" }: { src: string; alt?: string; size?: UiImageSize }) {
   if (!src) return null;
   return (
-    <img src={src} alt={alt} style={{ height: `var(--ui-image-${size}, var(--ui-image-medium))`, width: "auto" }} />
+    <img
+      src={src}
+      alt={alt}
+      style={{ height: `var(--ui-image-${size}, var(--ui-image-medium))`, width: "auto", objectFit: "contain" }}
+    />
   );
 }

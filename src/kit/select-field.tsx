@@ -1,6 +1,6 @@
 import { useContext, useId, useRef, useState } from "react";
 import { t } from "../core/translator.ts";
-import { ChoiceList, type UiOption } from "./choice-list.tsx";
+import { ChoiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choice-list.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";
 import { FieldContext, FieldError } from "./field.tsx";
@@ -24,6 +24,10 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   const row = useRef<HTMLButtonElement>(null);
   const { labelId } = useContext(FieldContext);
   const id = useId();
+
+  const long = options.length > LONG_LIST;
+  // The dialog keeps its height while the filter shortens the list, so that no row moves from under the finger.
+  const listHeight = `${Math.min(options.length * ROW_HEIGHT, long ? 320 : 180)}px`;
 
   const searched = filter.toLowerCase();
   const found = searched ? options.filter((option) => option.label.toLowerCase().includes(searched)) : options;
@@ -60,7 +64,14 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         </span>
       </button>
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
-      <UiDialog open={open} title={title} label={t("Select")} onClose={() => setOpen(false)} anchorEl={row.current}>
+      <UiDialog
+        open={open}
+        title={title}
+        label={t("Select")}
+        maxHeight={long ? "500px" : undefined}
+        onClose={() => setOpen(false)}
+        anchorEl={row.current}
+      >
         <UiDialog.Content>
           {showFilter && (
             <UiTextInput
@@ -71,13 +82,15 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
               onChange={setFilter}
             />
           )}
-          {found.length ? (
-            <ChoiceList options={found} selected={chosen} onSelect={choose} label={title} />
-          ) : (
-            <div role="status">
-              <UiText>{t("No Results")}</UiText>
-            </div>
-          )}
+          <div style={{ minHeight: listHeight }}>
+            {found.length ? (
+              <ChoiceList options={found} selected={chosen} onSelect={choose} label={title} />
+            ) : (
+              <div role="status">
+                <UiText>{t("No Results")}</UiText>
+              </div>
+            )}
+          </div>
         </UiDialog.Content>
       </UiDialog>
     </div>
