@@ -90,16 +90,22 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     return history.start(window.location.pathname);
   }
 
+  function openStartPage(...arrival: [anchorPage?: string, anchorRoute?: string, alert?: AlertOptions | null]): void {
+    const first = KIV.getFirstActivePage();
+    const hasStart = Object.hasOwn(pages, first.page) || KIV.isLoggedIn();
+    const [page, route] = hasStart ? [first.page, first.route] : ["login"];
+    KIV.changePage(page, route, ...arrival, null, null, null, false, false, true);
+  }
+
   async function openFirstPage(start: StartResult): Promise<void> {
     const { anchorPage, anchorRoute, alert } = start;
     const target = start.page ? formatPageRoute(KIV, start.page, start.route) : undefined;
     const loading = target && KIV.pageLoader(KIV, target.page);
     if (!target || !loading) {
       if (startRouting()) return;
-      // A page without code may be named by the hosting page; only a route was asked for by a person.
-      const first = KIV.getFirstActivePage();
-      if (target && start.route) openTypedRoute(start.route);
-      else KIV.changePage(first.page, first.route, null, null, null, null, null, null, false, false, true);
+      // A page may also be named by the hosting page, or stand first in the menu; a route was asked for by a person.
+      if (target && start.route) openTypedRoute(KIV.getCurrentRoute() || target.route);
+      else openStartPage(anchorPage, anchorRoute, alert);
       return;
     }
     try {

@@ -1,7 +1,6 @@
 import { View } from "../screen/index.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
-import { reloadPage } from "./leave-page.ts";
 import template from "./page-problem.hbs";
 import { pages } from "./pages.ts";
 import { t } from "./translator.ts";
@@ -35,16 +34,16 @@ class PageProblem extends View {
 const open = (KIV: Kiv, page: string, route?: string) => () =>
   KIV.changePage(page, route, null, null, null, null, null, null, false, false, true);
 
-/** A way on from a page that cannot be shown. */
-function wayOn(KIV: Kiv, page: string): Action {
-  const first = KIV.getFirstActivePage();
-  if (first.page !== page && Object.hasOwn(pages, first.page)) {
-    return { label: t("Page Problem To Start"), run: open(KIV, first.page, first.route) };
-  }
-  return KIV.isLoggedIn() || page === "login"
-    ? { label: t("Retry"), run: reloadPage }
-    : { label: t("Page Problem To Login"), run: open(KIV, "login") };
+/** The page on which the menu begins, when the app has it. */
+function startPage(KIV: Kiv): Action[] {
+  const { page, route } = KIV.getFirstActivePage();
+  return Object.hasOwn(pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
 }
+
+const signInOrOut = (KIV: Kiv): Action =>
+  KIV.isLoggedIn()
+    ? { label: t("Logout"), run: () => KIV.LM.doLogout() }
+    : { label: t("Page Problem To Login"), run: open(KIV, "login") };
 
 function show(KIV: Kiv, page: string, texts: { title: string; text: string }, actions: Action[]): void {
   // The person has left the page before, also for the links that lead back to it.
@@ -54,10 +53,12 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
 }
 
 export const showUnknownPage = (KIV: Kiv, page: string): void =>
-  show(KIV, page, { title: t("Page Unknown Title"), text: t("Page Unknown Text") }, [wayOn(KIV, page)]);
+  show(KIV, page, { title: t("Page Unknown Title"), text: t("Page Unknown Text") }, [
+    startPage(KIV)[0] ?? signInOrOut(KIV),
+  ]);
 
 export const showFailedPage = (KIV: Kiv, page: string, route: string): void =>
   show(KIV, page, { title: t("Page Failed Title"), text: t("Page Failed Text") }, [
     { label: t("Retry"), run: open(KIV, page, route) },
-    wayOn(KIV, page),
+    ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
   ]);
