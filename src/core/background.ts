@@ -34,7 +34,12 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
 
   const fetchReservations = async () => {
     const querystring = { pastRes: true, pager_limit: 0, userid: KIV.getLoggedUserId() };
-    const answer = await KIV.ajaxRest({ searchPath: "reservations", querystring, loading: { enabled: false } });
+    const answer = await KIV.ajaxRest({
+      searchPath: "reservations",
+      querystring,
+      ajax: { options: { method: "GET" } },
+      loading: { enabled: false },
+    });
     if (answer.result === "OK") record("reservations");
   };
 

@@ -106,6 +106,7 @@ export const checkinBanner = (KIV: Kiv) => ({
     const answer = await KIV.ajaxRest<ListReturn<CheckinReservation>>({
       searchPath: "reservations",
       querystring: { checkinable: 1, pager_limit: 0, userid: KIV.getLoggedUserId() },
+      ajax: { options: { method: "GET" } },
       bypassCheckResponse: true,
       loading: { enabled: false },
     });

@@ -5,7 +5,8 @@ import { NO_ANSWER, type RequestOptions } from "../core/requests.ts";
 import { readRecord } from "../core/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { PersonRecord } from "./person-record.ts";
+import { accepted } from "./accepted-answer.ts";
+import { HealthRecordUser } from "./health-record-user.ts";
 import { fullName, type UserFields } from "./user-fields.ts";
 
 export type { StoredPayment, UserFields } from "./user-fields.ts";
@@ -50,7 +51,7 @@ interface PrivacyHistory {
 }
 
 /** A person: the signed-in user, or a patient that a page has loaded. */
-export class User extends PersonRecord {
+export class User extends HealthRecordUser {
   /** What must be mended before the data can be sent: text keys by field. */
   validate(data: UserData): { fname?: string; privacy?: string } | undefined {
     const errors: { fname?: string; privacy?: string } = {};
@@ -100,7 +101,7 @@ export class User extends PersonRecord {
   }
 
   /** The signed-in record takes the data too when it is the same person's. */
-  private take(data: UserFields): void {
+  protected take(data: UserFields): void {
     this.set(data);
     const signedIn = this.app.getLoggedUser();
     if (signedIn !== this && sameId(signedIn.id, this.id)) signedIn.set(data);
@@ -267,12 +268,6 @@ export class User extends PersonRecord {
   static getSelectedReservationUserid(people: Record<string, ReservationUser>): string | undefined {
     return Object.values(people).find(({ selected }) => selected)?.id;
   }
-}
-
-/** Rejects with any answer but "OK". */
-async function accepted<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
-  const answer = await request;
-  return answer.result === "OK" ? answer : Promise.reject(answer);
 }
 
 export class Users extends BaseCollection<User> {

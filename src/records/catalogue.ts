@@ -1,0 +1,217 @@
+import { BaseCollection, BaseModel } from "../core/base-records.ts";
+import type { Flag, Id } from "../core/envelope.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
+import { escapeMarkup } from "../utilities/text.ts";
+import type { Digits } from "./reservation-fields.ts";
+
+declare module "../core/instance-settings.ts" {
+  interface InstanceSettings {
+    insurancesGroupedByTags: Flag;
+  }
+}
+
+/** An entry of the clinic's catalogue, with whatever else the platform sends about it. */
+interface Entry {
+  id?: Id;
+  [field: string]: unknown;
+}
+
+export interface ActivityFields extends Entry {
+  activityid?: Id | null;
+  activityTitle?: string;
+  /** 1: another name of the same activity. */
+  isActivityWebTitle?: Flag;
+}
+
+export class Activity extends BaseModel<ActivityFields> {
+  override defaults(): ActivityFields {
+    return { activityid: null, activityTitle: "", isActivityWebTitle: 0 };
+  }
+  override getIdFieldName(): string {
+    return "activityid";
+  }
+}
+
+export class Activities extends BaseCollection<Activity> {
+  override readonly fetch_fn = "search_activities";
+  override readonly searchPath = "activities";
+  override get model() {
+    return Activity;
+  }
+}
+
+export interface TypologyFields extends Entry {
+  typologyid?: Id | null;
+  typologyTitle?: string;
+}
+
+export class Typology extends BaseModel<TypologyFields> {
+  override defaults(): TypologyFields {
+    return { typologyid: null, typologyTitle: "" };
+  }
+  override getIdFieldName(): string {
+    return "typologyid";
+  }
+}
+
+export class Typologies extends BaseCollection<Typology> {
+  override readonly fetch_fn = "search_typologies";
+  override readonly searchPath = "typologies";
+  override get model() {
+    return Typology;
+  }
+}
+
+export interface ResourceFields extends Entry {
+  resourceid?: Id | null;
+  /** The doctor's id outside the catalogue, for example among the favourites. */
+  machid?: Id | null;
+  resourceName?: string;
+  isHiddenResourceByTypology?: Flag;
+  isHiddenResourceByInsurance?: Flag;
+  isAuxiliary?: Flag;
+}
+
+/** A doctor, or a machine that can be booked. */
+export class Resource extends BaseModel<ResourceFields> {
+  override preinitialize(...args: Parameters<BaseModel["preinitialize"]>): void {
+    super.preinitialize(...args);
+    // Both ids may arrive at once, in any order; `machid` decides.
+    this.on("change:resourceid change:machid", () => {
+      const machid = this.get("machid");
+      if (!empty(machid)) this.set({ id: machid });
+    });
+  }
+  override defaults(): ResourceFields {
+    return { resourceid: null, resourceName: "" };
+  }
+  override getIdFieldName(): string {
+    return "resourceid";
+  }
+}
+
+const mayBeChosen = (resource: ResourceFields) =>
+  [resource.isHiddenResourceByTypology, resource.isHiddenResourceByInsurance, resource.isAuxiliary].every(empty);
+
+export class Resources extends BaseCollection<Resource> {
+  override readonly fetch_fn = "search_resources";
+  override readonly searchPath = "resources";
+  override get model() {
+    return Resource;
+  }
+  /** One doctor's `resourceid` can be another's `machid`: only the final id tells whether two entries are the same. */
+  override modelId(fields: ResourceFields): unknown {
+    return fields.id;
+  }
+  override specializeParse(list: ResourceFields[]): ResourceFields[] {
+    const showsAll = this.app.config.isPortalInstance() && this.app.isAdminLoggedIn();
+    return showsAll ? list : list.filter(mayBeChosen);
+  }
+}
+
+export interface InsuranceFields extends Entry {
+  insuranceid?: Id | null;
+  insuranceid_title?: string;
+  insurance_title?: string;
+  /** Groups of the insurance; a list once parsed. */
+  tags?: string | string[] | null;
+}
+
+export class Insurance extends BaseModel<InsuranceFields> {
+  override defaults(): InsuranceFields {
+    return { insuranceid: null, insuranceid_title: "" };
+  }
+  override getIdFieldName(): string {
+    return "insuranceid";
+  }
+  override specializeParse(data: InsuranceFields): void {
+    const { tags } = data;
+    const isGrouped = !empty(this.app.config.getInstanceConfig("insurancesGroupedByTags"));
+    if (!isGrouped || empty(tags)) data.tags = [];
+    else if (typeof tags === "string") data.tags = tags.split(",");
+  }
+}
+
+export class Insurances extends BaseCollection<Insurance> {
+  override readonly fetch_fn = "search_insurances";
+  override readonly searchPath = "insurances";
+  override get model() {
+    return Insurance;
+  }
+}
+
+export interface AreaFields extends Entry {
+  areaid?: Id | null;
+  areaTitle?: string;
+  webTitle?: string;
+  address?: string;
+  latitude?: Digits;
+  longitude?: Digits;
+  face_img_link?: string;
+}
+
+/** A point on a map with the markup of its label. */
+export interface AreaCoordinates {
+  latitude?: Digits;
+  longitude?: Digits;
+  title: string;
+}
+
+/** A place of the clinic. */
+export class Area extends BaseModel<AreaFields> {
+  override defaults(): AreaFields {
+    return { areaid: null, areaTitle: "" };
+  }
+  override getIdFieldName(): string {
+    return "areaid";
+  }
+
+  getCoordinatesObj(): AreaCoordinates {
+    const { areaid, areaTitle, address, latitude, longitude } = this.attributes;
+    const route = escapeMarkup(`#find_location/area/${pathSegment(areaid)}`);
+    const title = `<a href="${route}"><b>${escapeMarkup(areaTitle)}</b><br>${escapeMarkup(address)}</a>`;
+    return { latitude, longitude, title };
+  }
+
+  getFormattedAreaTitle(): string {
+    const { webTitle, areaTitle } = this.attributes;
+    return (empty(webTitle) ? areaTitle : webTitle) || "";
+  }
+
+  getRightAreaImg(): string {
+    return this.get("face_img_link") || `${this.app.config.getKivImageBaseUrl()}/default-img-location.jpg`;
+  }
+}
+
+export class Areas extends BaseCollection<Area> {
+  override readonly fetch_fn = "search_areas";
+  override readonly searchPath = "areas";
+  override get model() {
+    return Area;
+  }
+  getCoordinates(): AreaCoordinates[] {
+    return this.map((area) => area.getCoordinatesObj());
+  }
+}
+
+export interface ProvinceFields extends Entry {
+  province?: string;
+}
+
+export class Province extends BaseModel<ProvinceFields> {
+  override defaults(): ProvinceFields {
+    return { province: "" };
+  }
+  override getIdFieldName(): string {
+    return "province";
+  }
+}
+
+export class Provinces extends BaseCollection<Province> {
+  override readonly fetch_fn = "search_provinces";
+  override readonly searchPath = "provinces";
+  override get model() {
+    return Province;
+  }
+}

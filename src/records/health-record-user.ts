@@ -1,0 +1,199 @@
+import { getDefaultDossierAuth } from "../core/dossier-auth.ts";
+import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { RequestOptions } from "../core/request-types.ts";
+import { t } from "../core/translator.ts";
+import { readRecord } from "../core/web-storage.ts";
+import { getTimestamp } from "../utilities/clock.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
+import { neverSettles } from "../utilities/pending.ts";
+import { Pollinger } from "../utilities/poller.ts";
+import { accepted } from "./accepted-answer.ts";
+import { HealthRecordPerson, isDossierSyncFresh, isRecentSync } from "./health-record-person.ts";
+import type { UserFields } from "./user-fields.ts";
+import {
+  confirmDossierPrivacyRequest,
+  confirmDossierStrongAuthRequest,
+  sendDossierOtpRequest,
+  updateDossierLastAccessRequest,
+  verifyDossierOtpRequest,
+} from "./user-requests.ts";
+
+type UserAnswer = ResponseEnvelope<UserFields>;
+
+const SYNC_INTERVAL = 10_000;
+const DOSSIER_SYNC_LIMIT = 600_000;
+const RESERVATIONS_SYNC_LIMIT = 120_000;
+
+/**
+ * The steps that open the health record, and the waits for the clinic's systems. The names with an underscore serve the
+ * newer health-record pages, which keep their own access record in the store.
+ */
+export abstract class HealthRecordUser extends HealthRecordPerson {
+  /** Sets data on this record, and on the signed-in one when it is the same person's. */
+  protected abstract take(data: UserFields): void;
+  abstract searchUserRest(options?: RequestOptions): Promise<UserAnswer>;
+
+  private takeConfirmation(id: Id, fields: UserFields | undefined, ofRelative: (keyof UserFields)[]): void {
+    if (!fields) return;
+    const confirmed = Object.fromEntries(ofRelative.map((name) => [name, fields[name]]));
+    this.take(this.isOwnId(id) ? fields : this.withRelative(id, confirmed));
+  }
+
+  private takePrivacy(id: Id, { return: fields }: UserAnswer): void {
+    const inOneStep = !empty(this.app.config.getInstanceConfig("enableLightDossierActivation"));
+    this.takeConfirmation(id, fields, inOneStep ? ["dossier_privacy", "dossier_strong_auth"] : ["dossier_privacy"]);
+  }
+
+  /** Rejects with a refusal, so that no page goes on without accepted terms. */
+  async confirmDossierPrivacy(id: Id): Promise<UserAnswer> {
+    const answer = await accepted(confirmDossierPrivacyRequest(this.app, id));
+    this.takePrivacy(id, answer);
+    return answer;
+  }
+
+  async _confirmDossierPrivacy(id: Id): Promise<Id> {
+    await this.confirmDossierPrivacy(id);
+    return id;
+  }
+
+  async confirmDossierTwoFactor(data: Record<string, unknown>, id: Id, loading = true): Promise<UserAnswer> {
+    const answer = await accepted(
+      this.app.ajaxRest<UserFields>({
+        searchPath: `users/${pathSegment(id)}/_dossier_strong_auth`,
+        ajax: { options: { method: "POST" }, data },
+        bypassCheckResponse: true,
+        loading: { enabled: loading },
+      }),
+    );
+    this.takeConfirmation(id, answer.return, ["dossier_strong_auth"]);
+    return answer;
+  }
+
+  async _confirmDossierTwoFactor(
+    id: Id,
+    identificationField: unknown,
+    episodeLegacyId: unknown,
+    loading = true,
+  ): Promise<Id> {
+    const answer = await accepted(
+      confirmDossierStrongAuthRequest(this.app, id, identificationField, episodeLegacyId, loading),
+    );
+    this.takeConfirmation(id, answer.return, ["dossier_strong_auth"]);
+    return id;
+  }
+
+  /** After a code of the clinic's own system, which counts as strong authentication. */
+  _setDossierTwoFactor(data: UserFields & { userid: Id }): void {
+    const { userid, dossier_strong_auth } = data;
+    this.set(
+      this.isOwnId(userid)
+        ? { ...data, legacy_otp_validated: true }
+        : this.withRelative(userid, { dossier_strong_auth, legacy_otp_validated: true }),
+    );
+  }
+
+  sendOTPVerification(): Promise<ResponseEnvelope> {
+    return accepted(
+      this.app.ajaxRest({
+        searchPath: `users/${pathSegment(this.id)}/_dossier_otp`,
+        ajax: { options: { method: "GET" } },
+        loading: { enabled: true },
+      }),
+    );
+  }
+
+  _sendOTPVerification(id: Id): Promise<ResponseEnvelope> {
+    return accepted(sendDossierOtpRequest(this.app, id));
+  }
+
+  confirmOTPVerification(code: string): Promise<ResponseEnvelope> {
+    return accepted(verifyDossierOtpRequest(this.app, this.id ?? "", code));
+  }
+
+  async _confirmOTPVerification(id: Id, code: string): Promise<Id> {
+    await accepted(verifyDossierOtpRequest(this.app, id, code));
+    this._renewDossierOTPExpiration();
+    return id;
+  }
+
+  private renew(name: "otp_expiration" | "subsession_expiration"): void {
+    const store = this.app.permanentLocalStorage;
+    const stored = readRecord(store.get<string>("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
+    store.set("dossierAuth", JSON.stringify({ ...stored, [name]: Math.floor(getTimestamp()) }));
+  }
+  _renewDossierOTPExpiration(): void {
+    this.renew("otp_expiration");
+  }
+  _renewDossierSubSessionExpiration(): void {
+    this.renew("subsession_expiration");
+  }
+
+  /** Without a stored password the person has to sign in again, and comes back to this page. */
+  private async isStoredPassword(password: string): Promise<boolean> {
+    const { app } = this;
+    try {
+      return await app.LM.checkPasswordStored(password);
+    } catch {
+      app.changePage("login", null, app.getCurrentPage(), app.getCurrentRoute());
+      return neverSettles();
+    }
+  }
+
+  async confirmSubSessionPassword({ password }: { password: string }): Promise<true> {
+    return (await this.isStoredPassword(password)) || Promise.reject(false);
+  }
+
+  async _confirmSubSessionPassword({ password }: { password: string }): Promise<true> {
+    if (!(await this.isStoredPassword(password))) return Promise.reject({ msg: t("Passwords do not match.") });
+    return this._confirmSubSessionBiometrics();
+  }
+
+  /** The device has recognised the person already. */
+  async _confirmSubSessionBiometrics(): Promise<true> {
+    this._renewDossierSubSessionExpiration();
+    return true;
+  }
+
+  private waitUntil(isDone: (answer: UserAnswer) => boolean, maxExecutionTime: number): Promise<UserAnswer> {
+    return Pollinger({
+      pollingFunction: () => this.searchUserRest({ loading: { enabled: false } }),
+      stopFunction: isDone,
+      timeout: SYNC_INTERVAL,
+      maxExecutionTime,
+      stopOnWindowsChange: true,
+    }).run();
+  }
+
+  /** When the clinic's system last sent the person's documents, by the platform's answer. */
+  private syncTime({ return: user }: UserAnswer, id?: Id | null): UserFields["dossier_syncd"] {
+    return this.isOwnId(id) ? user?.dossier_syncd : user?.parents_info?.[String(id)]?.dossier_syncd;
+  }
+
+  /** Rejects with the type "maxExecutionTime" when the clinic's system takes too long, as the other waits do. */
+  notifyOnDossierSynced(id?: Id | null): Promise<UserAnswer> {
+    return this.waitUntil((answer) => isRecentSync(this.syncTime(answer, id)), DOSSIER_SYNC_LIMIT);
+  }
+
+  _confirmDossierSyncronization(id?: Id | null): Promise<UserAnswer> {
+    return this.waitUntil((answer) => {
+      const dossier_syncd = this.syncTime(answer, id);
+      if (this.isOwnId(id)) this.set(answer.return ?? {});
+      else if (id && !empty(dossier_syncd)) this.set(this.withRelative(id, { dossier_syncd }));
+      return isDossierSyncFresh(this.app, dossier_syncd);
+    }, DOSSIER_SYNC_LIMIT);
+  }
+
+  notifyOnReservationsSynced(): Promise<UserAnswer> {
+    return this.waitUntil(({ return: user }) => {
+      if (user) this.set({ reservations_syncd: user.reservations_syncd });
+      return this.isReservationsSynced();
+    }, RESERVATIONS_SYNC_LIMIT);
+  }
+
+  async updateDossierLastAccess(): Promise<UserAnswer> {
+    const answer = await accepted(updateDossierLastAccessRequest(this.app, this.id ?? ""));
+    this.set(answer.return ?? {});
+    return answer;
+  }
+}

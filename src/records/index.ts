@@ -1,0 +1,22 @@
+import type { Kiv } from "../core/kiv.ts";
+import * as catalogue from "./catalogue.ts";
+import { registerCatalogueRecords } from "./catalogue-requests.ts";
+import { MultipleReservations, Reservation, Reservations, registerReservationRecords } from "./reservation.ts";
+import { registerUserRecords, User, Users } from "./user.ts";
+
+const entities = { ...catalogue, MultipleReservations, Reservation, Reservations, User, Users };
+
+declare module "../core/kiv.ts" {
+  interface AppMembers {
+    /** The record types that every page shares. */
+    Entities: typeof entities;
+  }
+}
+
+/** Makes the shared records known; pages get theirs by `KIV.request`. */
+export function registerRecords(KIV: Kiv): void {
+  KIV.Entities = entities;
+  registerUserRecords(KIV);
+  registerReservationRecords(KIV);
+  registerCatalogueRecords(KIV);
+}

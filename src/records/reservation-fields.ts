@@ -1,0 +1,118 @@
+import type { Flag, Id } from "../core/envelope.ts";
+
+/** A number that may arrive as a text of digits. */
+export type Digits = number | string;
+
+type Text =
+  | "fname"
+  | "lname"
+  | "lname2"
+  | "lname_2"
+  | "social_name"
+  | "phone"
+  | "email"
+  | "idnumber"
+  | "gender"
+  | "birthday"
+  | "start_date"
+  | "startTime"
+  | "end_date"
+  | "endTime"
+  | "start_date_day_abbr_week"
+  | "modified"
+  | "activityTitle"
+  | "activity_web_title"
+  | "typologyTitle"
+  | "areaTitle"
+  | "webTitle"
+  | "address"
+  | "city"
+  | "resourceName"
+  | "name"
+  | "resource_face_img_link"
+  | "resources_adminEmail"
+  | "insurance_title"
+  | "insuranceTitle"
+  | "payment_method"
+  | "deferred_cancel_url"
+  | "checkin_code"
+  | "res_custom_policy"
+  | "prescription_code"
+  | "prescription_priority"
+  | "prescription_doctor"
+  | "prescription_summary"
+  | "summary"
+  | "warnings"
+  | "ticket"
+  | "tags";
+
+type Code =
+  | "start_date_timestamp"
+  | "start_datetime_timestamp"
+  | "created"
+  | "latitude"
+  | "longitude"
+  | "is_pending"
+  | "payment_status"
+  | "payment_required"
+  | "payment_with_sincro"
+  | "payment_mode"
+  | "activityPrice"
+  | "online_activityPrice"
+  | "price_end"
+  | "is_confirmable"
+  | "deferred_cancel_enabled"
+  | "app_request_enable"
+  | "isHiddenArea"
+  | "isHiddenResource"
+  | "checked_in"
+  | "checked_out";
+
+type Switch =
+  | "reserved"
+  | "insurance_isHiddenPrice"
+  | "insurance_payment_disabled"
+  | "insurance_checkin_disabled"
+  | "insurance_cancellation_disabled"
+  | "is_refundable"
+  | "is_cancellable"
+  | "is_reschedulable"
+  | "is_machine"
+  | "checkin_disabled"
+  | "sincro_on";
+
+type Identity =
+  | "id"
+  | "resid"
+  | "legacyid"
+  | "reserved_legacyid"
+  | "userid"
+  | "memberid"
+  | "portal_memberid"
+  | "activityid"
+  | "typologyid"
+  | "areaid"
+  | "resourceid"
+  | "machid"
+  | "insuranceid"
+  | "bundle_setid";
+
+type Fields<Names extends string, Value> = { [Name in Names]?: Value | null };
+
+/** One appointment as the platform sends it. Pages pass it on in this plain form too. */
+export interface ReservationFields
+  extends Fields<Text, string>,
+    Fields<Code, Digits>,
+    Fields<Switch, Flag>,
+    Fields<Identity, Id> {
+  /** Once checked in, the clinic tells here where to go. */
+  checkin_info?: { code?: string | null; description?: string | null } | null;
+  bundle_set_info?: object | null;
+  refund_cancel_policy?: { cancellation_advance: Digits; refund_percent: Digits }[] | null;
+  onlineReservationPaymentRefund?: unknown;
+  messages?: unknown;
+  reminders?: unknown;
+}
+
+/** The whole number at the start of a value; NaN for a missing one, which equals no code. */
+export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);

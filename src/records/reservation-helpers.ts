@@ -1,0 +1,105 @@
+import { constants } from "../core/constants.ts";
+import type { Flag, Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { type AccessToken, TokenService } from "../core/token-service.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { objectToQueryString } from "../utilities/query.ts";
+import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { isReservationApprovedByLegacy, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
+import { secondSurname } from "./user-fields.ts";
+
+declare module "../core/instance-settings.ts" {
+  interface InstanceSettings {
+    kez111Buttons: { print_reservation?: { pay_button?: Flag } };
+    kivHideBookAgainButton: Flag;
+    reservationCustomButton2: { enabled?: Flag; url?: string };
+  }
+}
+
+/** A button of the clinic's own on an appointment, which opens for example its invoice. */
+export type CustomButton = "reservationCustomButton" | "reservationCustomButton2";
+
+const PAYABLE_METHODS: string[] = [
+  constants.PAYMENT_METHOD_PAYPAL,
+  constants.PAYMENT_METHOD_PAYMILL,
+  constants.PAYMENT_METHOD_BRAINTREE,
+  constants.PAYMENT_METHOD_BRAINTREE_3D,
+  constants.PAYMENT_METHOD_CARTASI,
+  constants.PAYMENT_METHOD_REDSYS,
+  constants.PAYMENT_METHOD_INGENICO,
+  constants.PAYMENT_METHOD_ADYEN,
+  constants.PAYMENT_METHOD_GETNET,
+  constants.PAYMENT_METHOD_PPPLUS,
+  constants.PAYMENT_METHOD_CONEKTA,
+  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
+  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
+  constants.PAYMENT_METHOD_TRANSBANK,
+];
+
+const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
+
+/** Some clinics take a payment only once their own system has the appointment (`payment_with_sincro`). */
+function isPaymentDue(reservation: ReservationFields): boolean {
+  const state = wholeNumber(reservation.is_pending);
+  const required = wholeNumber(reservation.payment_required);
+  const waitsForClinic = wholeNumber(reservation.payment_with_sincro) === 1;
+  if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && required >= FIELD_VISIBLE) return true;
+  if (required !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
+  return waitsForClinic ? isReservationApprovedByLegacy(reservation) : state === RES_TO_APPROVE;
+}
+
+function isPaymentOpen({ payment_status }: ReservationFields): boolean {
+  return payment_status === undefined || payment_status === null || wholeNumber(payment_status) === 0;
+}
+
+/** Whether the patient can pay the appointment in the app now. */
+export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
+  const { config } = KIV;
+  const showsPrice = !empty(config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  return (
+    showsPrice &&
+    (!KIV.isFromKEZ111() || !empty(config.getInstanceConfig("kez111Buttons")?.print_reservation?.pay_button)) &&
+    wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
+    (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
+    !isReservationStartPast(KIV, reservation) &&
+    !empty(reservation.activityPrice) &&
+    PAYABLE_METHODS.includes(reservation.payment_method ?? "") &&
+    isPaymentDue(reservation) &&
+    isPaymentOpen(reservation)
+  );
+}
+
+export const isBookAgainHidden = (KIV: Kiv): boolean =>
+  !empty(KIV.config.getInstanceConfig("kivHideBookAgainButton")) || !KIV.TM.isMenuPageVisibileForUserRole("search");
+
+export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
+  KIV.config.isPortalInstance() && !empty(KIV.getLoggedUserDataField("parents")) && !KIV.isFromKEZ111();
+
+export function getPatientCompleteName(reservation: ReservationFields): string {
+  const { social_name, fname, lname, lname2, lname_2 } = reservation;
+  const second = secondSurname({ lname2: lname2 ?? "", lname_2: lname_2 ?? "" });
+  return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
+}
+
+/** Rejects when no token can be had. */
+export function getCustomButtonToken(KIV: Kiv, button: CustomButton, resid: Id): Promise<AccessToken> {
+  const reason =
+    button === "reservationCustomButton" ? constants.GET_TOKEN_GET_INVOICE : constants.GET_RESERVATION_CUSTOM_DOCUMENT;
+  return TokenService(KIV, constants.GET_TOKEN_ENTITY_RESERVATION, resid, reason);
+}
+
+function customButtonAddress(KIV: Kiv, button: CustomButton): string {
+  const setting = KIV.config.getInstanceConfig(button) as { url?: string } | undefined;
+  if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
+    return String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR)[1] ?? "";
+  }
+  return setting?.url ?? "";
+}
+
+/** The address that the button opens; empty when the clinic has set none. */
+export function buildCustomButtonUrl(KIV: Kiv, button: CustomButton, { token }: Pick<AccessToken, "token">): string {
+  const address = customButtonAddress(KIV, button);
+  if (!address) return "";
+  const query = objectToQueryString({ dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0, token });
+  return `${address}&${query}${KIV.isFromKEZ111() ? `&auth_mode=${constants.AUTH_MODE_KEZ111}` : ""}`;
+}

@@ -1,0 +1,87 @@
+import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { RequestData, RequestMethod } from "../core/request-types.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
+import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+
+/** Single requests about appointments. Each resolves with the platform's answer, also with a refusal. */
+
+export interface CancellationReason {
+  value: Id;
+  label: string;
+}
+
+type Data = ReservationFields & RequestData;
+
+const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
+
+/** An appointment that the platform knows only through the clinic's system has a collection of its own. */
+const collectionOf = ({ reserved }: Data) => (wholeNumber(reserved) === 1 ? "reserved" : "reservations");
+
+const withPatient = (userid: Id | null | undefined, query: RequestData): RequestData => ({
+  ...query,
+  ...(!empty(userid) && { userid }),
+});
+
+export const createReservation = (KIV: Kiv, data: Data): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: collectionOf(data), ajax: sending("POST", data) });
+
+export const updateReservation = (KIV: Kiv, data: Data, id: Id): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
+
+/** The first appointment takes the place of the second. */
+export const replaceReservationById = (KIV: Kiv, resid: Id, replaceable_resid: Id): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({
+    searchPath: `reservations/${pathSegment(resid)}/_replace`,
+    ajax: sending("PUT", { replaceable_resid }),
+  });
+
+export const deleteReservation = (KIV: Kiv, resid: Id, querystring: RequestData): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}`, querystring, ajax: sending("DELETE") });
+
+export const getReservationById = (
+  KIV: Kiv,
+  resid: Id,
+  userid?: Id | null,
+  query: RequestData = {},
+): Promise<ResponseEnvelope<ReservationFields>> =>
+  KIV.ajaxRest({
+    searchPath: `reservations/${pathSegment(resid)}`,
+    querystring: withPatient(userid, query),
+    ajax: sending("GET"),
+  });
+
+export const searchReservations = (
+  KIV: Kiv,
+  userid?: Id | null,
+  query: RequestData = {},
+): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
+  KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
+
+/** The reasons are the same for everybody, so the request names no session. */
+export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>
+  KIV.ajaxRest({ searchPath: "reservations/_cancellation_reasons", ajax: sending("GET") }, false);
+
+/** Holds a free slot while its booking is being completed. */
+export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: "availabilities/_lock", ajax: sending("POST", slot) });
+
+export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`, ajax: sending("PUT") });
+
+/** The caller examines the answer, exceptions included. */
+export const uploadReservationDocument = (
+  KIV: Kiv,
+  document: RequestData | FormData,
+  resid: Id,
+): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({
+    searchPath: `reservations/${pathSegment(resid)}/downloads`,
+    ajax: {
+      options: { method: "POST" },
+      data: document,
+      headers: { "Content-Type": "application/x-www-form-urlencoded" },
+    },
+    bypassCheckResponse: true,
+  });

@@ -1,0 +1,185 @@
+import { constants } from "../core/constants.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { phraseKeys, t } from "../core/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { humanDateToDateObj } from "../utilities/human-dates.ts";
+import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+
+/** Whether the patient can confirm the appointment (`is_confirmable`). */
+export const ReservationConfirmability = {
+  notConfirmable: 0,
+  /** The button shows, but does nothing yet. */
+  confirmableOutOfTimeWindow: 1,
+  confirmable: 2,
+} as const;
+
+const {
+  RES_APPROVED,
+  RES_TO_APPROVE,
+  RES_USER_CONFIRMED,
+  RES_USER_CANCELLED,
+  RES_ADMIN_CANCELLED,
+  RES_COMPLETED,
+  RES_NO_SHOW,
+} = constants;
+const ACTIVE: number[] = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED];
+const CANCELLED: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED];
+const OFFLINE: number[] = [
+  constants.KIV_PAYMENT_MODE_OFFLINE_CREDIT_CARD,
+  constants.KIV_PAYMENT_MODE_OFFLINE_WIRE_TRANSFER,
+  constants.KIV_PAYMENT_MODE_OFFLINE_CHECK,
+  constants.KIV_PAYMENT_MODE_OFFLINE_CASH,
+  constants.KIV_PAYMENT_MODE_OFFLINE_OTHER,
+];
+
+type Reservation = ReservationFields;
+const stateOf = (reservation: Reservation) => wholeNumber(reservation.is_pending);
+
+export const isReservationActive = (reservation: Reservation) => ACTIVE.includes(stateOf(reservation));
+export const isReservationCancelled = (reservation: Reservation) => CANCELLED.includes(stateOf(reservation));
+export const isReservationNoShow = (reservation: Reservation) => stateOf(reservation) === RES_NO_SHOW;
+export const isReservationCompleted = (reservation: Reservation) => stateOf(reservation) === RES_COMPLETED;
+export const isReservationApproved = (reservation: Reservation) => stateOf(reservation) === RES_APPROVED;
+export const isReservationUserConfirmed = (reservation: Reservation) => stateOf(reservation) === RES_USER_CONFIRMED;
+export const isReservationToApprove = (reservation: Reservation) => stateOf(reservation) === RES_TO_APPROVE;
+export const isReservationApprovedByLegacy = (reservation: Reservation) => !empty(reservation.legacyid);
+export const isBundleReservation = (reservation: Reservation) => !empty(reservation.bundle_set_info);
+
+export const pickActiveReservations = (list: Reservation[]) => list.filter(isReservationActive);
+export const pickCancelledReservations = (list: Reservation[]) => list.filter(isReservationCancelled);
+
+/** On the device's clock, as the appointment lists show it. */
+export const getReservationStartDate = (KIV: Kiv, { start_date, startTime }: Reservation): Date =>
+  humanDateToDateObj(KIV, start_date ?? "", startTime);
+
+const startSeconds = (KIV: Kiv, reservation: Reservation) => getReservationStartDate(KIV, reservation).getTime() / 1000;
+
+export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservation[] {
+  const now = Math.floor(Date.now() / 1000);
+  return list.filter((reservation) => startSeconds(KIV, reservation) > now);
+}
+
+export function pickPastReservations(KIV: Kiv, list: Reservation[]): Reservation[] {
+  const now = Math.floor(Date.now() / 1000);
+  return list.filter((reservation) => startSeconds(KIV, reservation) < now);
+}
+
+export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): boolean =>
+  getReservationStartDate(KIV, reservation).getTime() < Date.now();
+
+export const isReservationBeforeToday = (KIV: Kiv, { start_date }: Reservation): boolean =>
+  humanDateToDateObj(KIV, start_date ?? "").getTime() < new Date().setHours(0, 0, 0, 0);
+
+export const isReservationPaymentDisabled = (reservation: Reservation) => empty(reservation.payment_required);
+export const isPaymentCompulsory = (reservation: Reservation) =>
+  wholeNumber(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
+export const isOfflinePaymentMode = (reservation: Reservation) =>
+  OFFLINE.includes(wholeNumber(reservation.payment_mode));
+
+export const isReservationCancellable = (reservation: Reservation): boolean =>
+  wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
+  empty(reservation.insurance_cancellation_disabled) &&
+  !empty(reservation.is_cancellable);
+
+const remoteness = (reservation: Reservation) => wholeNumber(reservation.isHiddenArea);
+export const isOnSiteReservation = (reservation: Reservation) =>
+  remoteness(reservation) === constants.ACTIVITY_NOT_REMOTE;
+export const isRemoteReservation = (reservation: Reservation) => !isOnSiteReservation(reservation);
+export const isRemoteBaseReservation = (reservation: Reservation) =>
+  remoteness(reservation) === constants.ACTIVITY_REMOTE_BASE;
+export const isRemoteMeetingReservation = (reservation: Reservation) =>
+  remoteness(reservation) === constants.ACTIVITY_REMOTE_MEETING;
+export const isReservationNotDeferred = (reservation: Reservation) =>
+  wholeNumber(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
+
+/** Whether the appointment's doctor may be named. */
+export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation): boolean =>
+  KIV.config.isSearchWidgetEnabled("resources") &&
+  !wholeNumber(reservation.isHiddenResource) &&
+  empty(reservation.is_machine) &&
+  !KIV.isFromKEZ111();
+
+/** Text keys by what an appointment is found to be. */
+const texts = phraseKeys({
+  PAYMENT_PENDING: "Payment pending",
+  PENDING_APPROVAL: "Pending Approval",
+  PAYMENT_REFUNDED: "Payment refunded",
+  NO_SHOW: "No Show",
+  PAYMENT_REFUND_SUBMITTED: "Payment refund submitted",
+  NOT_PAID: "Not paid",
+  CANCELLED: "Cancelled",
+  PAYMENT_SUBMITTED: "Payment Pending Confirmation",
+  PAID: "Paid",
+  PAID_MANUALLY: "Kiv Manual Payment Status",
+  CHECKED_OUT: "Checked-out",
+  CONFIRMED_BY_PATIENT: "KIV Confirmed by patient",
+  CONFIRMED: "Confirmed",
+  CHECKED_IN: "Checkin Status Checkedin",
+} as const);
+
+export type ReservationCondition = keyof typeof texts;
+export type StatusClass = "warning" | "gray" | "success";
+
+export type ReservationStatusTag =
+  | `APPOINTMENT_STATUS_TAG_${ReservationCondition | "PAID_CHECKED_IN" | "PAID_MANUALLY_CHECKED_IN"}`
+  | "APPOINTMENT_TAG_REMOTE";
+
+/** A missing payment status equals no number, but an empty text is a payment not yet made. */
+const paymentCode = (value: unknown) => (value === null || value === undefined ? Number.NaN : Number(value));
+
+/** The one thing to say about an appointment: what asks for action or ended it goes before what is merely so. */
+export function reservationCondition(reservation: Reservation, isSeenByDoctor = false): ReservationCondition {
+  const state = stateOf(reservation);
+  const payment = paymentCode(reservation.payment_status);
+  const isCancelled = CANCELLED.includes(state);
+  const isSettled = payment === constants.RES_VERIFIED_PAYMENT || payment === constants.RES_AUTHORIZED;
+
+  if (state === RES_TO_APPROVE) {
+    return payment === constants.RES_PENDING_PAYMENT ? "PAYMENT_PENDING" : "PENDING_APPROVAL";
+  }
+  if (state === RES_APPROVED && isPaymentCompulsory(reservation) && !isSettled) return "PAYMENT_PENDING";
+  if (state === RES_NO_SHOW) return "NO_SHOW";
+  if (isCancelled && payment === constants.RES_REFUNDED_PAYMENT) return "PAYMENT_REFUNDED";
+  if (isCancelled && payment === constants.RES_SUBMITTED_REFUND) return "PAYMENT_REFUND_SUBMITTED";
+  if (state === RES_ADMIN_CANCELLED && payment === constants.RES_PENDING_PAYMENT) return "NOT_PAID";
+  if (isCancelled) return "CANCELLED";
+  if (payment === constants.RES_SUBMITTED_PAYMENT) return "PAYMENT_SUBMITTED";
+  if (payment > 0) return isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : "PAID";
+  if (isSeenByDoctor && state === RES_COMPLETED && !empty(reservation.checked_out)) return "CHECKED_OUT";
+  if (!empty(reservation.checked_in)) return "CHECKED_IN";
+  return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";
+}
+
+const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL"];
+const ENDED: ReservationCondition[] = [
+  "PAYMENT_REFUNDED",
+  "NO_SHOW",
+  "PAYMENT_REFUND_SUBMITTED",
+  "NOT_PAID",
+  "CANCELLED",
+];
+
+export function conditionClass(condition: ReservationCondition): StatusClass {
+  if (WAITING.includes(condition)) return "warning";
+  return ENDED.includes(condition) ? "gray" : "success";
+}
+
+export const conditionText = (condition: ReservationCondition): string => t(texts[condition]);
+
+export interface ReservationStatus {
+  status_text: string;
+  status_class: StatusClass;
+  new_status: ReservationStatusTag;
+}
+
+export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
+  const condition = reservationCondition(reservation, KIV.isResourceLoggedIn());
+  const kind = conditionClass(condition);
+  const status_class = kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
+  const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
+  if (isPaid && !empty(reservation.checked_in)) {
+    const status_text = `${conditionText(condition)} - ${conditionText("CHECKED_IN")}`;
+    return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}_CHECKED_IN` };
+  }
+  return { status_text: conditionText(condition), status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}` };
+}

@@ -1,0 +1,52 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { neverSettles } from "../utilities/pending.ts";
+
+/** What a patient wrote about a doctor. */
+export interface Review {
+  name: string;
+  date: string;
+  text?: string;
+  /** Percentage. */
+  avg_rating?: number | string;
+}
+
+interface SurveyAnswer {
+  text?: string;
+  avg_choices?: number | string;
+}
+
+interface ReviewItem {
+  review: { login_fname?: string | null; reviews_response_submitted_date: string };
+  first_answer?: SurveyAnswer | null;
+  second_answer?: SurveyAnswer | null;
+}
+
+const PAGE_SIZE = 10;
+
+function toReview({ review, first_answer, second_answer }: ReviewItem): Review {
+  const entry = {
+    name: String(review.login_fname ?? "").toUpperCase(),
+    date: review.reviews_response_submitted_date,
+  };
+  const rated = [second_answer, first_answer].find((answer) => !empty(answer?.avg_choices));
+  return rated ? { ...entry, text: rated.text || "", avg_rating: rated.avg_choices } : entry;
+}
+
+/** One page of a doctor's reviews. They are a supplement, so a failure goes unheard. */
+export async function resourceReviews(KIV: Kiv, resourceid: Id, page: number): Promise<Review[]> {
+  try {
+    const answer = await KIV.ajax<ReviewItem[]>({
+      fetch_fn: "search_reviews_data",
+      ajax: {
+        data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: PAGE_SIZE, page },
+        options: { method: "GET" },
+      },
+    });
+    return (answer?.return ?? []).map(toReview);
+  } catch (failure) {
+    KIV.log(failure);
+    return neverSettles();
+  }
+}

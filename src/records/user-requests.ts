@@ -1,0 +1,122 @@
+import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
+import { accepted } from "./accepted-answer.ts";
+import type { UserFields } from "./user-fields.ts";
+
+declare module "../core/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Operators look for patients in the clinic's own system. */
+    forceKivPatientSearchOnLegacy: import("../core/envelope.ts").Flag;
+  }
+}
+
+type Answer = Promise<ResponseEnvelope>;
+type UserAnswer = Promise<ResponseEnvelope<UserFields>>;
+
+/** Rejection of a request for one person's data. */
+export interface UserRequestFailure {
+  payload: Id;
+  /** What the request was rejected with; null when the platform refused. */
+  error: unknown;
+}
+
+const users = <Value>(
+  KIV: Kiv,
+  path: string,
+  method: RequestMethod,
+  data?: RequestData,
+  options?: Partial<RequestOptions>,
+): Promise<ResponseEnvelope<Value>> =>
+  KIV.ajaxRest<Value>({ searchPath: `users${path}`, ajax: { options: { method }, data }, ...options });
+
+const person = (userid: Id, path = "") => `/${pathSegment(userid)}${path}`;
+const masked = { loading: { enabled: true } };
+const unchecked = { bypassCheckResponse: true };
+
+export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id): UserAnswer =>
+  users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, masked);
+
+export const confirmDossierStrongAuthRequest = (
+  KIV: Kiv,
+  userid: Id,
+  user_identification_field: unknown,
+  episode_legacyid: unknown,
+  loading: boolean,
+): UserAnswer =>
+  users(
+    KIV,
+    person(userid, "/_dossier_strong_auth"),
+    "POST",
+    { user_identification_field, episode_legacyid },
+    { ...unchecked, loading: { enabled: loading } },
+  );
+
+export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): Answer =>
+  users(KIV, person(userid, "/_dossier_otp_verification"), "POST", { dossier_otp }, { ...unchecked, ...masked });
+
+export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): Answer =>
+  users(KIV, person(userid, "/_dossier_otp"), "GET", undefined, unchecked);
+
+/** Sends the code that a patient's sign-in owes. Rejects with the platform's refusal. */
+export const sendLoginOtp = (KIV: Kiv, userid: Id): Answer =>
+  accepted(users(KIV, person(userid, "/_otp"), "POST", {}, unchecked));
+
+/** Rejects with the platform's refusal, whose `msg` says why. */
+export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string): Answer =>
+  accepted(users(KIV, person(userid, "/_otp_verification"), "POST", { otp }, unchecked));
+
+/** Registers a person whom a public digital identity vouches for. */
+export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData): UserAnswer =>
+  accepted(
+    KIV.ajaxRest<UserFields>({
+      searchPath: "spid/users",
+      ajax: { options: { method: "POST" }, data: { tokenid, ...fields } },
+      ...masked,
+    }),
+  );
+
+async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserFields | undefined> {
+  const answer = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
+  return answer.result === "OK" ? answer.return : Promise.reject({ payload: userid, error: null });
+}
+
+/** Rejects with a `UserRequestFailure`. */
+export const getUserById = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
+  userOrFailure(userid, users(KIV, person(userid), "GET"));
+
+/** Resolves with the updated user, and rejects with a `UserRequestFailure`. */
+export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>
+  userOrFailure(userid, users(KIV, person(userid), "PUT", data));
+
+export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserAnswer =>
+  users(KIV, person(userid, "/_dossierlastaccess"), "PUT");
+
+/** Mails the chosen slots to the clinic for a patient who may not book online. */
+export const sendUntrustableMail = (KIV: Kiv, data: RequestData | readonly object[]): Answer =>
+  users(KIV, "/_untrustablemail", "POST", { ...data });
+
+/** Finds patients in the clinic's own system and copies them to the platform. */
+export const searchLegacyUsers = (
+  KIV: Kiv,
+  querystring: RequestData,
+): Promise<ResponseEnvelope<ListReturn<UserFields>>> =>
+  users(KIV, "/_legacy_n_upsert", "GET", undefined, { querystring });
+
+export function searchPatients(
+  KIV: Kiv,
+  { query, optFutureRes }: { query: string; optFutureRes?: unknown },
+): Promise<ResponseEnvelope<ListReturn<UserFields>>> {
+  if (!empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"))) {
+    return searchLegacyUsers(KIV, { textToSearch: query });
+  }
+  const querystring = {
+    textToSearch: query,
+    profile: KIV.constants.EXTERNAL_USER,
+    with_future_reservations: empty(optFutureRes) ? 0 : 1,
+    with_reservations: 0,
+  };
+  return users(KIV, "", "GET", undefined, { querystring });
+}
