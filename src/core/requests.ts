@@ -1,5 +1,6 @@
 import { log } from "../utilities/environment.ts";
 import { neverSettles } from "../utilities/pending.ts";
+import { HandledException } from "./answer-check.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
@@ -46,6 +47,7 @@ function checkAnswer(
   try {
     return Promise.resolve(KIV.checkAjaxResponse(answer));
   } catch (error) {
+    if (!(error instanceof HandledException)) return Promise.reject(error);
     log(KIV, error);
     if (!options.preventThrowException) return neverSettles();
     return Promise.reject(tellsWhy ? error : undefined);
