@@ -1,0 +1,39 @@
+import { describe, expect, it } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { ReservationFilter, type ReservationQuery } from "./reservation-filter.ts";
+
+const signedIn = (isAdmin: boolean) => fakeKiv({ isAdminLoggedIn: () => isAdmin, getLoggedUserId: () => 3 });
+const REST = ["activityTitle", "modified", "typologyTitle", "areaTitle"];
+
+describe("the filter of an appointment list", () => {
+  it.each([
+    [{ orderBy: "resourceName" }, ["name", "start_date", "startTime", ...REST]],
+    [{ orderBy: "startTime" }, ["start_date", "startTime", "name", ...REST]],
+    [{ orderBy: "constructor" }, ["created", "start_date", "startTime", "name", ...REST]],
+    [{}, ["start_date", "startTime", "name", ...REST]],
+    [{ orders: ["created"] }, ["created"]],
+  ])("orders %o by %o", (query: ReservationQuery, orders) => {
+    const filter = new ReservationFilter().load({ ...query, page: "x" });
+    expect(filter.get("orders")).toEqual(orders);
+    expect(Object.keys(filter.toJSON())).toHaveLength(12);
+  });
+
+  it.each([
+    [true, {}, { futureRes: true, pager_limit: 5, userid: "", orderBy: "start_date", orderWay: "DESC" }],
+    [true, { userid: "" }, { futureRes: true, pager_limit: 0, userid: "", orderBy: "start_date", orderWay: "DESC" }],
+    [false, {}, { pastRes: true, pager_limit: 0, userid: 3 }],
+    [false, { userid: 8 }, { pastRes: true, pager_limit: 0, userid: 8 }],
+  ])("starts for the back office (%s) and %o with %o", (isAdmin, query: ReservationQuery, expected) => {
+    new ReservationFilter().formatDefaultParams(signedIn(isAdmin), query);
+    expect(query).toEqual(expected);
+  });
+
+  it("asks only for what is set, and for what a page adds by itself", () => {
+    const filter = new ReservationFilter();
+    expect(filter.getFiltersToSearch()).not.toHaveProperty("pastRes");
+    filter.load({ pastRes: true, is_pending: [0, 2] }).set({ checkinable: 1 });
+    expect(filter.getFiltersToSearch()).toMatchObject({ pastRes: true, checkinable: 1, current_page: 1 });
+    expect(filter.getFiltersToSearch()).not.toHaveProperty("futureRes");
+    expect(filter.toQuerystring()).toContain("is_pending%5B%5D=0&is_pending%5B%5D=2");
+  });
+});

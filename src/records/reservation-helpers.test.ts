@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { getCheckinCodeInfo } from "./checkin-code.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import {
+  buildCustomButtonUrl,
+  getCustomButtonToken,
+  getPatientCompleteName,
+  isPayButtonVisible,
+} from "./reservation-helpers.ts";
+
+const NOW = new Date(2026, 5, 15, 12, 0);
+let settings: Record<string, unknown>;
+let user: Record<string, unknown>;
+let isPortal: boolean;
+let isFromKEZ111: boolean;
+const ajaxRest = vi.fn();
+const KIV = fakeKiv({
+  ajaxRest,
+  getDbName: () => "clinic_one",
+  isFromKEZ111: () => isFromKEZ111,
+  getLoggedUser: () => ({ isUserCertified: () => user.certified === 1 }),
+  getLoggedUserDataField: (name: string) => user[name],
+  config: {
+    getInstanceConfig: (name: string) => settings[name],
+    isExternalUserAllowed: () => false,
+    isPortalInstance: () => isPortal,
+    isMobile: () => false,
+    isOldCustomButton: () => typeof settings.reservationCustomButton !== "object",
+    getAccessPointConfig: () => ({ checkincode_image: "https://clinic.example/code?x=1" }),
+  },
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW });
+  settings = { price: 1, dateFormat: "eu" };
+  user = { certified: 1 };
+  isPortal = false;
+  isFromKEZ111 = false;
+});
+afterEach(() => void vi.useRealTimers());
+
+const payable: ReservationFields = {
+  start_date: "15/06/2026",
+  startTime: "12:01",
+  activityPrice: "50",
+  payment_method: "adyen",
+  payment_required: 1,
+  is_pending: 0,
+};
+
+describe("the pay button", () => {
+  const toApprove = { is_pending: "1", payment_required: "2" };
+  const shown: [string, ReservationFields][] = [
+    ["an approved appointment", {}],
+    ["one confirmed by the patient with its payment open", { is_pending: 2, payment_status: "0" }],
+    ["one to approve that has to be paid first", toApprove],
+    ["one that the clinic's system has taken over", { ...toApprove, payment_with_sincro: 1, legacyid: "L1" }],
+  ];
+  const hidden: [string, ReservationFields][] = [
+    ["one to approve with an optional payment", { is_pending: 1 }],
+    ["one that waits for the clinic's system", { ...toApprove, payment_with_sincro: 1 }],
+    ["a paid one", { payment_status: 2 }],
+    ["one without price", { activityPrice: "0" }],
+    ["one whose insurance hides prices", { insurance_isHiddenPrice: 1 }],
+    ["one whose insurance pays", { insurance_payment_disabled: "1" }],
+    ["a method in other letters", { payment_method: "Adyen" }],
+    ["one that began a minute ago", { startTime: "11:59" }],
+    ["a cancelled one that was never paid", { ...toApprove, is_pending: 3, payment_with_sincro: 1, legacyid: "L1" }],
+  ];
+  it.each(shown)("is offered for %s", (_, fields) => {
+    expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(true);
+  });
+  it.each(hidden)("is hidden for %s", (_, fields) => {
+    expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(false);
+  });
+  it("depends on who the patient is", () => {
+    isFromKEZ111 = true;
+    expect(isPayButtonVisible(KIV, payable)).toBe(false);
+    settings.kez111Buttons = { print_reservation: { pay_button: "1" } };
+    expect(isPayButtonVisible(KIV, payable)).toBe(true);
+    user.certified = 0;
+    expect(isPayButtonVisible(KIV, payable)).toBe(false);
+  });
+});
+
+describe("the check-in code", () => {
+  const coded = { ...payable, resid: "7@other", checkin_code: "1234567890" };
+  const info = (fields: ReservationFields, showCheckinCode: number | string) =>
+    getCheckinCodeInfo(
+      KIV,
+      { ...coded, ...fields },
+      { showCheckinCode, checkinCodeType: "1", checkinMsgDesktop: "Scan" },
+    );
+
+  it.each([
+    [0, {}, {}, false, false],
+    ["1", {}, {}, true, false],
+    [2, {}, {}, false, true],
+    [2, { payment_status: 1 }, {}, true, false],
+    [2, { payment_method: "cash" }, {}, false, false],
+    [3, {}, {}, false, true],
+    [3, {}, { user_payment: { user_paymentid: 1 } }, true, false],
+    [4, { payment_status: 2 }, {}, false, false],
+    [1, { checkin_disabled: "1" }, {}, false, false],
+    [1, { insurance_checkin_disabled: 1 }, {}, false, false],
+    [1, {}, { checkin_disabled: 1 }, false, false],
+    [1, { checkin_code: "" }, {}, false, false],
+  ] as const)(
+    "mode %s with %o for the user %o: shown %s, pay first %s",
+    (mode, fields, person, visibility, payBefore) => {
+      Object.assign(user, person);
+      expect(info(fields, mode)).toMatchObject({ visibility, payBefore, type: 1 });
+    },
+  );
+
+  it("comes with its picture, or as the clinic's number once checked in", () => {
+    const address = "https://clinic.example/code?x=1&dbName=clinic_one&checkin_code=1234567890&target_dbName=";
+    expect(info({}, 1)).toMatchObject({ msg: "Scan", checkincode_image_url: `${address}clinic_one` });
+    isPortal = true;
+    expect(info({}, 1).checkincode_image_url).toBe(`${address}other`);
+    expect(info({ resid: 7 }, 1).checkincode_image_url).toBe(address);
+    expect(info({ checkin_info: { code: "A12", description: "Room 4" } }, 1)).toMatchObject({
+      type: 2,
+      checkin_code_displayed: "A12",
+      msg: "Room 4",
+      checkincode_image_url: null,
+    });
+  });
+
+  it("is drawn smaller the longer it is", () => {
+    const sizes = [10, 11, 20, 21].map((length) => info({ checkin_code: "x".repeat(length) }, 1));
+    expect(sizes.map((one) => one.checkin_code_displayed_size)).toEqual(["2.4em", "2em", "2em", "1.2em"]);
+  });
+});
+
+describe("a button of the clinic's own", () => {
+  it("opens its address with a token, from either form of the setting", () => {
+    settings.reservationCustomButton = "Invoice#####https://clinic.example/invoice?a=1";
+    settings.reservationCustomButton2 = { url: "https://clinic.example/paper?b=2" };
+    const query = "&dbName=clinic_one&mobile=0&token=a%26b";
+    const open = (button: "reservationCustomButton" | "reservationCustomButton2") =>
+      buildCustomButtonUrl(KIV, button, { token: "a&b" });
+    expect(open("reservationCustomButton")).toBe(`https://clinic.example/invoice?a=1${query}`);
+    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}`);
+    isFromKEZ111 = true;
+    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}&auth_mode=from_kez111`);
+    settings.reservationCustomButton = "Invoice";
+    expect(open("reservationCustomButton")).toBe("");
+  });
+
+  it("asks for a token of its own kind", async () => {
+    ajaxRest.mockResolvedValue({ result: "OK", return: { token: "x", expiration: 1 } });
+    await getCustomButtonToken(KIV, "reservationCustomButton", 7);
+    await getCustomButtonToken(KIV, "reservationCustomButton2", 7);
+    const sent = ajaxRest.mock.calls.map(([{ ajax }]) => ajax.data);
+    expect(sent).toMatchObject([{ entity: "Reservation", entity_id: 7, reason: 12 }, { reason: 24 }]);
+  });
+});
+
+it("names the patient as the patient wants to be called", () => {
+  expect(getPatientCompleteName({ fname: "Ana", social_name: "", lname: "Ruiz" })).toBe("Ana Ruiz ");
+  expect(getPatientCompleteName({ fname: "Ana", social_name: "Leo", lname: "Ruiz", lname_2: "Gil" })).toBe(
+    "Leo Ruiz Gil",
+  );
+});

@@ -1,0 +1,165 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import * as status from "./reservation-status.ts";
+import { reservationStatusInfo } from "./reservation-status-info.ts";
+
+const settings: Record<string, unknown> = { dateFormat: "eu", timeZone: "America/New_York" };
+const isResourceLoggedIn = vi.fn(() => false);
+const KIV = fakeKiv({
+  isResourceLoggedIn,
+  config: {
+    getInstanceConfig: (name: string) => settings[name],
+    getKivImageBaseUrl: () => "/img",
+    get: () => 'it"><script>',
+  },
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  isResourceLoggedIn.mockReturnValue(false);
+});
+afterEach(() => void vi.useRealTimers());
+
+const ahead = { start_date: "16/06/2026", startTime: "09:00" };
+
+const REFUNDED = "Payment refunded";
+const COMPULSORY = { payment_required: 2 };
+const cases: [ReservationFields, string, string, string][] = [
+  [{ is_pending: 1, payment_status: 0 }, "PAYMENT_PENDING", "Payment pending", "warning"],
+  [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
+  [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_PENDING", "Payment pending", "warning"],
+  [{ is_pending: 1, payment_status: null }, "PENDING_APPROVAL", "Pending Approval", "warning"],
+  [{ is_pending: 1, payment_status: 2 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
+  [{ is_pending: 4, payment_status: 3 }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
+  [{ is_pending: 3, payment_status: "3" }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
+  [{ is_pending: 6, payment_status: 2 }, "NO_SHOW", "No Show", "gray"],
+  [{ is_pending: 4, payment_status: 4 }, "PAYMENT_REFUND_SUBMITTED", "Payment refund submitted", "gray"],
+  [{ is_pending: 3, payment_status: 4 }, "PAYMENT_REFUND_SUBMITTED", "Payment refund submitted", "gray"],
+  [{ is_pending: 4, payment_status: 0 }, "NOT_PAID", "Not paid", "gray"],
+  [{ is_pending: 4, payment_status: "" }, "NOT_PAID", "Not paid", "gray"],
+  [{ is_pending: 3, payment_status: 0 }, "CANCELLED", "Cancelled", "gray"],
+  [{ is_pending: 4, payment_status: null }, "CANCELLED", "Cancelled", "gray"],
+  [{ is_pending: 2, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
+  [{ is_pending: 0, ...COMPULSORY, payment_status: "2" }, "PAID", "Paid", "success"],
+  [{ is_pending: 0, payment_status: 5, payment_mode: 1 }, "PAID", "Paid", "success"],
+  [{ is_pending: 0, payment_status: 2, payment_mode: "5" }, "PAID_MANUALLY", "Kiv Manual Payment Status", "success"],
+  [{ is_pending: 2 }, "CONFIRMED_BY_PATIENT", "KIV Confirmed by patient", "success"],
+  [{ is_pending: 0, checked_in: 0 }, "CONFIRMED", "Confirmed", "success"],
+  [{ is_pending: 5, checked_out: 1 }, "CONFIRMED", "Confirmed", "success"],
+  [{ is_pending: 2, checked_in: 1_700_000_000 }, "CHECKED_IN", "Checkin Status Checkedin", "success"],
+];
+
+describe("what is said about an appointment", () => {
+  it.each(cases)("%o is %s", (fields, tag, text, kind) => {
+    const reservation = { ...ahead, ...fields };
+    expect(status.getReservationStatusTag(KIV, reservation)).toEqual({
+      status_text: text,
+      status_class: kind,
+      new_status: `APPOINTMENT_STATUS_TAG_${tag}`,
+    });
+    expect(reservationStatusInfo(KIV, reservation)).toMatchObject({ status_text: text, status_class: kind });
+  });
+
+  it("adds the check-in to a paid appointment on the tag only", () => {
+    const paid = { ...ahead, payment_status: 2, checked_in: 5 };
+    expect(status.getReservationStatusTag(KIV, paid)).toMatchObject({
+      status_text: "Paid - Checkin Status Checkedin",
+      new_status: "APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN",
+    });
+    expect(status.getReservationStatusTag(KIV, { ...paid, payment_mode: 2 }).new_status).toBe(
+      "APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN",
+    );
+    expect(reservationStatusInfo(KIV, paid).status_text).toBe("Paid");
+  });
+
+  it("shows the check-out to the doctor", () => {
+    isResourceLoggedIn.mockReturnValue(true);
+    const seen = { ...ahead, is_pending: 5, checked_in: 1, checked_out: 1 };
+    expect(status.getReservationStatusTag(KIV, seen).new_status).toBe("APPOINTMENT_STATUS_TAG_CHECKED_OUT");
+  });
+
+  it("greys what went well once it is over, and keeps the warning of what is still open", () => {
+    const past = { start_date: "15/06/2026", startTime: "11:59" };
+    const kind = (fields: ReservationFields) =>
+      status.getReservationStatusTag(KIV, { ...past, ...fields }).status_class;
+    expect([kind({ is_pending: 0 }), kind({ payment_status: 2 }), kind({ is_pending: 1 })]).toEqual([
+      "gray",
+      "gray",
+      "warning",
+    ]);
+    expect(reservationStatusInfo(KIV, { ...past, is_pending: 0 })).toMatchObject({
+      status_class: "gray",
+      status_color: "#85ca19",
+    });
+  });
+
+  it("words the alert and the stamp of the printed page", () => {
+    expect(reservationStatusInfo(KIV, { ...ahead, is_pending: 1 })).toMatchObject({
+      status_color: "#ffc900",
+      reservation_status: "Pending Approval Appointment SMS Confirmation",
+      reservation_status_class: "alert alert-warning",
+    });
+    expect(reservationStatusInfo(KIV, { ...ahead, is_pending: 6 })).not.toHaveProperty("reservation_status");
+    const paid = { ...ahead, payment_status: 2, activityPrice: 50 };
+    const { print_reservation_paid_stamp = "", price } = reservationStatusInfo(KIV, paid);
+    expect(price).toBe(50);
+    expect(reservationStatusInfo(KIV, { ...paid, online_activityPrice: "40" }).price).toBe("40");
+    const page = document.createElement("div");
+    page.innerHTML = print_reservation_paid_stamp;
+    expect(page.querySelectorAll("*")).toHaveLength(1);
+    expect(page.querySelector("img")?.getAttribute("src")).toMatch(/^\/img\/paid-it.*\.jpg$/);
+  });
+});
+
+describe("when an appointment is", () => {
+  const start = { start_date: "25/10/2026", startTime: "03:00" };
+
+  it.each([
+    // The clocks of the device go back at 03:00 on 25 October and forward at 02:00 on 29 March; those of the clinic on other days.
+    ["the hour that comes twice", "2026-10-25T00:30:00Z", start, false],
+    ["the same hour again", "2026-10-25T01:30:00Z", start, false],
+    ["the start in winter time", "2026-10-25T02:00:01Z", start, true],
+    [
+      "before the hour that is left out",
+      "2026-03-29T00:59:00Z",
+      { start_date: "29/03/2026", startTime: "03:00" },
+      false,
+    ],
+    ["after the hour that is left out", "2026-03-29T01:01:00Z", { start_date: "29/03/2026", startTime: "03:00" }, true],
+    ["the clinic's own clock change", "2026-11-01T07:59:00Z", { start_date: "01/11/2026", startTime: "09:00" }, false],
+  ])("knows on the device's clock whether it has begun: %s", (_, now, reservation, isPast) => {
+    vi.setSystemTime(new Date(now));
+    expect(status.isReservationStartPast(KIV, reservation)).toBe(isPast);
+    expect(status.pickPastReservations(KIV, [reservation])).toHaveLength(isPast ? 1 : 0);
+    expect(status.pickFutureReservations(KIV, [reservation])).toHaveLength(isPast ? 0 : 1);
+  });
+
+  it("leaves an appointment that starts this second out of both lists", () => {
+    const now = [{ start_date: "15/06/2026", startTime: "12:00" }];
+    expect([status.pickPastReservations(KIV, now), status.pickFutureReservations(KIV, now)]).toEqual([[], []]);
+  });
+
+  it.each([
+    ["2026-10-25T22:59:00Z", false],
+    ["2026-10-25T23:00:00Z", true],
+  ])("tells today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
+    vi.setSystemTime(new Date(now));
+    expect(status.isReservationBeforeToday(KIV, start)).toBe(isBefore);
+  });
+});
+
+it("sorts appointments into active and cancelled ones, whatever form their state has", () => {
+  const all = [0, "1", 2, "3", 4, 5, 6, undefined].map((is_pending) => ({ is_pending }));
+  expect(status.pickActiveReservations(all).map((one) => one.is_pending)).toEqual([0, "1", 2, 5]);
+  expect(status.pickCancelledReservations(all).map((one) => one.is_pending)).toEqual(["3", 4]);
+});
+
+it("knows what can be cancelled and where it takes place", () => {
+  const cancellable = { is_cancellable: 1 as const, deferred_cancel_enabled: 2 };
+  expect(status.isReservationCancellable(cancellable)).toBe(true);
+  expect(status.isReservationCancellable({ ...cancellable, deferred_cancel_enabled: "1" })).toBe(false);
+  expect(status.isReservationCancellable({ ...cancellable, insurance_cancellation_disabled: "1" })).toBe(false);
+  expect(status.isReservationCancellable({ is_cancellable: "0" })).toBe(false);
+  expect([{}, { isHiddenArea: "0" }, { isHiddenArea: 2 }].map(status.isRemoteReservation)).toEqual([true, false, true]);
+});

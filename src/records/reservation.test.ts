@@ -1,0 +1,190 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { type ReservationFields, registerReservationRecords, savedFields } from "./reservation.ts";
+
+const ajaxRest = vi.fn();
+const validateCustomReservationFields = vi.fn((_keys?: unknown, _slot?: unknown) => "");
+let isBackOffice: boolean;
+let querystring: Record<string, string>;
+const KIV = fakeKiv({
+  ajaxRest,
+  isAdminLoggedIn: () => isBackOffice,
+  config: { getInstanceConfig: () => undefined },
+  TM: { validatePrescriptionFields: () => ({}), validateCustomReservationFields },
+});
+registerReservationRecords(KIV);
+
+beforeEach(() => {
+  isBackOffice = false;
+  querystring = {};
+  Object.assign(KIV, { querystring });
+  ajaxRest.mockReset();
+  validateCustomReservationFields.mockReturnValue("");
+});
+
+const answers = (answer: ResponseEnvelope) => ajaxRest.mockResolvedValue(answer);
+const reservation = (fields: ReservationFields = {}) => {
+  const record = KIV.request("reservation:entity:new").set(fields);
+  const heard: unknown[][] = [];
+  record.on("sync invalid", (...args: unknown[]) => heard.push(args));
+  return { record, heard };
+};
+
+describe("booking", () => {
+  it("sends nothing while something is missing", () => {
+    validateCustomReservationFields.mockReturnValue("Allergies");
+    const { record } = reservation();
+    expect(record.save({ res_custom_policy: "a" })).toBe(false);
+    expect(record.validationError).toEqual({ userid: "User is required.", missing_custom_fields: "Allergies" });
+    expect(ajaxRest).not.toHaveBeenCalled();
+  });
+
+  it("gives the new appointment what the platform says about it", async () => {
+    querystring.reservation_tags = "spring";
+    const answer = {
+      result: "OK",
+      return: 7,
+      additional_return: { reservations: { 7: { resid: 7, areaTitle: "Centre" } }, messages: { 7: ["Bring it"] } },
+    } as const;
+    answers(answer);
+    const { record, heard } = reservation();
+    expect(await record.save({ userid: 3, activityid: 1 })).toBe(answer);
+    expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+      searchPath: "reservations",
+      ajax: { options: { method: "POST" }, data: { userid: 3, activityid: 1, tags: "spring" } },
+    });
+    expect(record.toJSON()).toMatchObject({ id: 7, areaTitle: "Centre", messages: ["Bring it"] });
+    expect(heard).toEqual([[record, answer]]);
+  });
+
+  it.each([
+    [
+      { return: 7, warnings: "Fasting", execution_time: 2 },
+      { resid: 7, warnings: "Fasting", sincro_on: 0 },
+    ],
+    [
+      { return: 7, sincro_on: 1, additional_return: {} },
+      { resid: 7, sincro_on: 1 },
+    ],
+    [{ return: 7, additional_return: { reservations: { 8: { resid: 8 } } } }, {}],
+  ])("learns from the answer %o", (answer, fields) => {
+    expect(savedFields({ result: "OK", ...answer })).toEqual(fields);
+  });
+
+  it("tells a refusal and keeps the record as it was", async () => {
+    answers({ result: "ERROR", msg: "Taken", return: 9 });
+    const { record, heard } = reservation();
+    await record.save({ userid: 3 });
+    expect(heard).toEqual([[record, "Taken"]]);
+    expect(record.isNew()).toBe(true);
+  });
+
+  it("changes an appointment that exists, whatever its form lacks", async () => {
+    answers({ result: "OK", return: "7@a/b" });
+    const { record } = reservation({ resid: "7@a/b" });
+    await record.save({ id: "7@a/b", is_pending: 5 });
+    expect(ajaxRest.mock.calls[0]?.[0]).toEqual({
+      searchPath: "reservations/7@a%2Fb",
+      ajax: { options: { method: "PUT" }, data: { is_pending: 5 } },
+      preventThrowException: true,
+    });
+  });
+});
+
+describe("cancelling", () => {
+  it.each([
+    [{ payment_status: 2, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 4 }],
+    [{ payment_status: "5", payment_method: "paypal" }, true, { is_pending: 4, payment_status: 3 }],
+    [{ payment_status: 1, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 1 }],
+    [{ payment_status: null }, false, { is_pending: 3, payment_status: null }],
+  ])("%o by the clinic %s gives %o", async (fields, byClinic, after) => {
+    isBackOffice = byClinic;
+    answers({ result: "OK" });
+    const { record } = reservation({ resid: 7, ...fields });
+    await record.cancel();
+    expect(record.toJSON()).toMatchObject(after);
+    expect(record.isCancelled()).toBe(true);
+  });
+
+  it("leaves a refused appointment standing", async () => {
+    const refusal = { result: "ERROR", msg: "Too late" } as const;
+    answers(refusal);
+    const { record, heard } = reservation({ resid: 7, payment_status: 2 });
+    expect(await record.cancel("ill")).toBe(refusal);
+    expect(record.toJSON()).toMatchObject({ is_pending: 0, payment_status: 2 });
+    expect(heard).toEqual([[record, "Too late"]]);
+  });
+
+  it.each([
+    [{ resid: 7 }, "reservations/7", { resid: 7, reason: "ill" }],
+    [
+      { resid: 7, reserved: 0, reserved_legacyid: "L/1", bundle_setid: 4 } as const,
+      "reservations/7",
+      { resid: 7, reserved_legacyid: "L/1", bundle_setid: 4, reason: "ill" },
+    ],
+    [
+      { resid: 7, reserved: "1", reserved_legacyid: "L/1" } as const,
+      "reserved/L%2F1",
+      { resid: 7, reserved_legacyid: "L/1", reason: "ill" },
+    ],
+  ])("names %o to the platform", async (fields, searchPath, query) => {
+    answers({ result: "OK" });
+    await reservation(fields).record.cancel("ill");
+    expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({ searchPath, ajax: { options: { method: "DELETE" } } });
+    expect(ajaxRest.mock.calls[0]?.[0].querystring).toEqual(query);
+  });
+});
+
+describe("a list of appointments", () => {
+  const list = () => {
+    const reservations = KIV.request("reservation:entities:new");
+    reservations.add([
+      { resid: 1, is_pending: "3", start_date: "02/01/2026", startTime: "09:00" },
+      { resid: 2, is_pending: 0, start_date: "01/02/2026", startTime: "08:00" },
+      { resid: 3, is_pending: "5", start_date: "02/01/2026", startTime: "08:30" },
+    ]);
+    return reservations;
+  };
+  const ids = (reservations: Iterable<{ id: unknown }>) => [...reservations].map(({ id }) => id);
+
+  it("is ordered by time and not by the text of the date", () => {
+    expect(ids(list().orderBy("start_date"))).toEqual([3, 1, 2]);
+    expect(ids(list().orderBy("startTime", "DESC"))).toEqual([2, 1, 3]);
+  });
+
+  it("gives new lists by state and by time", () => {
+    const all = list();
+    const limit = new Date(2026, 0, 2, 9).getTime();
+    expect(ids(all.filterActiveReservations())).toEqual([2, 3]);
+    expect(ids(all.filterCancelledReservations())).toEqual([1]);
+    expect(ids(all.filterByStatus([5]))).toEqual([3]);
+    expect(ids(all.filterByTimestamp(limit, true))).toEqual([1, 2]);
+    expect(ids(all.filterByTimestamp(limit, false))).toEqual([3]);
+    expect(all).toHaveLength(3);
+  });
+});
+
+describe("booking several slots at once", () => {
+  const slots = [{ userid: 3, multiple_tmp_id: "a" }, { multiple_tmp_id: "b" }];
+
+  it("checks every slot under its own name and sends nothing while one lacks something", () => {
+    const several = KIV.request("multiple_reservations:entities:new").load(slots);
+    expect(several).toHaveLength(2);
+    expect(several.save(slots, {})).toBe(false);
+    expect(several.validationError).toEqual({ userid: "User is required." });
+    expect(validateCustomReservationFields.mock.calls.slice(-2).map(([, slot]) => slot)).toEqual(["a", "b"]);
+    expect(ajaxRest).not.toHaveBeenCalled();
+  });
+
+  it("books them in one request and rejects with a refusal", async () => {
+    const refusal = { result: "ERROR", msg: "Taken" } as const;
+    answers(refusal);
+    const several = KIV.request("multiple_reservations:entities:new");
+    await expect(several.save(slots.slice(0, 1), { lead: 1 })).rejects.toBe(refusal);
+    expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+      querystring: { lead: 1 },
+      ajax: { data: { availabilities: [{ userid: 3, multiple_tmp_id: "a" }] } },
+    });
+  });
+});

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { StorageModel } from "../core/storage.ts";
+import { SearchObject } from "./search-object.ts";
+import { SearchObjectList } from "./search-object-list.ts";
+
+const search = (values: object, prefilters?: object) => {
+  const object = new SearchObject();
+  object.load({ ...values }, { ...prefilters });
+  return object;
+};
+
+test("forced values win over chosen ones and reach the platform even when left out", () => {
+  const object = search({ activityid: 5, foo: "x", areaid: 9 }, { areaid: 3, insuranceid: "", all_activityids: [] });
+  expect(object.get("areaid")).toBe(3);
+  expect(object.has("foo")).toBe(false);
+  expect(object.preFilters).toEqual({ areaid: 3 });
+  expect(object.getFiltersToSearch(["areaid", "activityid"])).toMatchObject({ areaid: 3, insuranceid: "" });
+  expect(object.getFiltersToSearch(["activityid"])).not.toHaveProperty("activityid");
+  expect(search({ areaid: 9 }).getFiltersToSearch(["areaid"])).not.toHaveProperty("areaid");
+
+  object.resetAndLoad({ activityid: 6 });
+  expect(object.get("areaid")).toEqual([]);
+  expect(object.getFiltersToSearch()).toMatchObject({ activityid: 6, areaid: [] });
+});
+
+test("values go as lists when asked, and the app's own criteria never", () => {
+  const object = search({ activityid: 5, areaid: [1, 2], combinedEntity: "x", searchByAddress: "y" });
+  object.set({ localization: "Verona" });
+  const filters = object.getFiltersToSearch([], true);
+  expect(filters).toMatchObject({ activityid: [5], areaid: [1, 2] });
+  for (const name of ["combinedEntity", "searchByAddress", "localization"]) expect(filters).not.toHaveProperty(name);
+});
+
+test.each([
+  [
+    { nre_activityids: ["1", "2"], nre_typologyids: ["7", "8"] },
+    { activityid: ["1", "2"], typologyids: ["7", "8"] },
+  ],
+  [
+    { nre_activityids: ["1"], nre_typologyids: ["7"] },
+    { activityid: "1", typologyid: "7" },
+  ],
+])("a prescription's services %j", (prefilters, expected) => {
+  const object = search({ prescription_code: "P1" }, prefilters);
+  expect(object.getFiltersToSearch([], false, true)).toMatchObject(expected);
+  expect(search({}, prefilters).getFiltersToSearch([], false, true)).toMatchObject({ activityid: "", typologyid: "" });
+});
+
+test("the query texts", () => {
+  const object = search({ areaid: [1, 2], areaTitle: "Porta Nuova & Co+", insurance_title: "  " });
+  const areas = "areaid%5B%5D=1&areaid%5B%5D=2";
+  expect(object.toQuerystring()).toContain(`${areas}&areaTitle=Porta+Nuova+%26+Co%2B`);
+  expect(object.toQuerystring()).toContain("&province=&");
+  expect(object.toQuerystringNotEmpty()).toBe(`${areas}&areaTitle=Porta%20Nuova%20%26%20Co%2B`);
+});
+
+test("a booking of several appointments is stored, and grouped by service", () => {
+  const app = { localStorage: new StorageModel({ id: "test", type: "sessionStorage" }) };
+  const list = new SearchObjectList();
+  expect(list.getQuerystringParams()).toEqual({});
+  list.load([search({ activityid: "7", resourceid: "1", areaid: "4", minTime: "480", maxTime: "600" })]);
+  expect(app.localStorage.has("searchObjects")).toBe(false);
+  list.add(search({ activityid: "7", resourceid: "2" }), app);
+  list.add(search({ activityid: "3", resourceid: "1" }), app);
+  list.add(search({ activityid: "7", resourceid: "2" }), app);
+
+  const none = { resource_legacyids: [], area_legacyids: [] };
+  expect(list.getPostParams().activities).toEqual([
+    { activityid: "3", resourceids: ["1"], ...none },
+    { activityid: "7", resourceids: ["1", "2"], ...none },
+  ]);
+  expect(list.getQuerystringParams()).toMatchObject({ areaid: "4" });
+  expect(list.getQuerystringParams()).not.toHaveProperty("activityid");
+
+  expect(list.areMinTimeAndMaxTimeSet()).toBe(true);
+  list.resetAllMinTimeAndMaxTime(app);
+  expect(list.areMinTimeAndMaxTimeSet()).toBe(false);
+  const [first] = list;
+  list.remove(first?.cid ?? "", app);
+  expect(app.localStorage.get("searchObjects")).toMatchObject([{ resourceid: "2" }, { activityid: "3" }, {}]);
+});
