@@ -41,8 +41,8 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
     return added;
   }
 
-  override remove(items: object | object[], app?: Store | SetOptions): unknown {
-    const removed = super.remove(items, isApp(app) ? {} : app);
+  override remove(items: string | object | object[], app?: Store | SetOptions): unknown {
+    const removed = super.remove(items as object, isApp(app) ? {} : app);
     this.store(app);
     return removed;
   }
