@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react";
+import type { Kiv } from "../../core/kiv.ts";
+import { kitView, UiButton, UiDialog, UiFlexBox, UiText } from "../../kit/index.ts";
+import { formatCountdown } from "../../utilities/date-helpers.ts";
+import { countDown } from "./clock.ts";
+import { type ShowWarning, type Warning, warningTexts } from "./warning.ts";
+
+function TimeoutDialog({ KIV, type, end, onConfirm }: Warning & { KIV: Kiv }) {
+  const [secondsLeft, setSecondsLeft] = useState(0);
+  const [loading, setLoading] = useState(false);
+  useEffect(() => countDown(end, setSecondsLeft), [end]);
+  const { lines, button } = warningTexts(type);
+  const confirm = () => {
+    setLoading(true);
+    onConfirm();
+  };
+  return (
+    <UiDialog open closeButton={false} outClick={false} label={lines.join(" ")}>
+      <UiDialog.Content>
+        <UiFlexBox gap="standard">
+          {lines.map((line) => (
+            <UiText key={line} size="medium">
+              {line}
+            </UiText>
+          ))}
+          <div role="timer">
+            <UiText size="large" weight="semiBold">
+              {formatCountdown(KIV, secondsLeft)}
+            </UiText>
+          </div>
+        </UiFlexBox>
+      </UiDialog.Content>
+      <UiDialog.Footer>
+        <UiButton loading={loading} onClick={confirm}>
+          {button}
+        </UiButton>
+      </UiDialog.Footer>
+    </UiDialog>
+  );
+}
+
+export const showWarning: ShowWarning = (KIV, warning) => {
+  const view = kitView(KIV, <TimeoutDialog KIV={KIV} {...warning} />);
+  document.body.append(view.render().el);
+  view.show();
+  return () => view.destroy();
+};

@@ -1,0 +1,182 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { SessionRecord } from "../../core/envelope.ts";
+import { sessionKiv } from "../../core/session-testing.ts";
+import { startSessionTimeouts } from "./index.ts";
+import type { Warning } from "./warning.ts";
+
+const shown = vi.hoisted(() => [] as unknown[]);
+vi.mock("./timeout-dialog.tsx", () => ({
+  showWarning: (_: unknown, warning: unknown) => {
+    shown.push(warning);
+    return () => shown.splice(shown.indexOf(warning), 1);
+  },
+}));
+const warnings = shown as Warning[];
+
+const START = 1_700_000_000;
+const MINUTE = 60;
+const operator = { is_admin: 4 } as const;
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const until = (seconds: number) => Date.now() / 1000 + seconds;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START * 1000 });
+  shown.length = 0;
+});
+afterEach(() => {
+  vi.clearAllTimers();
+  vi.useRealTimers();
+});
+
+interface Place {
+  isInternalKiv?: boolean;
+  isLanzaderaKiv?: boolean;
+}
+
+function watchedSession({ isInternalKiv = false, isLanzaderaKiv = false }: Place = {}) {
+  const answers: NonNullable<Parameters<typeof sessionKiv>[0]>["answers"] = { logout: { result: "OK" } };
+  const made = sessionKiv({ answers });
+  const { KIV, changePage } = made;
+  const told: string[] = [];
+  const alerts: unknown[] = [];
+  Object.assign(KIV.config, { isInternalKiv: () => isInternalKiv, isLanzaderaKiv: () => isLanzaderaKiv });
+  KIV.embeddingPage = {
+    ...KIV.embeddingPage,
+    handleIdleExpiration: (expiry) => told.push(`idle ${expiry}`),
+    handleLogout: (isIdle) => told.push(`logout ${isIdle}`),
+  };
+  KIV.commands.setHandlers({ "KIV:alert": (options) => void alerts.push(options?.type) });
+  startSessionTimeouts(KIV);
+  return {
+    ...made,
+    told,
+    alerts,
+    signIn: (session: SessionRecord, user = {}, id = "s1") => made.signIn({ ...user, session }, id),
+    /** What the platform says when the session is extended. */
+    extendTo(idle_expiration: number, absolute_expiration?: number) {
+      answers["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
+    },
+    arrivalAlert: () => changePage.mock.lastCall?.[4],
+  };
+}
+
+test.each<[string, object, SessionRecord, number]>([
+  ["a patient before the idle limit", {}, { idle_expiration: START + 600 }, 600 - 30],
+  ["a patient before the absolute limit", {}, { absolute_expiration: START + 3600 }, 3600 - 5 * MINUTE],
+  ["an operator before the idle limit", operator, { idle_expiration: START + 1200 }, 5 * MINUTE],
+  ["an operator before the absolute limit", operator, { absolute_expiration: START + 7200 }, 90 * MINUTE],
+])("warns %s, and signs out at the limit", async (_case, user, session, warnsAfter) => {
+  const { KIV, signIn, place, arrivalAlert } = watchedSession();
+  signIn(session, user);
+  const end = Number(session.idle_expiration ?? session.absolute_expiration);
+  await pass(warnsAfter - 1);
+  expect(warnings).toHaveLength(0);
+  await pass(1);
+  expect(warnings).toMatchObject([{ end: end * 1000 }]);
+  await pass(end - until(1));
+  expect(KIV.isLoggedIn()).toBe(true);
+  await pass(1);
+  expect([KIV.isLoggedIn(), place(), warnings.length]).toEqual([false, "login", 0]);
+  expect(arrivalAlert()).toMatchObject({ type: "info" });
+});
+
+test("an extension moves the limit; a refused one leaves it", async () => {
+  const { KIV, signIn, extendTo, alerts } = watchedSession();
+  signIn({ idle_expiration: START + 600 });
+  await pass(580);
+  extendTo(START + 1180);
+  warnings[0]?.onConfirm();
+  await pass(21);
+  expect([KIV.isLoggedIn(), warnings.length, alerts.join()]).toEqual([true, 0, "success"]);
+
+  await pass(560);
+  KIV.getLoggedUser().extendSession = () => Promise.reject({ result: "ERROR", msg: "No" });
+  warnings[0]?.onConfirm();
+  await pass(1);
+  expect([warnings.length, alerts.join()]).toEqual([0, "success,danger"]);
+  await pass(20);
+  expect(KIV.isLoggedIn()).toBe(false);
+});
+
+test("once the absolute limit is acknowledged, the idle one extends itself without a dialog", async () => {
+  const { KIV, signIn, extendTo } = watchedSession();
+  signIn({ idle_expiration: START + 600, absolute_expiration: START + 800 });
+  await pass(500);
+  expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE" }]);
+  warnings[0]?.onConfirm();
+  extendTo(START + 1200, START + 800);
+  await pass(110);
+  expect([KIV.isLoggedIn(), warnings.length]).toEqual([true, 0]);
+  await pass(190);
+  expect(KIV.isLoggedIn()).toBe(false);
+});
+
+test("an armed absolute limit stays until it is taken away", async () => {
+  const { KIV, signIn } = watchedSession();
+  signIn({ absolute_expiration: START + 600 });
+  KIV.handleAbsoluteExpiration?.(START + 6000);
+  await pass(301);
+  expect(warnings).toHaveLength(1);
+  KIV.handleAbsoluteExpiration?.("");
+  KIV.handleAbsoluteExpiration?.(String(START + 6000));
+  await pass(600);
+  expect([KIV.isLoggedIn(), warnings.length]).toEqual([true, 0]);
+});
+
+describe("the next session has limits of its own", () => {
+  const next = { idle_expiration: START + 2000, absolute_expiration: START + 2000 };
+
+  test.each([
+    ["after a sign-out", (KIV: ReturnType<typeof watchedSession>["KIV"]) => KIV.resetSession()],
+    ["when it takes the former one's place", () => {}],
+  ])("%s", async (_case, endFormer) => {
+    const { KIV, signIn } = watchedSession();
+    signIn({ idle_expiration: START + 900, absolute_expiration: START + 600 });
+    await pass(400);
+    warnings[0]?.onConfirm();
+    endFormer(KIV);
+    signIn(next, { userid: 8 }, "s2");
+    await pass(1299);
+    expect([KIV.getSessionid(), warnings.length]).toEqual(["s2", 0]);
+    await pass(2);
+    expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE", end: (START + 2000) * 1000 }]);
+  });
+
+  test("also when the browser was closed in the middle of the former one", async () => {
+    const { KIV, signIn } = watchedSession();
+    const record = { sessionid: "old", idle_timer: (START + 90_000) * 1000, absolute_accepted: true };
+    KIV.permanentLocalStorage.set("timeouts", JSON.stringify(record));
+    signIn({ idle_expiration: START + 60 });
+    await pass(31);
+    expect(warnings).toHaveLength(1);
+    await pass(30);
+    expect(KIV.isLoggedIn()).toBe(false);
+  });
+});
+
+describe("inside another page", () => {
+  test("the launcher is asked to sign out", async () => {
+    const { KIV, signIn, told } = watchedSession({ isLanzaderaKiv: true });
+    signIn({ idle_expiration: START + 60, absolute_expiration: START + 90 });
+    await pass(100);
+    expect([told, KIV.isLoggedIn()]).toEqual([["logout true", "logout false"], true]);
+  });
+
+  test("the back office watches over its own users", async () => {
+    const { KIV, signIn, told } = watchedSession({ isInternalKiv: true });
+    signIn({ idle_expiration: START + 60, absolute_expiration: START + 90 }, operator);
+    await pass(100);
+    expect([told, KIV.isLoggedIn(), warnings.length]).toEqual([[`idle ${START + 60}`], true, 0]);
+  });
+});
+
+test.each([
+  ["never answers", () => new Promise<never>(() => {})],
+  ["refuses", async () => ({ result: "ERROR" as const })],
+])("signs out although the platform %s", async (_case, ajax) => {
+  const { KIV, signIn, place } = watchedSession();
+  KIV.ajax = ajax;
+  signIn({ idle_expiration: START + 60 });
+  await pass(71);
+  expect([KIV.isLoggedIn(), place()]).toEqual([false, "login"]);
+});
