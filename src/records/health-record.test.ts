@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { User, type UserFields } from "./user.ts";
+
+const NOW = 1_780_000_000;
+let settings: Record<string, unknown>;
+let stored: Map<string, unknown>;
+let isMobileApp: boolean;
+let isIntegrated: boolean;
+let user: User;
+const ajaxRest = vi.fn();
+const checkPasswordStored = vi.fn();
+const changePage = vi.fn();
+const KIV = fakeKiv({
+  ajaxRest,
+  changePage,
+  getLoggedUser: () => user,
+  getCurrentPage: () => "dossier",
+  getCurrentRoute: () => "dossier/all",
+  LM: { checkPasswordStored },
+  permanentLocalStorage: {
+    get: (key: string) => stored.get(key),
+    set: (key: string, value: unknown) => stored.set(key, value),
+  },
+  config: {
+    getInstanceConfig: (name: string) => settings[name],
+    isMobileApp: () => isMobileApp,
+    isDossierIntegrated: () => isIntegrated,
+  },
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW * 1000 });
+  settings = {};
+  stored = new Map();
+  isMobileApp = false;
+  isIntegrated = true;
+  ajaxRest.mockReset();
+  const fields: UserFields = {
+    userid: 20,
+    sessionid: "s",
+    fname: "Ana",
+    dossier_privacy: 1,
+    parents: { "31": "Leo", "30": "Eva", "32": "Unknown" },
+    parents_info: {
+      "30": { fname: "Eva", lname_2: "Gil", dossier_privacy: 0, dossier_syncd: NOW - 3600 },
+      "31": { fname: "Leo", dossier_privacy: 1, dossier_strong_auth: 1, results_privacy_denied: "0" },
+    },
+  };
+  user = new User(fields, { KIV });
+});
+afterEach(() => void vi.useRealTimers());
+
+const answers = (answer: ResponseEnvelope) => ajaxRest.mockResolvedValue(answer);
+const relative = (id: string) => user.get("parents_info")?.[id];
+
+describe("access to the health record", () => {
+  it("is judged for the user, a relative, or by the user's own data for anybody else", () => {
+    const people = [undefined, 20, 30, "31", 99];
+    expect(people.map((id) => user.isDossierPrivacyValid(id))).toEqual([true, true, false, true, true]);
+    expect(people.map((id) => user.isDossierTwoFactorValid(id))).toEqual([false, false, false, true, false]);
+    expect(people.map((id) => user.isDossierActive(id))).toEqual([true, true, true, true, false]);
+  });
+
+  it("is enabled when only a relative's is", () => {
+    expect(user.isDossierEnabled()).toBe(true);
+    user.set({ parents_info: {} });
+    expect(user.isDossierEnabled()).toBe(false);
+  });
+
+  it.each([
+    ["a browser", false, "", {}, true],
+    ["the phone app", true, "", { dossierSubSession: NOW - 3599 }, true],
+    ["the phone app, an hour later", true, "", { dossierSubSession: NOW - 3600 }, false],
+    ["a code", true, 1, { dossierOTPVerification: NOW - 1799 }, true],
+    ["a code, half an hour later", false, 1, { dossierOTPVerification: NOW - 1800, dossierSubSession: NOW }, false],
+  ])("is open in %s as long as it was confirmed lately", (_, onPhone, dossierOTPVerification, kept, isOpen) => {
+    isMobileApp = onPhone;
+    settings = { dossierOTPVerification };
+    stored = new Map(Object.entries(kept));
+    expect(user.isDossierAuthValid("31")).toBe(isOpen);
+    expect(user.isDossierAuthValid("30")).toBe(false);
+  });
+
+  it("counts documents as new for an hour, and always without the clinic's own system", () => {
+    expect([30, 31, 99].map((id) => user.isDossierSynced(id))).toEqual([true, false, false]);
+    vi.setSystemTime((NOW + 1) * 1000);
+    expect(user.isDossierSynced(30)).toBe(false);
+    isIntegrated = false;
+    expect(user.isDossierSynced(31)).toBe(true);
+  });
+
+  it("lists the user first and then the relatives that are known", () => {
+    expect(user._getDossierUsers()).toMatchObject([{ id: 20 }, { id: "30", lname2: "Gil" }, { id: "31" }]);
+    expect(user._getDossierUserInfo(99)).toBeNull();
+  });
+});
+
+describe("opening the health record", () => {
+  it("takes accepted terms for the right person", async () => {
+    answers({ result: "OK", return: { dossier_privacy: 1, dossier_strong_auth: 1, fname: "Other" } });
+    await user.confirmDossierPrivacy(30);
+    expect(relative("30")).toMatchObject({ fname: "Eva", dossier_privacy: 1 });
+    expect(relative("30")?.dossier_strong_auth).toBeUndefined();
+    settings = { enableLightDossierActivation: "1" };
+    expect(await user._confirmDossierPrivacy(30)).toBe(30);
+    expect(relative("30")?.dossier_strong_auth).toBe(1);
+    expect(user.get("dossier_strong_auth")).toBeUndefined();
+    await user._confirmDossierTwoFactor(20, "x", "e1");
+    expect(user.get("dossier_strong_auth")).toBe(1);
+  });
+
+  it("changes nothing when a step is refused", async () => {
+    const refusal = { result: "ERROR", msg: "No", return: { dossier_privacy: 0, dossier_strong_auth: 1 } } as const;
+    answers(refusal);
+    stored.set("dossierAuth", '{"otp_expiration":5}');
+    const before = user.toJSON();
+    const steps = [
+      user.confirmDossierPrivacy(20),
+      user._confirmDossierPrivacy(30),
+      user.confirmDossierTwoFactor({ episode_legacyid: 1 }, 20),
+      user._confirmDossierTwoFactor(30, "x", "e1"),
+      user._confirmOTPVerification(20, "123"),
+      user.updateDossierLastAccess(),
+    ];
+    for (const step of steps) await expect(step).rejects.toBe(refusal);
+    expect(user.toJSON()).toEqual(before);
+    expect(stored.get("dossierAuth")).toBe('{"otp_expiration":5}');
+  });
+
+  it("renews the time of a confirmed code beside what else is kept", async () => {
+    answers({ result: "OK" });
+    stored.set("dossierAuth", '{"otp_expiration":5,"biometrics_active":1}');
+    await user._confirmOTPVerification(20, "123");
+    expect(JSON.parse(String(stored.get("dossierAuth")))).toEqual({ otp_expiration: NOW, biometrics_active: 1 });
+  });
+
+  it("compares the password, and leads to the sign-in when none is stored", async () => {
+    checkPasswordStored.mockResolvedValueOnce(true).mockResolvedValueOnce(false).mockRejectedValueOnce(new Error());
+    expect(await user._confirmSubSessionPassword({ password: "a" })).toBe(true);
+    expect(JSON.parse(String(stored.get("dossierAuth")))).toMatchObject({ subsession_expiration: NOW, otp: false });
+    await expect(user._confirmSubSessionPassword({ password: "b" })).rejects.toEqual({
+      msg: "Passwords do not match.",
+    });
+    user.confirmSubSessionPassword({ password: "c" });
+    await vi.waitFor(() => expect(changePage).toHaveBeenCalledWith("login", null, "dossier", "dossier/all"));
+  });
+});
+
+describe("waiting for the clinic's system", () => {
+  const wait = async (seconds: number) => void (await vi.advanceTimersByTimeAsync(seconds * 1000));
+
+  it("asks every ten seconds until a relative's documents have arrived", async () => {
+    answers({ result: "OK", return: { dossier_syncd: NOW, parents_info: { "31": { dossier_syncd: NOW - 9000 } } } });
+    const done = vi.fn();
+    user._confirmDossierSyncronization("31").then(done);
+    await wait(20);
+    expect(ajaxRest).toHaveBeenCalledTimes(2);
+    expect(done).not.toHaveBeenCalled();
+    answers({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW + 15 } } } });
+    await wait(10);
+    expect(done).toHaveBeenCalled();
+    expect(relative("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW + 15 });
+  });
+
+  it("gives up on appointments after two minutes", async () => {
+    answers({ result: "OK", return: { reservations_syncd: NOW - 9000 } });
+    const failed = vi.fn();
+    user.notifyOnReservationsSynced().catch(failed);
+    await wait(120);
+    expect(failed).toHaveBeenCalledWith({ type: "maxExecutionTime" });
+    expect(user.isReservationsSynced()).toBe(false);
+  });
+});

@@ -1,0 +1,85 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { constants } from "../core/constants.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { fakeKiv } from "../core/testing.ts";
+import * as reservations from "./reservation-requests.ts";
+import { getToken29 } from "./sso-requests.ts";
+import * as users from "./user-requests.ts";
+
+let searchesLegacy: number;
+const ajaxRest = vi.fn();
+const KIV = fakeKiv({ ajaxRest, constants, config: { getInstanceConfig: () => searchesLegacy } });
+
+beforeEach(() => {
+  searchesLegacy = 0;
+  ajaxRest.mockReset().mockResolvedValue({ result: "OK", return: { userid: 3 } });
+});
+
+const calls: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
+  ["POST reserved", (KIV) => reservations.createReservation(KIV, { reserved: "1" }), { data: { reserved: "1" } }],
+  ["POST reservations", (KIV) => reservations.createReservation(KIV, { reserved: 0 }), {}],
+  ["PUT reserved/L%2F1", (KIV) => reservations.updateReservation(KIV, { reserved: 1 }, "L/1"), {}],
+  [
+    "PUT reservations/7/_replace",
+    (KIV) => reservations.replaceReservationById(KIV, 7, 6),
+    { data: { replaceable_resid: 6 } },
+  ],
+  [
+    "GET reservations/7@db",
+    (KIV) => reservations.getReservationById(KIV, "7@db", 3, { userid: 4, x: 1 }),
+    { querystring: { userid: 3, x: 1 } },
+  ],
+  ["GET reservations", (KIV) => reservations.searchReservations(KIV), { querystring: {} }],
+  ["PUT reservations/7/_payment_timeout", (KIV) => reservations.setReservationPaymentTimeout(KIV, 7), {}],
+  [
+    "POST users/3/_dossier_strong_auth",
+    (KIV) => users.confirmDossierStrongAuthRequest(KIV, 3, "id", "e1", false),
+    {
+      data: { user_identification_field: "id", episode_legacyid: "e1" },
+      loading: { enabled: false },
+      bypassCheckResponse: true,
+    },
+  ],
+  [
+    "POST spid/users",
+    (KIV) => users.registerSpidUser(KIV, "t", { fname: "Ana" }),
+    { data: { tokenid: "t", fname: "Ana" } },
+  ],
+  [
+    "GET users",
+    (KIV) => users.searchPatients(KIV, { query: "ana", optFutureRes: true }),
+    { querystring: { textToSearch: "ana", profile: 0, with_future_reservations: 1, with_reservations: 0 } },
+  ],
+  ["GET token/29/a%2Fb", (KIV) => getToken29(KIV, "a/b"), {}],
+];
+
+it.each(calls)("sends %s", async (line, call, expected) => {
+  await call(KIV);
+  const [{ ajax, ...request }] = ajaxRest.mock.calls[0] ?? [];
+  expect(`${ajax.options.method} ${request.searchPath}`).toBe(line);
+  expect({ data: ajax.data, ...request }).toMatchObject(expected);
+});
+
+it("asks for the cancellation reasons without naming a session", async () => {
+  await reservations.getCancellationReasons(KIV);
+  expect(ajaxRest.mock.calls[0]?.[1]).toBe(false);
+});
+
+it("searches patients in the clinic's own system by the text alone", async () => {
+  searchesLegacy = 1;
+  await users.searchPatients(KIV, { query: "ana", optFutureRes: true });
+  expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+    searchPath: "users/_legacy_n_upsert",
+    querystring: { textToSearch: "ana" },
+  });
+});
+
+it("rejects where a page cannot go on after a refusal", async () => {
+  expect(await users.getUserById(KIV, 3)).toEqual({ userid: 3 });
+  const refusal = { result: "ERROR", msg: "Wrong code" };
+  ajaxRest.mockResolvedValue(refusal);
+  await expect(users.getUserById(KIV, 3)).rejects.toEqual({ payload: 3, error: null });
+  await expect(users.verifyLoginOtp(KIV, 3, "1")).rejects.toBe(refusal);
+  ajaxRest.mockRejectedValue("down");
+  await expect(users.updateUserById(KIV, 3, {})).rejects.toEqual({ payload: 3, error: "down" });
+});
