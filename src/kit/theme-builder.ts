@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { accentColor } from "./contrast.ts";
 import { type UiTheme, uiTheme } from "./theme.ts";
 
 export type ThemeBuilder = () => UiTheme;
@@ -12,12 +13,6 @@ export const themeBuilder =
       ...uiTheme,
       colors: accent ? { ...uiTheme.colors, primary: accent, caribbean_green: accent } : uiTheme.colors,
       iframe: KIV.config.isInIFrame(),
-      KIVLauncher: KIV.config.isOldLauncher(KIV),
+      KIVLauncher: KIV.config.isOldLauncher(KIV) || KIV.config.isNewLauncher(),
     };
   };
-
-/** The clinic writes hexadecimal digits, mostly without "#". */
-function accentColor(setting: unknown): string | undefined {
-  const digits = /^\s*#?([0-9a-f]{6}|[0-9a-f]{3})\s*$/i.exec(String(setting ?? ""))?.[1];
-  return digits && `#${digits}`;
-}

@@ -1,0 +1,15 @@
+import type { Kiv } from "../core/kiv.ts";
+import { accentColor, readable, textOn, tint } from "../kit/contrast.ts";
+
+const PAGE_BACKGROUND = "#f4f7f8";
+const DARK_TEXT = "#1f2d33";
+
+/** Gives the classic pages the clinic's colour, with shades of it in which texts can be read. */
+export function applyAccent(KIV: Kiv): void {
+  const accent = accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
+  if (!accent) return;
+  const { style } = document.documentElement;
+  style.setProperty("--accent", accent);
+  style.setProperty("--accent-dark", readable(tint("#000000", 0.18, accent), PAGE_BACKGROUND));
+  style.setProperty("--accent-text", textOn(accent, DARK_TEXT));
+}

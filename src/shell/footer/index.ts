@@ -1,0 +1,107 @@
+import type { Flag } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { leaveTo } from "../../core/leave-page.ts";
+import { t } from "../../core/translator.ts";
+import { type SubApp, View } from "../../screen/index.ts";
+import { empty, log, updateQuerystringUrlParameter } from "../../utilities/index.ts";
+import "./footer.css";
+import "./footer.hbs";
+
+declare module "../../core/instance-settings.ts" {
+  interface InstanceSettings {
+    legacyName: string;
+    /** Address of an image. */
+    showFooterLogo: string;
+    /** The clinic's own markup. */
+    showFooterHtml: string;
+    firstAvailLastSearchTimestamp: number | string;
+    showActivitiesFirstAvailability: Flag;
+  }
+}
+
+/** The clinic's page around the app names the way back to itself; anything but a web address would run here. */
+export function returnAddress(KIV: Kiv): string | undefined {
+  const address = KIV.querystring.kivIframeReturnPage ?? "";
+  const isWebAddress = URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
+  return isWebAddress ? address : undefined;
+}
+
+export function footerData(KIV: Kiv) {
+  const { config } = KIV;
+  const isSet = (name: Parameters<typeof config.getInstanceConfig>[0]) => !empty(config.getInstanceConfig(name));
+  const page = KIV.getPageFromRoute();
+  const offersFirstAvailabilities =
+    isSet("firstAvailLastSearchTimestamp") &&
+    isSet("showActivitiesFirstAvailability") &&
+    (KIV.isSearchPage(page) || page.includes("availabilities"));
+  const kivIframeReturnPage = config.isMobile() ? returnAddress(KIV) : undefined;
+  return {
+    ...(config.getInstanceConfig("legacyName") === "drusk" && { druskFooter: true }),
+    ...(isSet("showFooterLogo") && { show_footer_logo: config.getInstanceConfig("showFooterLogo") }),
+    ...(!isSet("showFooterLogo") &&
+      isSet("showFooterHtml") && { show_footer_html: config.getInstanceConfig("showFooterHtml") }),
+    ...(offersFirstAvailabilities && { showFirstAvailabilities: true }),
+    ...(kivIframeReturnPage && {
+      kivIframeReturnPage,
+      btnReturnPageBottomStyle: KIV.getCurrentPage() === "find_location" ? "65px" : 0,
+    }),
+    ...(!isSet("whiteKiv") && { showPoweredBy: true }),
+    currentPage: KIV.currentApp?.page ?? "",
+    KivAwaitingTime: t("Kiv Awaiting Time"),
+  };
+}
+
+class Footer extends View {
+  readonly templateName = "footer";
+  override behaviors = ["ViewTemplateBehavior"];
+
+  constructor(private readonly KIV: Kiv) {
+    super({ className: "qv-container" });
+  }
+
+  override data() {
+    return footerData(this.KIV);
+  }
+
+  override events() {
+    const { KIV } = this;
+    return {
+      "click #kiv_waiting_time_div": () => KIV.changePage("first_availability"),
+      "click .qv_logo": (event: Event, target: HTMLElement) => {
+        event.preventDefault();
+        KIV.TM.openNewTabLink(target.getAttribute("href") ?? "");
+      },
+      "click #iFrameReturnPageBtn": (event: Event) => {
+        event.preventDefault();
+        const address = returnAddress(KIV);
+        if (address) leaveTo(updateQuerystringUrlParameter(address, "dontLetKivIframeBecomeParentOnMobile", 1));
+      },
+    };
+  }
+
+  override onShow() {
+    this.KIV.on("subapp:start", () => this.render(), this);
+  }
+
+  override onDestroy() {
+    this.KIV.off(undefined, undefined, this);
+  }
+}
+
+export interface FooterApp extends SubApp {
+  Show: { Controller: { showFooter(): void }; View: { Footer: new (KIV: Kiv) => View } };
+}
+
+export function registerFooter(KIV: Kiv): void {
+  const showFooter = () => void KIV.footerRegion.show(new Footer(KIV));
+  const app: FooterApp = {
+    name: "FooterApp",
+    page: "footer",
+    onStart: () => log(KIV, "starting FooterApp"),
+    onStop: () => log(KIV, "stopping FooterApp"),
+    Show: { Controller: { showFooter }, View: { Footer } },
+  };
+  KIV.registerSubApp(app);
+  KIV.on("footer:show", showFooter);
+  KIV.addInitializer(showFooter);
+}

@@ -1,0 +1,94 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { filterMessagesByChannel, getUserMessages } from "../../records/messages.ts";
+import type { UserFields } from "../../records/user-fields.ts";
+import { empty } from "../../utilities/index.ts";
+import { describePage, noPage } from "./active-page.ts";
+import { createHeaderStore, type HeaderStore } from "./state.ts";
+
+export interface HeaderActions {
+  setLoggedUser(user: UserFields | null): void;
+  setRightPage(): void;
+  familyItemChanged(): void;
+  updateShowback(show: boolean): void;
+  getUnreadNotifications(): Promise<void>;
+  setUnreadNotifications(count: number): void;
+  setHideHeader(hide: boolean): void;
+  setHideBottomBar(hide: boolean): void;
+  setDisabled(disabled: boolean): void;
+  reload(user: UserFields | null): void;
+  setShowSideMenu(open: boolean): void;
+}
+
+/** Somebody who still owes a new password or a contact code cannot go anywhere else. */
+function isHeld(KIV: Kiv, user: UserFields | null): boolean {
+  if (!KIV.isLoggedIn()) return false;
+  return !empty(user?.pwd_expired) || (KIV.isValidationEnabled() && empty(user?.validated));
+}
+
+const startsHidden = (KIV: Kiv): boolean =>
+  (KIV.config.isLoginFirst() && !KIV.isLoggedIn()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
+
+export const signedInUser = (KIV: Kiv): UserFields | null => KIV.getLoggedUserData() || null;
+
+export function headerStore(KIV: Kiv, forceDisabled = false): HeaderStore {
+  const loggedUser = signedInUser(KIV);
+  return createHeaderStore({
+    loggedUser,
+    disabled: forceDisabled || isHeld(KIV, loggedUser),
+    activePage: noPage,
+    showBack: false,
+    unreadNotifications: 0,
+    hideHeader: startsHidden(KIV),
+    hideBottomBar: startsHidden(KIV),
+    showSideMenu: false,
+  });
+}
+
+export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): HeaderActions {
+  const actions: HeaderActions = {
+    setLoggedUser: (state) => dispatch({ type: "SET_LOGGED_USER", state }),
+    setDisabled: (state) => dispatch({ type: "SET_DISABLED", state }),
+    setHideHeader: (state) => dispatch({ type: "SET_HIDE_HEADER", state }),
+    setHideBottomBar: (state) => dispatch({ type: "SET_HIDE_BOTTOM_BAR", state }),
+    setShowSideMenu: (state) => dispatch({ type: "SET_SHOW_SIDE_MENU", state }),
+    setUnreadNotifications: (state) => dispatch({ type: "SET_UNREAD_NOTIFICATIONS", state }),
+    updateShowback: (show) => dispatch({ type: "SET_SHOWBACK", state: { show, timestamp: Date.now() } }),
+
+    setRightPage() {
+      const route = KIV.getCurrentRoute() ?? "";
+      const state = describePage(KIV.getCurrentPage(), route, KIV.isLoggedIn());
+      if (state.route === "otp") actions.setDisabled(true);
+      dispatch({ type: "SET_ACTIVE_PAGE", state });
+    },
+
+    familyItemChanged() {
+      const hasRelatives = Object.keys(getState().loggedUser?.parents ?? {}).length > 0;
+      KIV.changePage("profile", hasRelatives ? "profile/family/list" : "profile/edit");
+    },
+
+    async getUnreadNotifications() {
+      const userid = KIV.getLoggedUserId();
+      const isUnvalidated = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
+      if (userid === undefined || KIV.isAuthModeEnabled() || isUnvalidated) return;
+      try {
+        const messages = await getUserMessages(KIV, userid, true);
+        // The answer may come after somebody else has signed in.
+        if (KIV.getLoggedUserId() !== userid) return;
+        const read = Number(KIV.permanentLocalStorage.get("notificationsRead")) || 0;
+        const count = filterMessagesByChannel(messages, ["push"]).length - read;
+        actions.setUnreadNotifications(count);
+        KIV.localStorage.set("unreadNotifications", count);
+      } catch {
+        actions.setUnreadNotifications(0);
+      }
+    },
+
+    reload(user) {
+      actions.setDisabled(isHeld(KIV, user));
+      if (KIV.config.isMobile()) actions.setHideBottomBar(startsHidden(KIV));
+      else actions.setHideHeader(startsHidden(KIV));
+      actions.setLoggedUser(user);
+    },
+  };
+  return actions;
+}

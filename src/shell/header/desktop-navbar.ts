@@ -1,0 +1,131 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { View } from "../../screen/index.ts";
+import { empty } from "../../utilities/index.ts";
+import { CertificationStrip, isCertificationWidgetEnabled } from "./certification.ts";
+import desktopNavbar from "./desktop-navbar.hbs";
+import { dropdowns } from "./dropdowns.ts";
+import { offeredLanguages, switchLanguage } from "./languages.ts";
+import { buildMainMenu } from "./main-menu.ts";
+import { menuEntries } from "./menu-entries.ts";
+import navbarMenu from "./navbar-menu.hbs";
+import { redraw } from "./redraw.ts";
+import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
+import type { HeaderStore } from "./state.ts";
+
+declare module "../../core/instance-settings.ts" {
+  interface InstanceSettings {
+    showHeaderLogo: string;
+  }
+}
+
+/** Room that an embedding page adds below an open list. */
+const FRAME_MARGIN = 10;
+
+export class DesktopNavbar extends View {
+  override template = desktopNavbar;
+  private readonly menu: ReturnType<typeof menuEntries>;
+  private readonly lifetime = new AbortController();
+  private certification: CertificationStrip | undefined;
+  private closeMenus = () => {};
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly store: HeaderStore,
+  ) {
+    super({ className: "qv-header" });
+    this.menu = menuEntries(KIV);
+  }
+
+  override data() {
+    const { config, querystring } = this.KIV;
+    const logo = !config.isNewLauncher() && config.getInstanceConfig("showHeaderLogo");
+    return {
+      logo,
+      smallLogo: config.isInIFrame() && empty(querystring.kivLauncher),
+      // A page around the app says itself whose it is.
+      clinic: config.isInIFrame() ? "" : config.getInstanceConfig("title"),
+    };
+  }
+
+  override events() {
+    const open = this.menu.onClick();
+    return {
+      "click [data-item]": (event: Event, target: HTMLElement) => {
+        this.closeMenus();
+        open(event, target);
+      },
+      "click .language_tab [value]": (_: Event, { value }: HTMLElement & { value?: string }) => {
+        this.closeMenus();
+        if (value) switchLanguage(this.KIV, value);
+      },
+    };
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    this.closeMenus = dropdowns(this.el, this.lifetime.signal, (list) => {
+      if (!list) return KIV.TM.resizeThisFrame();
+      const overhang = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().bottom;
+      if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN);
+    });
+    if (isCertificationWidgetEnabled(KIV)) {
+      this.certification = new CertificationStrip(KIV);
+      this.el.append(this.certification.render().el);
+      this.certification.show();
+    }
+    this.store.subscribe(() => this.update());
+    this.update();
+  }
+
+  override onDestroy() {
+    this.lifetime.abort();
+    this.certification?.destroy();
+  }
+
+  private isLeftOut(): boolean {
+    const { KIV } = this;
+    return (
+      KIV.isAuthModeEnabled() ||
+      (!empty(KIV.fromBackOffice()) && KIV.getCurrentPage() === "payment") ||
+      empty(KIV.config.getInstanceConfig("menuVisibility")?.desktop)
+    );
+  }
+
+  private update(): void {
+    if (this.isDestroyed) return;
+    const isLeftOut = this.isLeftOut();
+    this.el.classList.toggle("qv-hide", isLeftOut);
+    const list = this.find(".qv-navbar-menu");
+    if (list) redraw(list, isLeftOut ? "" : navbarMenu(this.menuData()));
+  }
+
+  private menuData() {
+    const { KIV, menu } = this;
+    const { disabled, activePage, hideHeader } = this.store.getState();
+    const right = buildRightMenu(KIV);
+    const entries = (items: Parameters<typeof menu.entry>[0][]) => items.map((item) => menu.entry(item, activePage));
+    menu.forget();
+    return {
+      disabled,
+      actions: !hideHeader && entries(buildMainMenu(KIV)),
+      additional: !hideHeader && !isInsideBackOffice(KIV) && entries(right?.additionalMenu ?? []),
+      user: right && this.userMenu(right),
+    };
+  }
+
+  private userMenu({ profile, support, languages }: RightMenu) {
+    const { KIV, menu } = this;
+    const { disabled, activePage } = this.store.getState();
+    const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
+    const isOneTime = KIV.isOneTimeUser();
+    // Somebody who still owes a code must be able to leave.
+    const staysOpen = !isOneTime && (!KIV.isLoggedIn() || KIV.getCurrentRoute() === "login/otp");
+    return {
+      account: Array.isArray(profile) && profile.map(entry),
+      single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
+      singleDisabled: disabled && !staysOpen,
+      support: support && entry(support),
+      languages: languages && offeredLanguages(KIV, languages),
+    };
+  }
+}

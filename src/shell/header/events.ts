@@ -1,0 +1,100 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { View } from "../../screen/index.ts";
+import { type HeaderActions, signedInUser } from "./actions.ts";
+import type { HeaderStore } from "./state.ts";
+
+type BackAction = () => void;
+
+/** Lists that the platform answers by what the signed-in user may see. */
+const personalLists = ["insurances", "typologies", "activities", "areas", "resources", "workingtime", "provinces"];
+
+const noTextTypes = ["button", "checkbox", "color", "file", "radio", "range", "reset", "submit", "image"];
+
+const isTextField = (target: unknown): boolean =>
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !noTextTypes.includes(target.type);
+
+/** Ties the header's state to the rest of the app for as long as the view lives. */
+export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions: HeaderActions): void {
+  const isMobile = KIV.config.isMobile();
+  const lifetime = new AbortController();
+  const { signal } = lifetime;
+  view.on("destroy", () => {
+    lifetime.abort();
+    KIV.off(undefined, undefined, view);
+  });
+
+  let backActions: BackAction[] = [];
+  /** While a way back or a page keeps the bottom bar hidden, the keyboard must not bring it back. */
+  let isHeld = store.getState().hideBottomBar;
+
+  const hideBottomBar = (hide: boolean) => {
+    isHeld = hide;
+    actions.setHideBottomBar(hide);
+  };
+
+  const takeBackAction = (): BackAction | undefined => {
+    const action = backActions.pop();
+    const isLeft = backActions.length > 0;
+    actions.updateShowback(isLeft);
+    hideBottomBar(isLeft);
+    return action;
+  };
+
+  KIV.on(
+    "showBack",
+    (show, callback, context) => {
+      if (!show) backActions = [];
+      else backActions.push(callback ? () => callback.call(context) : () => window.history.back());
+      const hasWayBack = backActions.length > 0;
+      KIV.HeaderApp.showBackCallback = () => {
+        if (backActions.length > 0) takeBackAction()?.();
+      };
+      actions.updateShowback(hasWayBack);
+      if (isMobile) hideBottomBar(hasWayBack);
+    },
+    view,
+  );
+  KIV.on("popCallback", () => void takeBackAction(), view);
+  KIV.on("hideBottomBar", hideBottomBar, view);
+  KIV.on("hideHeader", actions.setHideHeader, view);
+  KIV.on("setDisabled", actions.setDisabled, view);
+  KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
+  KIV.on("subapp:start", actions.setRightPage, view);
+  // Later than the router, which takes note of the new route by the same event.
+  window.addEventListener("hashchange", () => setTimeout(() => !signal.aborted && actions.setRightPage()), { signal });
+
+  const { loggedUser } = KIV.state;
+  const followUser = () => {
+    const user = KIV.isLoggedIn() ? signedInUser(KIV) : null;
+    actions.reload(user);
+    if (isMobile) hideBottomBar(store.getState().hideBottomBar || backActions.length > 0);
+    if (user && KIV.isOneTimeUser()) KIV.startCountdownKillSession();
+    KIV.clearResponseCacheItemsByJsonFn("start_new_kiv");
+    if (loggedUser.hasChanged("sessionid")) {
+      if (user && isMobile) actions.getUnreadNotifications();
+      for (const name of personalLists) KIV.clearResponseCacheItemsByJsonFn(name);
+    } else if (user && loggedUser.hasChanged("parents")) {
+      actions.familyItemChanged();
+    }
+  };
+  loggedUser.on("change", followUser);
+  signal.addEventListener("abort", () => loggedUser.off("change", followUser));
+
+  if (!isMobile) return;
+  if (KIV.isLoggedIn()) actions.getUnreadNotifications();
+
+  // On the next turn: a bar that came up under the finger would catch the tap that took the focus away.
+  const followFocus = ({ target }: Event) => {
+    if (!isTextField(target)) return;
+    setTimeout(() => {
+      if (!isHeld && !signal.aborted) actions.setHideBottomBar(isTextField(document.activeElement));
+    });
+  };
+  document.addEventListener("focusin", followFocus, { signal });
+  document.addEventListener("focusout", followFocus, { signal });
+
+  const { innerWidth, innerHeight } = window;
+  const hasFullSize = () => window.innerWidth === innerWidth && window.innerHeight === innerHeight;
+  // Some phones close their keyboard and leave the focus in the field.
+  window.addEventListener("resize", () => !isHeld && hasFullSize() && actions.setHideBottomBar(false), { signal });
+}

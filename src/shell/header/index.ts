@@ -1,0 +1,74 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { type SubApp, templateEngine, View } from "../../screen/index.ts";
+import { empty, log } from "../../utilities/index.ts";
+import { headerActions, headerStore } from "./actions.ts";
+import { DesktopNavbar } from "./desktop-navbar.ts";
+import { connectHeader } from "./events.ts";
+import "./header.css";
+import "./icons.ts";
+import { MobileBars } from "./mobile-bars.ts";
+
+export interface HeaderApp extends SubApp {
+  /** Runs the way back that the page has announced last. */
+  showBackCallback?: () => void;
+  Controller: { showHeader(options?: { forceDisabled?: boolean }): void };
+}
+
+declare module "../../core/kiv.ts" {
+  interface AppMembers {
+    HeaderApp: HeaderApp;
+  }
+}
+
+class HeaderView extends View {
+  override template = () => "";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly forceDisabled?: boolean,
+  ) {
+    super();
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    const store = headerStore(KIV, this.forceDisabled);
+    const actions = headerActions(KIV, store);
+    connectHeader(KIV, this, store, actions);
+    if (KIV.currentApp) actions.setRightPage();
+    if (KIV.config.isMobile()) {
+      KIV.mobileMenuRegion.show(new MobileBars(KIV, store, actions));
+      return;
+    }
+    KIV.execute("KIV:banner:show");
+    const { permanentAlert } = KIV.querystring;
+    // The alert draws markup, and anybody can write an address.
+    if (!empty(permanentAlert)) {
+      KIV.execute("KIV:permanentAlert:show", templateEngine.escapeExpression(permanentAlert));
+    }
+    const navbar = new DesktopNavbar(KIV, store);
+    this.el.append(navbar.render().el);
+    navbar.show();
+    this.on("destroy", () => navbar.destroy());
+  }
+
+  override onDestroy() {
+    if (this.KIV.config.isMobile()) this.KIV.mobileMenuRegion.reset();
+  }
+}
+
+export function registerHeader(KIV: Kiv): void {
+  const app: HeaderApp = {
+    name: "HeaderApp",
+    page: "header",
+    onStart: () => log(KIV, "starting HeaderApp"),
+    onStop: () => log(KIV, "stopping HeaderApp"),
+    Controller: {
+      showHeader: ({ forceDisabled } = {}) => void KIV.headerRegion.show(new HeaderView(KIV, forceDisabled)),
+    },
+  };
+  KIV.registerSubApp(app);
+  KIV.HeaderApp = app;
+  KIV.on("header:show", (forceDisabled) => app.Controller.showHeader({ forceDisabled }));
+  KIV.addInitializer(() => app.Controller.showHeader());
+}

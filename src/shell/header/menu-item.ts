@@ -1,0 +1,44 @@
+import type { Kiv } from "../../core/kiv.ts";
+
+/** One entry of a menu. It opens its page, or runs its own action instead. */
+export interface MenuItem {
+  /** Key in the clinic's menu settings. */
+  config: string | null;
+  page: string | null;
+  route: string | null;
+  label: string | null;
+  /** Icon classes. */
+  icon: string;
+  onClick: (() => unknown) | null;
+  /** Marker by which tests and embedding pages find the entry. */
+  e2eid: string;
+}
+
+export const menuItem = (fields: Partial<MenuItem>): MenuItem => ({
+  config: null,
+  page: null,
+  route: null,
+  label: null,
+  icon: "",
+  onClick: null,
+  e2eid: "",
+  ...fields,
+});
+
+/** Keeps the entries that are due: each is given behind its condition. */
+export const present = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
+  entries.filter((entry): entry is MenuItem => Boolean(entry));
+
+export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
+  return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route);
+}
+
+export function logoutFromMenu(KIV: Kiv): void {
+  // Left behind, the time of this code would spare the next person on this device theirs.
+  if (KIV.getCurrentRoute() === "login/otp") KIV.localStorage.unset("otpLoginTimestamp");
+  KIV.setLastPage("reservations", "");
+  KIV.LM.doLogout();
+}
+
+/** A setting read as a whole number; a missing one is no number at all. */
+export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);

@@ -1,0 +1,149 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { View } from "../../screen/index.ts";
+import { empty } from "../../utilities/index.ts";
+import type { HeaderActions } from "./actions.ts";
+import { isActive } from "./active-page.ts";
+import backBar from "./back-bar.hbs";
+import bottomBar from "./bottom-bar.hbs";
+import { CertificationStrip, isCertificationWidgetEnabled } from "./certification.ts";
+import { menuEntries } from "./menu-entries.ts";
+import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
+import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
+import { redraw } from "./redraw.ts";
+import { SideMenu } from "./side-menu.ts";
+import type { HeaderStore } from "./state.ts";
+
+const skeleton = () => `
+  <div class="js-back-bar"></div>
+  <div class="qv-bottom-nav-container qv-js-bottom-nav-container noprint" id="qv-js-bottom-bar-nav-container">
+    <div class="qv-nav-bottom-nav-space">
+      <nav class="qv-bottom-nav"><ul class="qv-bottom-nav-list"></ul></nav>
+    </div>
+  </div>`;
+
+/** Leaves the page what the bars do not take. */
+function fitPage(above: number, below: number): void {
+  const page = document.getElementById("main-wrapper-content-region");
+  if (!page) return;
+  if (above + below === 0) page.removeAttribute("style");
+  else page.style.cssText = `height: calc(100% - ${above + below}px); top: ${above}px; bottom: ${below}px;`;
+}
+
+/** The phone layout's header: the way back on top, the menu below. */
+export class MobileBars extends View {
+  override template = skeleton;
+  private readonly menu: ReturnType<typeof menuEntries>;
+  private readonly sideMenu: SideMenu;
+  private readonly size = new ResizeObserver(() => this.fit());
+  private readonly lifetime = new AbortController();
+  private bar: HTMLElement | null = null;
+  private certification: CertificationStrip | undefined;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly store: HeaderStore,
+    private readonly actions: HeaderActions,
+  ) {
+    super({ className: "qv-mobile-bars" });
+    this.menu = menuEntries(KIV);
+    this.sideMenu = new SideMenu(KIV, store, actions);
+  }
+
+  override events() {
+    const { KIV, actions } = this;
+    return {
+      "click .qv-page-action-action": () => KIV.HeaderApp.showBackCallback?.(),
+      "click .qv-bottom-nav [data-item]": this.menu.onClick((item) => {
+        actions.setShowSideMenu(false);
+        openMenuItem(KIV, item);
+      }),
+      "click .js-logout": () => logoutFromMenu(KIV),
+      "click .js-menu": () => actions.setShowSideMenu(!this.store.getState().showSideMenu),
+    };
+  }
+
+  override onShow() {
+    this.bar = this.find(".qv-js-bottom-nav-container");
+    const { signal } = this.lifetime;
+    document.addEventListener("keydown", ({ key }) => key === "Escape" && this.closeSideMenu(), { signal });
+    if (this.bar && isCertificationWidgetEnabled(this.KIV)) {
+      this.certification = new CertificationStrip(this.KIV);
+      this.bar.firstElementChild?.prepend(this.certification.render().el);
+      this.certification.show();
+    }
+    this.sideMenu.render();
+    for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.size.observe(bar);
+    this.store.subscribe(() => this.update());
+    this.update();
+  }
+
+  override onDestroy() {
+    this.lifetime.abort();
+    this.size.disconnect();
+    this.certification?.destroy();
+    this.sideMenu.destroy();
+    fitPage(0, 0);
+  }
+
+  private closeSideMenu(): void {
+    // A dialog over the menu takes the key for itself.
+    if (!this.store.getState().showSideMenu || document.querySelector("dialog[open]")) return;
+    this.actions.setShowSideMenu(false);
+    this.find(".js-menu")?.focus();
+  }
+
+  private update(): void {
+    if (this.isDestroyed) return;
+    const { showBack, activePage } = this.store.getState();
+    const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
+    const back = this.find(".js-back-bar");
+    if (back) redraw(back, hasWayBack ? backBar({ title: activePage.title }) : "");
+    this.updateBottomBar();
+    this.sideMenu.update(this.el);
+    this.fit();
+  }
+
+  private updateBottomBar(): void {
+    const { KIV, bar } = this;
+    const menus = getMobileMenus(KIV);
+    const { config } = KIV;
+    const hasNoMenu =
+      empty(config.getInstanceConfig("menuVisibility")?.mobile) && !empty(config.getInstanceConfig("whiteKiv"));
+    const isHidden =
+      this.store.getState().hideBottomBar ||
+      (hasNoMenu && menus.bottomBar.length === 0) ||
+      KIV.isAuthModeEnabled() ||
+      config.isOtuFirst(KIV) ||
+      config.isOtuPost(KIV);
+    if (!bar) return;
+    if (isHidden) bar.remove();
+    else if (!bar.isConnected) this.el.append(bar);
+    const list = bar.querySelector(".qv-bottom-nav-list");
+    if (!list || isHidden) return;
+    list.classList.toggle("qv-flex-right-align", menus.bottomBar.length === 1);
+    redraw(list, bottomBar(this.barData(menus, !hasNoMenu)));
+  }
+
+  private barData(menus: MobileMenus, hasMenu: boolean) {
+    const { KIV, menu } = this;
+    const { disabled, activePage, unreadNotifications, showSideMenu } = this.store.getState();
+    menu.forget();
+    return {
+      disabled,
+      items: menus.bottomBar.map((item) => menu.entry(item, activePage, unreadNotifications)),
+      canLeave: hasMenu && disabled && KIV.isLoggedIn(),
+      menuButton: hasMenu && {
+        icon: menuButtonIcon(KIV),
+        open: String(showSideMenu),
+        active: menus.sideMenu.some((item) => isActive(item, activePage)),
+        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(({ page }) => page === "profile"),
+      },
+    };
+  }
+
+  private fit(): void {
+    const below = (this.bar?.isConnected && this.bar.offsetHeight) || 0;
+    fitPage(this.find(".js-back-bar")?.offsetHeight ?? 0, below);
+    this.sideMenu.el.style.bottom = `${below}px`;
+  }
+}

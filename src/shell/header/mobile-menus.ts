@@ -1,0 +1,53 @@
+import type { Flag } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/index.ts";
+import { buildMainMenu } from "./main-menu.ts";
+import { type MenuItem, wholeNumber } from "./menu-item.ts";
+
+/** A page of the bottom bar as the clinic sets it. The last of the list names no page: it is the menu button. */
+export interface BottomBarEntry {
+  /** Key in the menu settings. */
+  page?: string;
+  enabled?: number | string;
+  icon?: string;
+}
+
+export interface MobileMenus {
+  bottomBar: MenuItem[];
+  sideMenu: MenuItem[];
+}
+
+declare module "../../core/instance-settings.ts" {
+  interface InstanceSettings {
+    kivPatientBottomBar: BottomBarEntry[];
+    whiteKiv: Flag;
+  }
+}
+
+const configured = (KIV: Kiv) => KIV.config.getInstanceConfig("kivPatientBottomBar") ?? [];
+
+export const menuButtonIcon = (KIV: Kiv): string => configured(KIV).at(-1)?.icon || "qv-icon-ellipsis-v";
+
+export function getBottomBarConfig(KIV: Kiv): BottomBarEntry[] {
+  const entries = configured(KIV).slice(0, -1);
+  const isPhoneBrowser = KIV.config.isMobile() && !KIV.config.isMobileApp();
+  // The home page belongs to the phone app; a browser begins at the search.
+  return isPhoneBrowser && empty(KIV.querystring.forceHomeBottomBar)
+    ? entries.filter(({ page }) => page !== "home")
+    : entries;
+}
+
+export function splitBottomBar(entries: readonly BottomBarEntry[], items: readonly MenuItem[]): MobileMenus {
+  const isInBar = ({ config }: MenuItem) =>
+    config !== null && entries.some(({ page, enabled }) => page === config && wholeNumber(enabled) === 1);
+  const pages = [...new Set(entries.map(({ page }) => page))];
+  const iconOf = (config: string | null) => entries.findLast(({ page }) => page === config)?.icon ?? "";
+  return {
+    bottomBar: pages
+      .flatMap((page) => items.filter((item) => item.config === page && isInBar(item)))
+      .map((item) => ({ ...item, icon: iconOf(item.config), e2eid: `goto-${item.config}` })),
+    sideMenu: items.filter((item) => !isInBar(item)),
+  };
+}
+
+export const getMobileMenus = (KIV: Kiv): MobileMenus => splitBottomBar(getBottomBarConfig(KIV), buildMainMenu(KIV));

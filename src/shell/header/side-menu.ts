@@ -1,0 +1,123 @@
+import { pageGlobals } from "../../core/globals.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../core/translator.ts";
+import { fadeIn, fadeOut, View } from "../../screen/index.ts";
+import { empty } from "../../utilities/index.ts";
+import type { HeaderActions } from "./actions.ts";
+import languageDialog from "./language-dialog.hbs";
+import { offeredLanguages, switchLanguage } from "./languages.ts";
+import { menuEntries } from "./menu-entries.ts";
+import { type MenuItem, openMenuItem } from "./menu-item.ts";
+import { getMobileMenus } from "./mobile-menus.ts";
+import { redraw } from "./redraw.ts";
+import sideMenu from "./side-menu.hbs";
+import type { HeaderStore } from "./state.ts";
+import { userSummary } from "./user-summary.ts";
+
+const FADE_MS = 300;
+
+class LanguageDialog extends View {
+  override template = languageDialog;
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  override data() {
+    return { languages: offeredLanguages(this.KIV) };
+  }
+
+  override events() {
+    return {
+      "click [value]": (_: Event, { value }: HTMLElement & { value?: string }) => {
+        this.KIV.execute("KIV:dialog:destroy");
+        if (value) switchLanguage(this.KIV, value);
+      },
+    };
+  }
+}
+
+/** What the clinic's app says of itself below the menu. */
+function notes(KIV: Kiv): string[] {
+  const { appVersion } = pageGlobals().customerConfig ?? {};
+  return [
+    empty(KIV.config.getInstanceConfig("whiteKiv")) ? t("Powered by Velquin") : "",
+    KIV.config.isMobileApp() && appVersion ? t("App Version", [appVersion]) : "",
+  ].filter(Boolean);
+}
+
+/** The pages that found no place in the bottom bar. It covers the page above the bar while it is open. */
+export class SideMenu extends View {
+  private readonly menu: ReturnType<typeof menuEntries>;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly store: HeaderStore,
+    private readonly actions: HeaderActions,
+  ) {
+    super({ className: "qv-bottom-nav-collapsed-container" });
+    this.menu = menuEntries(KIV);
+    this.el.id = "qv-side-menu";
+    this.el.dataset.e2eid = "mobile-side-menu";
+  }
+
+  override events() {
+    return {
+      "click [data-item]": this.menu.onClick((item) => this.open(item)),
+      "click .qv-bottom-nav-collapsed": (event: Event, backdrop: HTMLElement) => {
+        if (event.target === backdrop) this.actions.setShowSideMenu(false);
+      },
+    };
+  }
+
+  override onDestroy() {
+    this.coverPage(false);
+  }
+
+  /** Draws the menu into the place as the header's state says. */
+  update(place: HTMLElement): void {
+    const { showSideMenu, hideBottomBar } = this.store.getState();
+    const isDue = showSideMenu && !hideBottomBar;
+    const isShown = this.el.isConnected && !this.el.inert;
+    if (isDue) redraw(this.el, sideMenu(this.menuData()));
+    if (isDue === isShown) return;
+    this.coverPage(isDue);
+    this.el.inert = !isDue;
+    if (isDue) {
+      place.append(this.el);
+      fadeIn(this.el, FADE_MS);
+      return;
+    }
+    const fading = hideBottomBar ? undefined : fadeOut(this.el, FADE_MS);
+    const leave = () => {
+      if (this.el.inert) this.el.remove();
+    };
+    if (fading) fading.onfinish = leave;
+    else leave();
+  }
+
+  private coverPage(isCovered: boolean): void {
+    const page = document.getElementById("main-wrapper-content-region");
+    if (page) page.inert = isCovered;
+  }
+
+  private menuData() {
+    const { KIV, menu } = this;
+    const { activePage, loggedUser, unreadNotifications } = this.store.getState();
+    menu.forget();
+    return {
+      user: loggedUser && userSummary(KIV, loggedUser),
+      items: getMobileMenus(KIV).sideMenu.map((item) => menu.entry(item, activePage, unreadNotifications)),
+      notes: notes(KIV),
+    };
+  }
+
+  private open(item: MenuItem): void {
+    if (item.config === "languageChoice") {
+      this.KIV.execute("KIV:dialog:show", new LanguageDialog(this.KIV));
+      return;
+    }
+    this.actions.setShowSideMenu(false);
+    openMenuItem(this.KIV, item);
+  }
+}

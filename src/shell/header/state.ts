@@ -1,0 +1,55 @@
+import type { UserFields } from "../../records/user-fields.ts";
+import type { ActivePage } from "./active-page.ts";
+
+export interface HeaderState {
+  loggedUser: UserFields | null;
+  /** The menus are greyed and take no clicks. */
+  disabled: boolean;
+  activePage: ActivePage;
+  /** The time makes each change a new value, so that the back bar is drawn anew. */
+  showBack: false | { show: boolean; timestamp: number };
+  unreadNotifications: number;
+  hideHeader: boolean;
+  hideBottomBar: boolean;
+  showSideMenu: boolean;
+}
+
+const fields = {
+  SET_LOGGED_USER: "loggedUser",
+  SET_DISABLED: "disabled",
+  SET_ACTIVE_PAGE: "activePage",
+  SET_SHOWBACK: "showBack",
+  SET_UNREAD_NOTIFICATIONS: "unreadNotifications",
+  SET_HIDE_HEADER: "hideHeader",
+  SET_HIDE_BOTTOM_BAR: "hideBottomBar",
+  SET_SHOW_SIDE_MENU: "showSideMenu",
+} as const satisfies Record<string, keyof HeaderState>;
+
+type ActionType = keyof typeof fields;
+
+/** Gives one field a new value. */
+export type HeaderAction = {
+  [Type in ActionType]: { type: Type; state: HeaderState[(typeof fields)[Type]] };
+}[ActionType];
+
+export interface HeaderStore {
+  getState(): Readonly<HeaderState>;
+  dispatch(action: HeaderAction): void;
+  subscribe(listener: () => void): void;
+}
+
+/** The header stands on every page, the first included, where a store library would cost too much. */
+export function createHeaderStore(initial: HeaderState): HeaderStore {
+  const listeners: (() => void)[] = [];
+  let state = initial;
+  return {
+    getState: () => state,
+    dispatch(action) {
+      const field = fields[action.type];
+      if (Object.is(state[field], action.state)) return;
+      state = { ...state, [field]: action.state };
+      for (const listener of listeners) listener();
+    },
+    subscribe: (listener) => void listeners.push(listener),
+  };
+}
