@@ -1,5 +1,5 @@
 import type { User, UserFields } from "../records/user.ts";
-import { empty, realEmpty } from "../utilities/index.ts";
+import { empty, pathSegment, realEmpty } from "../utilities/index.ts";
 import { constants } from "./constants.ts";
 import type { Id, ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
@@ -93,7 +93,7 @@ export function accessorMembers(KIV: Kiv): AccessorMembers {
     isLoggedUserValidated: () => KIV.isSamlUser() || !empty(field("validated")),
     sendVcode: (userid) =>
       KIV.ajaxRest({
-        searchPath: `users/${userid}/_vcode`,
+        searchPath: `users/${pathSegment(userid)}/_vcode`,
         ajax: { options: { method: "PUT" } },
         loading: { enabled: true },
         bypassCheckResponse: true,
