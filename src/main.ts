@@ -2,15 +2,17 @@ import { assembleKiv } from "./core/assemble.ts";
 import { enter } from "./core/boot.ts";
 import { registerRecords } from "./records/index.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
+import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
 
 const KIV = assembleKiv({
   templateModule,
+  commonViews,
   behaviors: registerBehaviors,
   records: registerRecords,
   shell: async (KIV) => {
-    const { commonViews } = await import("./shell/common-views.ts");
-    KIV.Common ??= { Views: commonViews(KIV) };
+    const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
+    startFrame(KIV);
   },
 });
 

@@ -25,10 +25,12 @@ import { widgetMembers } from "./widgets.ts";
 /** What the page shell and the records add to the application object; the core itself knows neither. */
 export interface Parts {
   templateModule: (KIV: Kiv) => Kiv["templateModule"];
+  /** Alerts, dialogs and loading masks: needed from the first moment, since the start itself can fail. */
+  commonViews: (KIV: Kiv) => Kiv["Common"]["Views"];
   /** Registers the request handlers of the record types. */
   records: (KIV: Kiv) => void;
   behaviors: (KIV: Kiv) => void;
-  /** Loads the shared views, and the header and footer that show themselves as initializers. */
+  /** Loads the header and the footer. */
   shell: (KIV: Kiv) => Promise<void>;
 }
 
@@ -43,6 +45,7 @@ export function assembleKiv(parts: Parts): Kiv {
     KIV,
     {
       state: { loggedUser: undefined, networkReachability: true },
+      Common: { Views: parts.commonViews(KIV) },
       SessionStorage: createSessionStorage(),
       bridge: createBridge(),
       templateModule,

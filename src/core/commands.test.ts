@@ -7,8 +7,15 @@ import { extendPhrases } from "./translator.ts";
 
 function setUp(page = "search", banner?: string, kivBanner = "") {
   const shown: { model?: AlertOptions; data(): unknown }[] = [];
+  class Alert {
+    readonly model: AlertOptions;
+    constructor(options: { model: AlertOptions }) {
+      this.model = options.model;
+    }
+  }
   const region = { el: document.body, show: (view: View) => shown.push(view) };
   const KIV = fakeKiv({
+    Common: { Views: { Alert } },
     alertRegion: region,
     bannerRegion: region,
     config: { isMobile: () => false, get: () => banner, getInstanceConfig: () => kivBanner },

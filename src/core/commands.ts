@@ -27,20 +27,6 @@ export interface DialogOptions {
 
 const MOBILE_HEADER_PX = 30;
 
-/** For what goes wrong before the shared views are loaded: a start that fails must not end in silence. */
-class PlainAlert extends View {
-  constructor(readonly model: AlertOptions) {
-    super({ className: `qv-alert qv-alert--${model.type ?? "danger"}` });
-    this.el.setAttribute("role", "alert");
-    const close = `<button type="button" class="qv-close" aria-label="${t("Close")}">×</button>`;
-    this.template = () => `<div class="qv-message">${model.msg}</div>${model.type === "success" ? "" : close}`;
-  }
-
-  override events() {
-    return { "click .qv-close": () => this.trigger("alert:close") };
-  }
-}
-
 class Banner extends View {
   override template = "banner";
 
@@ -73,20 +59,14 @@ export function registerCommands(KIV: Kiv): void {
       const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
       const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
       const { showChangeSearch, showReloadPage } = options;
-      const Alert = KIV.Common?.Views.Alert;
-      KIV.alertRegion.show(Alert ? new Alert({ model, showChangeSearch, showReloadPage }) : new PlainAlert(model));
+      KIV.alertRegion.show(new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage }));
     }
     scrollToAlert(KIV);
   };
 
-  const sharedViews = () => {
-    if (!KIV.Common) throw new Error("The shared views are not loaded yet");
-    return KIV.Common.Views;
-  };
-
   const dialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
     const { header = "", body = "", footer = "" } = values ?? {};
-    return new (sharedViews().Dialog)({ template, events, model: { header, body, footer, type } });
+    return new KIV.Common.Views.Dialog({ template, events, model: { header, body, footer, type } });
   };
 
   KIV.commands.setHandlers({
@@ -100,8 +80,7 @@ export function registerCommands(KIV: Kiv): void {
       if (text && !hasNoBanner) KIV.bannerRegion.show(new Banner(text));
     },
     "KIV:permanentAlert:show": (msg) => {
-      const { Alert } = sharedViews();
-      KIV.permanentAlert.show(new Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));
+      KIV.permanentAlert.show(new KIV.Common.Views.Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));
     },
     "KIV:dialog:show": (content) => {
       KIV.dialogRegion.show("render" in content ? content : dialogView(content));

@@ -56,8 +56,8 @@ export interface AppEvents {
   showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown];
   popCallback: [];
   setDisabled: [disabled: boolean];
-  hideBottomBar: [];
-  hideHeader: [];
+  hideBottomBar: [hide: boolean];
+  hideHeader: [hide: boolean];
   clearUnreadNotifications: [];
 }
 
@@ -118,8 +118,7 @@ export interface AppMembers extends Regions {
   CVM: CommonViewModule;
   DOMModule: DOMModule;
   DM: DOMModule;
-  /** Present once the common views are loaded. */
-  Common: { Views: CommonViews } | undefined;
+  Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
 

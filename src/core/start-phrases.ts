@@ -3,9 +3,13 @@ export const startPhrases: Record<string, string> = {
   "KIV App Device Offline On Start Message":
     "The app needs an internet connection to start. Please connect and try again.",
   "KIV App Device Offline On Start Title": "You are offline",
-  "Kiv not allowed": "This is not possible at the moment. Please try again later, or call your clinic.",
-  "Network Down": "You are offline. Please check your internet connection and try again.",
+  "Kiv not allowed": "This is not possible right now. Please try again, or contact the clinic.",
+  "Network Down": "You are offline. Check your connection and try again.",
+  "Service Not Reachable":
+    "The clinic's service cannot be reached right now. Check your connection and try again in a moment.",
   "Something Went Wrong": "Something went wrong. Please try again, or call your clinic.",
-  "Try now": "Try again",
   Retry: "Try again",
+  "Try now": "Try again now",
+  "Search Again": "Search again",
+  Close: "Close",
 };

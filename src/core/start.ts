@@ -3,19 +3,22 @@ import { injectHtml } from "../screen/inject-html.ts";
 import { empty, getDeviceLanguage, makeRandomID } from "../utilities/index.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
+import type { HandledException } from "./answer-check.ts";
 import { ConfigModel } from "./config.ts";
 import { constants } from "./constants.ts";
+import type { ResponseEnvelope } from "./envelope.ts";
 import { watchFrameHeight } from "./frame-height.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import type { LoginData } from "./login.ts";
 import type { PortalInstance } from "./page-loader.ts";
 import { startRequestProtection } from "./request-protection.ts";
-import type { RequestOptions } from "./requests.ts";
+import { NO_ANSWER, type RequestOptions } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
 import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { loginByToken } from "./token-login.ts";
+import { t } from "./translator.ts";
 
 export interface BootOptions {
   querystring: Record<string, string>;
@@ -36,6 +39,8 @@ interface StartAnswer {
   logged_user?: Partial<UserFields> | null;
   css?: Record<string, { href: string; media?: string }>;
 }
+
+const PARENT_ANSWER_TIME = 500;
 
 export function startMembers(KIV: Kiv): StartMembers {
   async function init(options: BootOptions): Promise<void> {
@@ -92,7 +97,10 @@ export function startMembers(KIV: Kiv): StartMembers {
     } catch {
       // A browser may refuse its storage to a frame.
     }
-    return own ?? (KIV.config.isInIFrame() ? undefined : StorageAdaptor.getItem("selectedInstance"));
+    if (own || !KIV.config.isInIFrame()) return own;
+    // An embedding page that keeps no storage for the app never answers.
+    const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
+    return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
   }
 
   function movesToChosenInstance(stored: string | null | undefined): boolean {
@@ -170,7 +178,25 @@ export function startMembers(KIV: Kiv): StartMembers {
   }
 
   async function requestConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
-    await KIV.config.fetch(KIV, { ...options, ajax: { ...options.ajax, data: { ...options.ajax?.data, ...data } } });
+    const ajax = { ...options.ajax, data: { ...options.ajax?.data, ...data } };
+    const answer = await KIV.config
+      .fetch(KIV, { ...options, ajax, preventThrowException: true })
+      .catch((handled: HandledException) => handled.answer);
+    if (answer?.result === "OK") return;
+    if (KIV.isMaintenanceMode) {
+      KIV.config.set((answer?.return as Record<string, unknown> | undefined) ?? {});
+      return;
+    }
+    reportFailedStart(answer);
+    return neverSettles();
+  }
+
+  /** Without the clinic's settings nothing can be shown; a restored session outlives the failure. */
+  function reportFailedStart(answer: ResponseEnvelope | undefined): void {
+    KIV.mainRegion.reset();
+    const isReported = answer?.exception === NO_ANSWER || answer?.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED";
+    if (isReported) return;
+    KIV.execute("KIV:alert:danger", { msg: answer?.msg || t("Something Went Wrong"), showReloadPage: true });
   }
 
   /** What the clinic adds to its web page; it comes from the clinic's settings only. */
