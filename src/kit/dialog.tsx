@@ -70,7 +70,13 @@ export function UiDialog(props: UiDialogProps) {
                 </Heading>
               )}
               {closeButton && onClose && (
-                <button type="button" className="ui-dialog__close" aria-label={t("Close")} onClick={() => onClose()}>
+                <button
+                  type="button"
+                  className="ui-dialog__close"
+                  data-e2eid="dialog-close"
+                  aria-label={t("Close")}
+                  onClick={() => onClose()}
+                >
                   <UiIcon name="XmarkSolid" color="black" size="large" />
                 </button>
               )}

@@ -1,0 +1,91 @@
+import "../../kit/test-setup.ts";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { fakeKiv } from "../../core/testing.ts";
+import { ConfirmActionDialog, ContentDialog, getElementDialogPlacement, useBinaryFetch } from "./index.ts";
+
+afterEach(cleanup);
+
+test("a confirmation offers only the buttons that it was given, and none while it works", () => {
+  const confirm = vi.fn();
+  const dialog = (more = {}) => (
+    <ConfirmActionDialog
+      open
+      title="Delete?"
+      description="<b>For good</b><img src=x onerror=alert(1)>"
+      confirmButtonLabel="Yes"
+      confirmAction={confirm}
+      {...more}
+    />
+  );
+  const { rerender } = render(dialog());
+  expect(screen.getAllByRole("button")).toHaveLength(1);
+  expect(document.querySelector("[onerror]")).toBeNull();
+  fireEvent.click(screen.getByRole("button", { name: "Yes" }));
+  rerender(dialog({ cancelButtonLabel: "No", cancelAction: confirm, loaderActive: true }));
+  for (const button of screen.getAllByRole("button")) fireEvent.click(button);
+  fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" });
+  expect(confirm).toHaveBeenCalledTimes(1);
+});
+
+test("a dialog that fills the window hides the launcher's button until it has closed, and says when it has gone", () => {
+  vi.useFakeTimers();
+  const button: unknown[] = [];
+  const KIV = fakeKiv({ toggleCloseButtonLauncherEmbedded: (shown: boolean) => button.push(shown) });
+  const onExited = vi.fn();
+  const dialog = (open: boolean) => (
+    <ContentDialog
+      KIV={KIV}
+      open={open}
+      fullScreen
+      title="Language"
+      showCloseButton
+      onClose={() => {}}
+      onExited={onExited}
+    >
+      Content
+    </ContentDialog>
+  );
+  const { rerender } = render(dialog(true));
+  expect([screen.getByRole("dialog", { name: "Language" }) !== null, button]).toEqual([true, [false]]);
+  rerender(dialog(false));
+  expect([onExited.mock.calls.length, button]).toEqual([0, [false, true]]);
+  act(() => vi.advanceTimersByTime(300));
+  expect(onExited).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
+describe("a dialog beside its opener", () => {
+  const at = (top: number, bottom: number) => ({ getBoundingClientRect: () => ({ top, bottom }) });
+  test.each([
+    ["in the lower half", "opener", undefined, 1500, { position: "absolute", bottom: "460px" }],
+    ["in the upper half", "opener", 600, 300, { position: "absolute", top: "300px" }],
+    ["without room for it", "opener", 1800, 300, undefined],
+    ["that is not there", "other", 600, 300, {}],
+  ])("%s", (_case, name, height, top, expected) => {
+    document.body.innerHTML = `<main id="main-region"><a class="opener"></a></main>`;
+    Object.assign(document.querySelector(".opener") ?? {}, at(top, top + 40));
+    vi.spyOn(document.body, "getBoundingClientRect").mockReturnValue({ bottom: 2000 } as DOMRect);
+    vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(1900);
+    expect(getElementDialogPlacement(name, height)).toEqual(expected);
+    document.body.innerHTML = "";
+  });
+});
+
+function BinaryText({ address }: { address: string }) {
+  const { data, error, loading } = useBinaryFetch(address);
+  return <output>{[data, error ? "failed" : "", loading].join("|")}</output>;
+}
+
+test("a fetched file is that of the present address, and never the page of an error", async () => {
+  const answers: Record<string, (answer: Response) => void> = {};
+  vi.stubGlobal("fetch", (address: string) => new Promise((resolve) => Object.assign(answers, { [address]: resolve })));
+  const { rerender } = render(<BinaryText address="a" />);
+  rerender(<BinaryText address="b" />);
+  await act(async () => answers.b?.(new Response(new Uint8Array([72, 233]))));
+  await act(async () => answers.a?.(new Response("old")));
+  expect(screen.getByRole("status").textContent).toBe("Hé||false");
+  rerender(<BinaryText address="c" />);
+  await act(async () => answers.c?.(new Response("Not found", { status: 404 })));
+  expect(screen.getByRole("status").textContent).toBe("|failed|false");
+});

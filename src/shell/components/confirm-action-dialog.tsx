@@ -1,0 +1,52 @@
+import { UiButton, UiDialog } from "../../kit/index.ts";
+import { safeMarkup } from "../../kit/markup.ts";
+
+interface ConfirmActionDialogProps {
+  open: boolean;
+  title?: string;
+  /** Markup. */
+  description?: string;
+  confirmButtonLabel: string;
+  confirmAction: () => void;
+  /** Without it there is no cancel button. */
+  cancelButtonLabel?: string;
+  cancelAction?: () => void;
+  loaderActive?: boolean;
+  /** Class of the control that opened the dialog, beside which it stands inside a frame. */
+  openDialogButtonClass?: string;
+}
+
+export const openerOf = (className?: string) => (className && document.getElementsByClassName(className)[0]) || null;
+
+/** A question that has to be answered: only its buttons close it, and only when the caller lets them. */
+export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
+  const { open, title, description, cancelButtonLabel, loaderActive = false } = props;
+  return (
+    <UiDialog
+      open={open}
+      title={title}
+      closeButton={false}
+      outClick={false}
+      anchorEl={openerOf(props.openDialogButtonClass)}
+      e2eid="document-delete-dialog"
+    >
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+      {description && <div dangerouslySetInnerHTML={safeMarkup(description)} />}
+      <UiDialog.Footer>
+        {cancelButtonLabel && (
+          <UiButton
+            type="light"
+            disabled={loaderActive}
+            onClick={props.cancelAction}
+            e2eid="document-delete-cancel-btn"
+          >
+            {cancelButtonLabel}
+          </UiButton>
+        )}
+        <UiButton loading={loaderActive} onClick={props.confirmAction} e2eid="document-delete-confirm-btn">
+          {props.confirmButtonLabel}
+        </UiButton>
+      </UiDialog.Footer>
+    </UiDialog>
+  );
+}
