@@ -1,0 +1,148 @@
+import { type ReactNode, useState } from "react";
+import { classes } from "../elements.ts";
+import { useFollowedValue } from "../field.tsx";
+import "./page-inputs.css";
+
+interface SimpleButtonProps {
+  text: string;
+  onClick?: () => void;
+  _class?: string;
+  disabled?: boolean;
+  e2eid?: string;
+}
+
+export const SimpleButton = ({ text, onClick, _class = "", disabled, e2eid }: SimpleButtonProps) => (
+  <button
+    type="button"
+    className={classes("qv-button", _class)}
+    disabled={disabled}
+    onClick={() => onClick?.()}
+    data-e2eid={e2eid || undefined}
+  >
+    {text}
+  </button>
+);
+
+interface RadioButtonProps {
+  checked?: boolean;
+  onChange?: () => void;
+  content: ReactNode;
+  /** Class name of an icon in place of the round mark. */
+  icon?: string;
+}
+
+export const RadioButton = ({ checked = false, onChange, content, icon = "" }: RadioButtonProps) => (
+  <div className="qv-radiobutton">
+    <label className={classes("qv-radiobutton-label", checked && "is-checked")}>
+      {content}
+      <input type="radio" className="qv-radiobutton-input" checked={checked} onChange={() => onChange?.()} />
+      <span className={classes("qv-radiobutton-icon", icon || "qv-checkmark")} />
+    </label>
+  </div>
+);
+
+interface TextFieldProps {
+  placeholder?: string;
+  onChange?: (text: string) => void;
+  required?: boolean;
+  disabled?: boolean;
+  error?: boolean;
+  _value?: string;
+}
+
+interface NumericTextFieldProps extends TextFieldProps {
+  onlyNumbers?: boolean;
+  charsLimit?: number | string;
+}
+
+const containerClasses = ({ required, error }: TextFieldProps, ...more: string[]) =>
+  classes(
+    "qv-input-container",
+    ...more,
+    required && "qv-input-container--required",
+    error && "qv-input--validation-error",
+  );
+
+const stateOf = ({ placeholder, required, error, disabled = false }: TextFieldProps) => ({
+  placeholder,
+  disabled,
+  "aria-label": placeholder,
+  "aria-required": required || undefined,
+  "aria-invalid": error || undefined,
+});
+
+export function NumericTextField(props: NumericTextFieldProps) {
+  const { onChange, onlyNumbers, charsLimit, _value = "" } = props;
+  const [text, setText] = useFollowedValue(_value);
+  const change = (next: string) => {
+    if (next.length > Number.parseInt(String(charsLimit), 10)) return;
+    if (onlyNumbers && !/^[0-9]*$/.test(next)) return;
+    setText(next);
+    onChange?.(next);
+  };
+  return (
+    <div className={containerClasses(props)}>
+      <input
+        type="text"
+        inputMode={onlyNumbers ? "numeric" : undefined}
+        className="qv-input"
+        value={text}
+        onChange={(event) => change(event.target.value)}
+        {...stateOf(props)}
+      />
+    </div>
+  );
+}
+
+export function TextField(props: TextFieldProps) {
+  const [text, setText] = useState(props._value ?? "");
+  const change = (next: string) => {
+    setText(next);
+    props.onChange?.(next);
+  };
+  return (
+    <div className={containerClasses(props, "qv-textarea-container")}>
+      <textarea
+        className="form-control"
+        value={text}
+        onChange={(event) => change(event.target.value)}
+        {...stateOf(props)}
+      />
+    </div>
+  );
+}
+
+interface ClickableInputFieldProps {
+  onClick?: () => void;
+  _value?: string | null;
+  placeholder?: string;
+  disabled?: boolean;
+  readOnly?: boolean;
+}
+
+/** A field that opens something, such as a calendar, instead of being typed into. */
+export function ClickableInputField(props: ClickableInputFieldProps) {
+  const { onClick, _value = null, placeholder, disabled = false, readOnly = false } = props;
+  const value = readOnly ? { value: _value ?? "" } : { defaultValue: _value ?? "" };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus and the keys
+    <div
+      className={classes("qv-input-container-icon", disabled && "qv-inputlike-disabled")}
+      onClick={() => onClick?.()}
+      onKeyDown={(event) => {
+        if (event.key === "Enter" && !disabled) onClick?.();
+      }}
+    >
+      <input
+        type="text"
+        className={classes("qv-input", disabled && "qv-bg-gray-lighter")}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        disabled={disabled}
+        readOnly={readOnly}
+        {...value}
+      />
+      <span className="qv-input__icon-right qv-icon-calendar-alt qv-main-color" aria-hidden="true" />
+    </div>
+  );
+}

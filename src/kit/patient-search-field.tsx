@@ -1,0 +1,146 @@
+import { useEffect, useMemo, useState } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import { debounce } from "underscore";
+import { ApiStatus } from "../core/api-status.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { PageStore } from "../core/store-factory.ts";
+import { t } from "../core/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { UiDivider } from "./divider.tsx";
+import { UiIcon } from "./icon.tsx";
+import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
+import { UiPopover } from "./popover.tsx";
+import { UiSearchResultItem } from "./search-box.tsx";
+import { UiText } from "./text.tsx";
+import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
+
+const DELAY = 400;
+const LEAST_LETTERS = 3;
+/** Rows drawn at once; the next ones follow as the user scrolls to the end. */
+const PORTION = 50;
+
+interface PatientSearchFieldProps extends ClickOutsideProps {
+  KIV: Kiv;
+  defaultValue?: string | null;
+  /** Finds only patients with an appointment to come. */
+  optFutureRes?: boolean;
+  placeholder?: string;
+  noResultPlaceholder?: string;
+}
+
+type StateWithSearch = { searchPatient: PatientSearchState };
+
+function SearchField(props: PatientSearchFieldProps) {
+  const { KIV, defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
+  const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results") } = props;
+  const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
+  const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
+  const [text, setText] = useState(defaultValue ?? "");
+  const [row, setRow] = useState<HTMLDivElement | null>(null);
+  const isSearched = text.length >= LEAST_LETTERS;
+  const isFixed = !empty(KIV.querystring.userid);
+
+  const search = useMemo(
+    () => debounce((query: string) => dispatch(getPatients(KIV, { query, optFutureRes })), DELAY),
+    [KIV, dispatch, optFutureRes],
+  );
+  useEffect(() => () => search.cancel(), [search]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
+  useEffect(() => {
+    search.cancel();
+    if (isSearched) search(text);
+    else dispatch(getPatients(KIV, { query: null }));
+  }, [text]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
+  useEffect(() => {
+    const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;
+    if ((isDone && isSearched && !selectedUser) !== open) toggle?.();
+  }, [patients.status]);
+
+  const type = (typed: string) => {
+    if (selectedUser) dispatch(setSelectedUser(null));
+    setText(typed);
+  };
+
+  return (
+    <div ref={hocRef} className="ui-search" style={isFixed ? { opacity: 0.4, pointerEvents: "none" } : undefined}>
+      <div ref={setRow} className="ui-search__row">
+        <span className="ui-search__icon">
+          <UiIcon name="MagnifyingGlassLight" color="primary" size="small" />
+        </span>
+        <input
+          type="text"
+          className="ui-search__field"
+          placeholder={placeholder}
+          aria-label={placeholder}
+          autoComplete="off"
+          disabled={isFixed}
+          value={selectedUser?.firstRow ?? text}
+          onChange={(event) => type(event.target.value)}
+        />
+        <span className="ui-search__icon" role="status">
+          {patients.status === ApiStatus.pending && <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
+        </span>
+      </div>
+      <UiPopover open={open && isSearched && !selectedUser} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
+        <Results
+          patients={patients}
+          searched={text}
+          nobody={noResultPlaceholder}
+          onChoose={(patient) => {
+            dispatch(setSelectedUser(patient));
+            toggle?.();
+          }}
+        />
+      </UiPopover>
+    </div>
+  );
+}
+
+interface ResultsProps {
+  patients: PatientSearchState["patients"];
+  searched: string;
+  nobody: string;
+  onChoose: (patient: PatientSearchState["patients"]["data"][number]) => void;
+}
+
+function Results({ patients: { data, error }, searched, nobody, onChoose }: ResultsProps) {
+  const [drawn, setDrawn] = useState(PORTION);
+  const [end, setEnd] = useState<HTMLElement | null>(null);
+  useEffect(() => {
+    if (!end) return;
+    const watcher = new IntersectionObserver(([mark]) => mark?.isIntersecting && setDrawn((count) => count + PORTION));
+    watcher.observe(end);
+    return () => watcher.disconnect();
+  }, [end]);
+
+  if (error || !data.length) {
+    return (
+      <div role="status">
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {error ? <UiText color="danger" dangerouslySetInnerHTML={error} /> : <UiText>{nobody}</UiText>}
+      </div>
+    );
+  }
+  return (
+    <>
+      {data.slice(0, drawn).map((patient, at) => (
+        <div key={patient.memberid}>
+          {at > 0 && <UiDivider />}
+          <UiSearchResultItem
+            firstRow={patient.firstRow}
+            secondRow={patient.secondRow}
+            searchedString={searched}
+            onClick={() => onChoose(patient)}
+          />
+        </div>
+      ))}
+      {drawn < data.length && <div key={drawn} ref={setEnd} />}
+    </>
+  );
+}
+
+/** Finds the patient on whose behalf an operator works. The chosen one is `searchPatient.selectedUser` of the store. */
+export const PatientSearchField = withClickOutside(SearchField);

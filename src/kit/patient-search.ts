@@ -1,0 +1,123 @@
+import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
+import { escape as escapeMarkup } from "underscore";
+import { ApiStatus } from "../core/api-status.ts";
+import type { Id, ListReturn } from "../core/envelope.ts";
+import { platformAction } from "../core/platform-action.ts";
+import { t } from "../core/translator.ts";
+import { fullName, type UserFields } from "../records/user-fields.ts";
+import { getUserById, searchLegacyUsers, searchPatients } from "../records/user-requests.ts";
+import { empty } from "../utilities/emptiness.ts";
+
+/** A patient as the search shows one. */
+export interface PatientSearchRow {
+  /** Names the patient; also the field's text once the patient is chosen. */
+  firstRow: string;
+  secondRow: string;
+  memberid: Id;
+  raw: UserFields;
+}
+
+export interface PatientSearchState {
+  patients: {
+    data: PatientSearchRow[];
+    error: string | null;
+    status: ApiStatus;
+    /** The latest search; answers to earlier ones are dropped. */
+    latest?: string;
+  };
+  patient: { error: string | null; status: ApiStatus };
+  selectedUser: PatientSearchRow | null;
+}
+
+/** What tells two patients of the same name apart. */
+function toRow(raw: UserFields): PatientSearchRow {
+  const details = [raw.birthday_formatted ?? raw.birthday, raw.idnumber, raw.phone, raw.email];
+  return {
+    firstRow: fullName(raw).trim(),
+    secondRow: details.filter((detail) => !empty(detail)).join(" · "),
+    memberid: raw.memberid ?? raw.userid ?? raw.id ?? "",
+    raw,
+  };
+}
+
+const listed = <Item>(list: ListReturn<Item> | undefined): Item[] =>
+  Array.isArray(list) ? list : (list?.results ?? []);
+
+/** Finds patients by a text; without one there are none. */
+export const getPatients = platformAction(
+  "searchPatient/getPatients",
+  async (KIV, { query, optFutureRes }: { query: string | null; optFutureRes?: boolean }) => {
+    if (!query || empty(query)) return [];
+    const answer = await searchPatients(KIV, { query, optFutureRes });
+    if (answer.result === "ERROR") throw new Error(answer.msg);
+    return listed(answer.return).map(toRow);
+  },
+);
+
+async function fetchPatient(...[KIV, id]: Parameters<typeof getUserById>): Promise<UserFields> {
+  const isLegacy = !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const found = isLegacy
+    ? listed((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
+    : await getUserById(KIV, id);
+  if (!found) throw new Error("The patient does not exist");
+  return found;
+}
+
+/** Fetches one patient, whom the page's address names, and chooses the patient. */
+export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: Id) => {
+  try {
+    return [toRow(await fetchPatient(KIV, id))];
+  } catch {
+    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(String(id))]);
+    KIV.execute("KIV:alert", { type: "danger", msg });
+    throw new Error(msg);
+  }
+});
+
+const initialState: PatientSearchState = {
+  patients: { data: [], error: null, status: ApiStatus.initial },
+  patient: { error: null, status: ApiStatus.initial },
+  selectedUser: null,
+};
+
+const slice = createSlice({
+  name: "searchPatient",
+  initialState,
+  reducers: {
+    setSelectedUser(state, { payload }: PayloadAction<PatientSearchRow | null>) {
+      state.selectedUser = payload;
+    },
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(getPatients.pending, ({ patients }, { meta }) => {
+        patients.status = ApiStatus.pending;
+        patients.error = null;
+        patients.latest = meta.requestId;
+      })
+      .addCase(getPatients.fulfilled, ({ patients }, { payload, meta }) => {
+        if (patients.latest !== meta.requestId) return;
+        patients.status = ApiStatus.fulfilled;
+        patients.data = payload;
+      })
+      .addCase(getPatients.rejected, ({ patients }, { error, meta }) => {
+        if (patients.latest !== meta.requestId) return;
+        patients.status = ApiStatus.rejected;
+        patients.error = error.message || t("KIV Patient Search Failed");
+      })
+      .addCase(getPatient.pending, ({ patient }) => {
+        patient.status = ApiStatus.pending;
+      })
+      .addCase(getPatient.fulfilled, (state, { payload: [row] }) => {
+        state.patient.status = ApiStatus.fulfilled;
+        if (row) state.selectedUser = row;
+      })
+      .addCase(getPatient.rejected, ({ patient }, { error }) => {
+        patient.status = ApiStatus.rejected;
+        patient.error = error.message ?? null;
+      }),
+});
+
+export const { setSelectedUser } = slice.actions;
+/** Mounted under the key `searchPatient`. */
+export const searchPatientReducer = slice.reducer;

@@ -1,0 +1,68 @@
+import { type RefObject, useRef, useState } from "react";
+import { isFileSupported } from "./file-types.ts";
+
+export type UploadStatus =
+  | "STATUS_START"
+  | "STATUS_FILE_SUPPORTED"
+  | "STATUS_FILE_NOT_SUPPORTED"
+  | "STATUS_READ_POLICY"
+  | "STATUS_POLICY_ACCEPTED"
+  | "STATUS_POLICY_DELETE_FILE";
+
+interface UploadOptions {
+  isAdmin: boolean;
+  uploadDoc?: (file: File) => unknown;
+  deleteDoc?: () => unknown;
+}
+
+export interface UploadState extends UploadOptions {
+  status: UploadStatus;
+  setStatus: (status: UploadStatus) => void;
+  /** The hidden file input. */
+  inputRef: RefObject<HTMLInputElement | null>;
+  /** The visible row, beside which the dialogs open. */
+  uploadRef: RefObject<HTMLDivElement | null>;
+  privacyAccepted: boolean;
+  setPrivacyAccepted: (accepted: boolean) => void;
+  filename: string;
+  chooseFile: () => void;
+  takeFile: () => Promise<void>;
+  /** Back to the empty field. */
+  reset: () => void;
+}
+
+/** What the parts of a document field share. */
+export function useUploadState(options: UploadOptions): UploadState {
+  const { isAdmin } = options;
+  const inputRef = useRef<HTMLInputElement>(null);
+  const uploadRef = useRef<HTMLDivElement>(null);
+  const [status, setStatus] = useState<UploadStatus>("STATUS_START");
+  const [privacyAccepted, setPrivacyAccepted] = useState(isAdmin);
+  const [filename, setFilename] = useState("");
+
+  const clearInput = () => {
+    if (inputRef.current) inputRef.current.value = "";
+  };
+  return {
+    ...options,
+    status,
+    setStatus,
+    inputRef,
+    uploadRef,
+    privacyAccepted,
+    setPrivacyAccepted,
+    filename,
+    chooseFile: () => inputRef.current?.click(),
+    takeFile: async () => {
+      const file = inputRef.current?.files?.[0];
+      if (!file) return;
+      setFilename(file.name);
+      setStatus((await isFileSupported(file, isAdmin)) ? "STATUS_FILE_SUPPORTED" : "STATUS_FILE_NOT_SUPPORTED");
+    },
+    reset: () => {
+      clearInput();
+      setStatus("STATUS_START");
+      setPrivacyAccepted(isAdmin);
+    },
+  };
+}

@@ -1,0 +1,16 @@
+/** A new record with those of the keys that the record has. */
+export function pickKeys<Fields extends object, Key extends keyof Fields>(
+  record: Fields | null | undefined,
+  keys: readonly Key[],
+): Partial<Pick<Fields, Key>> {
+  const picked: Partial<Pick<Fields, Key>> = {};
+  for (const key of keys) if (record && Object.hasOwn(record, key)) picked[key] = record[key];
+  return picked;
+}
+
+/** A new record without those keys. */
+export const omitKeys = <Fields extends object, Key extends keyof Fields>(
+  record: Fields,
+  keys: readonly Key[],
+): Omit<Fields, Key> =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key as Key))) as Omit<Fields, Key>;
