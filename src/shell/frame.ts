@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { applyAccent } from "./accent.ts";
 import { registerFooter } from "./footer/index.ts";
 import { registerHeader } from "./header/index.ts";
+import { startSessionTimeouts } from "./timeouts/index.ts";
 
 /** Puts what stands around every page in place: colours, layout, header and footer. */
 export function startFrame(KIV: Kiv): void {
@@ -12,4 +13,5 @@ export function startFrame(KIV: Kiv): void {
   applyAccent(KIV);
   registerHeader(KIV);
   registerFooter(KIV);
+  startSessionTimeouts(KIV);
 }
