@@ -10,4 +10,5 @@ export type PageSource = (KIV: Kiv) => Promise<PageCode>;
 /** Every page that the app has, with its code, which loads when the page is first opened. */
 export const pages: Record<string, PageSource> = {
   login: () => import("../login/index.ts"),
+  search: () => import("../search/index.ts"),
 };

@@ -85,6 +85,13 @@ export class SearchObject extends BaseModel<SearchFields> {
     return emptyCriteria();
   }
 
+  clone(): SearchObject {
+    const copy = new SearchObject(this.toJSON());
+    copy.preFilters = { ...this.preFilters };
+    copy.originalQuery = { ...this.originalQuery };
+    return copy;
+  }
+
   clean(values: Values): Values {
     return filter(values, (_, name) => criterionNames.has(name));
   }

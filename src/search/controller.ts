@@ -1,0 +1,49 @@
+import type { Flag } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { Criterion } from "../records/search-object.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { parseQueryString } from "../utilities/query.ts";
+
+declare module "../core/instance-settings.ts" {
+  interface InstanceSettings {
+    preSelectLastBookedInsurance: Flag;
+  }
+}
+
+type Values = Partial<Record<Criterion | "localization", unknown>>;
+
+/** What the last page left behind would lead the patient astray once a new search begins. */
+const leftovers = [
+  "anchorPage",
+  "anchorPageRoute",
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "conflictWithDeviceCalendarDialog",
+];
+
+/** The patient's last insurance, unless the address already says something about the insurance. */
+function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Values {
+  const insuranceid = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("insuranceid") : undefined;
+  const isDecided = criteria.insuranceid !== undefined || !empty(prefilters.insuranceid);
+  const isWanted =
+    !empty(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) &&
+    KIV.config.isSearchWidgetEnabled("insurances");
+  return isWanted && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
+}
+
+/** Loads the search from the route and the page's address, and lets the widgets follow it. */
+export function search(KIV: Kiv, query: string): void {
+  for (const key of leftovers) KIV.localStorage.unset(key);
+  const criteria: Values = parseQueryString(query);
+  const prefilters: Values = { ...KIV.querystring };
+  const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
+  if (KIV.SearchApp.entity === "activity" && !empty(prescription?.activityid)) {
+    prefilters.activityid = prescription?.activityid;
+  }
+  const { searchObject } = KIV;
+  searchObject?.load({ ...criteria, ...lastBookedInsurance(KIV, criteria, prefilters) }, prefilters);
+  // Not a criterion of the platform's, so that loading leaves it out.
+  const { localization } = criteria;
+  if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
+  KIV.firstWidget?.run();
+}
