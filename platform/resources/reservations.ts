@@ -29,13 +29,14 @@ export const namedAppointment = ({ clinic, person, path }: SignedInCall): Appoin
 
 const inPeriod = (clinic: Clinic, data: Fields) => {
   const now = clinic.wall();
-  const past = flag(data.pastRes) || flag(data.only_past_res);
-  const future = flag(data.futureRes) && !flag(data.only_past_res);
+  const onlyPast = flag(data.only_past_res);
+  // `pastRes` adds the past to what is to come, as a patient's own list asks for it.
+  const onlyFuture = flag(data.futureRes) && !flag(data.pastRes) && !onlyPast;
   const from = clinic.parseDate(text(data.start_date));
   const until = clinic.parseDate(text(data.end_date)) ?? (from !== undefined && !text(data.userid) ? from : undefined);
   return ({ start }: Appointment) =>
-    // Without either mark all of them are wanted.
-    (past || future ? (past && start <= now) || (future && start > now) : true) &&
+    (!onlyPast || start <= now) &&
+    (!onlyFuture || start > now) &&
     (from === undefined || start >= from) &&
     (until === undefined || start < startOfDay(until) + DAY);
 };

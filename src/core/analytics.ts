@@ -10,6 +10,7 @@ export const analyticsEvents = {
   /** Signed in on the way from a chosen slot to its booking. */
   LOGIN_WHILE_BOOKING: "login_while_booking",
   SHOWN_ON_SITE: "shown_on_site",
+  RESERVATION_CANCELLED: "reservation_cancelled",
 } as const;
 export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];
 

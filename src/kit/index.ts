@@ -31,6 +31,7 @@ export type { UiIconName } from "./icons.ts";
 export { UiImage } from "./image.tsx";
 export { UiImageButton } from "./image-button.tsx";
 export { kitView } from "./kit-view.tsx";
+export { KivProvider, useKiv } from "./kiv-context.ts";
 export { UiNoteField } from "./note-field.tsx";
 export { UiNotice } from "./notice.tsx";
 export { UiOneTimeSessionBanner } from "./one-time-session-banner.tsx";

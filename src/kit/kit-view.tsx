@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import type { Kiv } from "../core/kiv.ts";
 import { ReactHost } from "../screen/react-host.tsx";
 import { UiGlobalStyles } from "./global-styles.tsx";
+import { KivProvider } from "./kiv-context.ts";
 import { themeBuilder } from "./theme-builder.ts";
 import { UiThemeProvider } from "./theme-context.tsx";
 
@@ -11,10 +12,12 @@ export function kitView(KIV: Kiv, tree: ReactNode, store?: Store): ReactHost {
   return new ReactHost({
     store,
     tree: (
-      <UiThemeProvider theme={themeBuilder(KIV)()}>
-        <UiGlobalStyles />
-        {tree}
-      </UiThemeProvider>
+      <KivProvider value={KIV}>
+        <UiThemeProvider theme={themeBuilder(KIV)()}>
+          <UiGlobalStyles />
+          {tree}
+        </UiThemeProvider>
+      </KivProvider>
     ),
   });
 }

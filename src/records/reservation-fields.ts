@@ -19,6 +19,7 @@ type Text =
   | "end_date"
   | "endTime"
   | "start_date_day_abbr_week"
+  | "start_date_month"
   | "modified"
   | "activityTitle"
   | "activity_web_title"
@@ -27,6 +28,11 @@ type Text =
   | "webTitle"
   | "address"
   | "city"
+  | "province"
+  | "region"
+  | "country"
+  | "area_phone"
+  | "area_face_img_link"
   | "resourceName"
   | "name"
   | "resource_face_img_link"
@@ -42,6 +48,14 @@ type Text =
   | "prescription_doctor"
   | "prescription_summary"
   | "summary"
+  | "description"
+  | "member_description"
+  | "preparation"
+  | "member_preparation"
+  | "notice"
+  | "insurance_instructions_for_appointment"
+  | "printReservationAdditionalInfo"
+  | "replace_reservation_text"
   | "warnings"
   | "ticket"
   | "tags";
@@ -85,6 +99,8 @@ type Identity =
   | "id"
   | "resid"
   | "legacyid"
+  | "reservation_legacyid"
+  | "replaceable_resid"
   | "reserved_legacyid"
   | "userid"
   | "memberid"
@@ -95,7 +111,11 @@ type Identity =
   | "resourceid"
   | "machid"
   | "insuranceid"
+  | "portal_insuranceid"
   | "bundle_setid";
+
+/** What the clinic tells about a service, a doctor or an appointment; the first one counts. */
+type Notices<Names extends string> = { [Name in Names]?: { description?: string | null }[] | null };
 
 type Fields<Names extends string, Value> = { [Name in Names]?: Value | null };
 
@@ -108,6 +128,10 @@ export interface ReservationFields
   /** Once checked in, the clinic tells here where to go. */
   checkin_info?: { code?: string | null; description?: string | null } | null;
   bundle_set_info?: object | null;
+  notices?: Notices<"reservation"> | null;
+  member_notices?: Notices<"reservation"> | null;
+  /** Shown to the back office only. */
+  operator_notices?: Notices<"activity" | "resource"> | null;
   refund_cancel_policy?: { cancellation_advance: Digits; refund_percent: Digits }[] | null;
   onlineReservationPaymentRefund?: unknown;
   messages?: unknown;

@@ -8,9 +8,24 @@ import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { isReservationApprovedByLegacy, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
 import { secondSurname } from "./user-fields.ts";
 
+/** What a clinic's own booking page lets the patients do whom it signs in to the app. */
+type EmbeddedBlock =
+  | "book_again_button"
+  | "reservation_preparation_button"
+  | "upload_documents"
+  | "confirm_button"
+  | "cancel_button"
+  | "reschedule_button"
+  | "checkin_button"
+  | "pay_button"
+  | "start_video_button"
+  | "custom_button"
+  | "download_invoice_button"
+  | "custom_button2";
+
 declare module "../core/instance-settings.ts" {
   interface InstanceSettings {
-    kez111Buttons: { print_reservation?: { pay_button?: Flag } };
+    kez111Buttons: { book_again_button?: Flag; print_reservation?: { [Block in EmbeddedBlock]?: Flag } };
     kivHideBookAgainButton: Flag;
     reservationCustomButton2: { enabled?: Flag; url?: string };
   }
@@ -52,13 +67,17 @@ function isPaymentOpen({ payment_status }: ReservationFields): boolean {
   return payment_status === undefined || payment_status === null || wholeNumber(payment_status) === 0;
 }
 
+/** Whether the appointment's page may show a block; only a clinic's own booking page holds any back. */
+export const isBlockAllowed = (KIV: Kiv, block: EmbeddedBlock): boolean =>
+  !KIV.isFromKEZ111() || !empty(KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation?.[block]);
+
 /** Whether the patient can pay the appointment in the app now. */
 export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
   const { config } = KIV;
   const showsPrice = !empty(config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
   return (
     showsPrice &&
-    (!KIV.isFromKEZ111() || !empty(config.getInstanceConfig("kez111Buttons")?.print_reservation?.pay_button)) &&
+    isBlockAllowed(KIV, "pay_button") &&
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
     !isReservationStartPast(KIV, reservation) &&

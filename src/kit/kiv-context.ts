@@ -1,0 +1,14 @@
+import { createContext, useContext } from "react";
+import type { Kiv } from "../core/kiv.ts";
+import { requireApp } from "../utilities/app-argument.ts";
+
+const KivContext = createContext<Kiv | undefined>(undefined);
+
+export const KivProvider = KivContext.Provider;
+
+/** The application object, for the components of a page that `kitView` shows. */
+export function useKiv(): Kiv {
+  const KIV = useContext(KivContext);
+  requireApp(KIV);
+  return KIV;
+}
