@@ -26,6 +26,28 @@ export interface Activity {
   needsApproval: boolean;
   /** Keys of the booking questions that it asks. */
   questions: string[];
+  /** For paying online. */
+  discount: Amount | null;
+  surcharges: Amount[];
+  /** Youngest and oldest patient. */
+  ages: [number, number] | null;
+  /** So many people want it that the platform turns the first attempt away. */
+  crowded: boolean;
+  /** Without paying online, only patients with a stored card may book. */
+  needsCard: boolean;
+  /** The clinic's own system has to take each appointment before it can be paid. */
+  viaClinicSystem: boolean;
+  /** Told after booking. */
+  warning: string;
+  /** Requests are made on a form of the clinic's own. */
+  ownForm: boolean;
+}
+
+/** Part of a price; `type` as on the wire: 0 percent, 1 in the currency. */
+export interface Amount {
+  label: string;
+  type: 0 | 1;
+  amount: number;
 }
 
 const typology = (typologyid: string, typologyTitle: string, description = ""): Typology => ({
@@ -67,6 +89,14 @@ const activity = (
   payment: 0,
   needsApproval: false,
   questions: [],
+  discount: null,
+  surcharges: [],
+  ages: null,
+  crowded: false,
+  needsCard: false,
+  viaClinicSystem: false,
+  warning: "",
+  ownForm: false,
   ...more,
 });
 
@@ -79,9 +109,11 @@ export const activities = [
   activity("104", "Video consultation", 20, 40, { remote: 2, payment: 2 }),
   activity("105", "Travel vaccination advice", 30, 55, { description: "<p>Bring your vaccination record.</p>" }),
   activity("106", "Staff medical check", 30, 0, { hidden: true }),
+  activity("107", "Flu vaccination", 10, 20, { crowded: true }),
   activity("201", "Cardiology visit", 30, 120, {
     synonyms: ["Heart specialist visit"],
     payment: 1,
+    discount: { label: "Online booking", type: 0, amount: 10 },
     questions: ["custom_0"],
   }),
   activity("202", "Electrocardiogram", 20, 60, { synonyms: ["ECG"], payment: 1 }),
@@ -93,16 +125,32 @@ export const activities = [
   activity("205", "Exercise stress test", 45, 150, {
     preparation: "<p>Wear comfortable clothes and sports shoes. Eat lightly.</p>",
     needsApproval: true,
+    needsCard: true,
   }),
   activity("301", "Dermatology visit", 20, 95, { synonyms: ["Skin specialist visit"], payment: 1 }),
-  activity("302", "Mole check", 30, 110, { synonyms: ["Mole mapping"], payment: 1 }),
+  activity("302", "Mole check", 30, 110, {
+    synonyms: ["Mole mapping"],
+    payment: 1,
+    surcharges: [
+      { label: "Photographs", type: 1, amount: 4.5 },
+      { label: "Second reading", type: 0, amount: 5 },
+    ],
+  }),
   activity("303", "Removal of a skin lesion", 40, 220, {
     byRequest: true,
     description: "<p>Our nurse calls you first to prepare this small operation with you.</p>",
   }),
   activity("304", "Dermatology video consultation", 20, 60, { remote: 2, payment: 2 }),
-  activity("401", "Orthopaedic visit", 30, 110),
-  activity("402", "Knee injection", 20, 130, { needsApproval: true }),
+  activity("305", "Laser treatment", 40, 180, {
+    byRequest: true,
+    ownForm: true,
+    description: "<p>Please tell us on our form which area you want to have treated.</p>",
+  }),
+  activity("401", "Orthopaedic visit", 30, 110, { questions: ["custom_4"] }),
+  activity("402", "Knee injection", 20, 130, {
+    needsApproval: true,
+    warning: "Please arrange for somebody to drive you home after the injection.",
+  }),
   activity("403", "Sports medicine check", 40, 80, { synonyms: ["Fitness certificate"] }),
   activity("404", "Plaster removal", 20, 35),
   activity("501", "Gynaecology visit", 30, 115, { questions: ["custom_0"] }),
@@ -110,15 +158,19 @@ export const activities = [
   activity("503", "Pregnancy ultrasound", 40, 140, {
     synonyms: ["Prenatal scan"],
     description: "<p>One person may come with you.</p>",
+    ages: [14, 60],
   }),
-  activity("504", "Menopause consultation", 30, 100),
+  activity("504", "Menopause consultation", 30, 100, { ages: [35, 120] }),
   activity("601", "Eye examination", 30, 100, {
     preparation: "<p>You may see blurred for two hours: please don't drive.</p>",
   }),
   activity("602", "Visual field test", 30, 75),
-  activity("603", "Glaucoma check", 20, 70, { payment: 1 }),
+  activity("603", "Glaucoma check", 20, 70, {
+    payment: 1,
+    discount: { label: "", type: 1, amount: 5 },
+  }),
   activity("604", "Contact lens fitting", 45, 90),
-  activity("701", "First physiotherapy session", 60, 65, { questions: ["custom_1"] }),
+  activity("701", "First physiotherapy session", 60, 65, { questions: ["custom_1", "custom_3"] }),
   activity("702", "Physiotherapy session", 45, 50),
   activity("703", "Back school, small group", 60, 25),
   activity("704", "Home physiotherapy", 60, 90, {
@@ -129,5 +181,5 @@ export const activities = [
   activity("802", "Blood sugar profile", 10, 18, fasting),
   activity("803", "Allergy blood test", 10, 65),
   activity("804", "Urine test", 10, 12, { preparation: "<p>Collect a bottle at the front desk the day before.</p>" }),
-  activity("805", "Thyroid profile", 10, 40, { payment: 1 }),
+  activity("805", "Thyroid profile", 10, 40, { payment: 1, viaClinicSystem: true }),
 ];

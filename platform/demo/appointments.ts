@@ -105,5 +105,9 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     add(userid, "101", "301", on("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
-  return [...future, ...past, ...others];
+  // A place in the waiting list has paid off: an earlier time than the eye examination to come.
+  const later = future.find((one) => one.activityid === "601");
+  const offered = add(anna, "601", "307", on("307", 4, 3), { replaceable_resid: later?.resid ?? "" });
+
+  return [...future, ...past, ...others, offered];
 };

@@ -1,6 +1,9 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { perClinic } from "../kernel/clinic.ts";
 import { type Activity, activities, type Typology, typologies } from "./activities.ts";
+import { type Insurance, insurances } from "./insurances.ts";
+
+export type { Insurance } from "./insurances.ts";
 
 export interface Area {
   areaid: string;
@@ -30,19 +33,14 @@ export interface Doctor {
   notice: string;
   /** A room or a machine: patients book the service, not the doctor. */
   is_machine: 0 | 1;
-}
-
-export interface Insurance {
-  insuranceid: string;
-  insurance_title: string;
-  tags: string;
-  notice: string;
-  /** Share of the price that the patient pays. */
-  share: number;
-  /** Typologies that it does not pay for. */
-  without: string[];
-  /** Appointments only by request to the clinic. */
-  byRequest: boolean;
+  /** Paid place among the first; 0 is none. */
+  score: number;
+  /** The last half hour of each day is for the front desk to give away. */
+  frontDesk: boolean;
+  /** What a booking of the day's last time meets: another system has given it away and the list does not know yet. */
+  lastTimeGone: string;
+  /** Whether patients may wait for an earlier time, and whether most of them do. */
+  waitingList: "" | "offered" | "ticked";
 }
 
 const area = (
@@ -100,7 +98,7 @@ const areas = [
   ),
 ];
 
-const doctor = (
+export const newDoctor = (
   resourceid: string,
   resourceName: string,
   specialties: string,
@@ -117,14 +115,30 @@ const doctor = (
   cv_text: "<p>Studied in Padova, with the clinic since it opened.</p>",
   notice: "",
   is_machine: 0,
+  score: 0,
+  frontDesk: false,
+  lastTimeGone: "",
+  waitingList: "",
   ...more,
 });
 
 /** Ids of doctors who sign in are their user ids as well. */
 const doctors = [
-  doctor("301", "Dr. Elena Marchetti", "10 20", { 1: ["1", 9, 13], 2: ["1", 14, 18], 4: ["3", 9, 13] }),
-  doctor("302", "Dr. Paolo Ferrante", "20", { 1: ["2", 9, 17], 3: ["1", 9, 13], 5: ["2", 9, 13] }, { avg_review: 94 }),
-  doctor(
+  newDoctor(
+    "301",
+    "Dr. Elena Marchetti",
+    "10 20",
+    { 1: ["1", 9, 13], 2: ["1", 14, 18], 4: ["3", 9, 13] },
+    { frontDesk: true, waitingList: "offered" },
+  ),
+  newDoctor(
+    "302",
+    "Dr. Paolo Ferrante",
+    "20",
+    { 1: ["2", 9, 17], 3: ["1", 9, 13], 5: ["2", 9, 13] },
+    { avg_review: 94, score: 90, frontDesk: true, waitingList: "ticked" },
+  ),
+  newDoctor(
     "303",
     "Dr. Sofia Lindqvist",
     "30",
@@ -134,58 +148,44 @@ const doctors = [
       notice: "<p>Please remove make-up and nail varnish before a skin check.</p>",
     },
   ),
-  doctor("304", "Dr. Marco Bellini", "40", { 1: ["1", 8, 14], 2: ["2", 8, 14], 3: ["3", 8, 14], 4: ["1", 14, 19] }),
-  doctor(
+  newDoctor("304", "Dr. Marco Bellini", "40", { 1: ["1", 8, 14], 2: ["2", 8, 14], 3: ["3", 8, 14], 4: ["1", 14, 19] }),
+  newDoctor(
     "305",
     "Dr. Amina Haddad",
     "50",
     { 1: ["3", 9, 13], 3: ["2", 9, 17], 4: ["2", 9, 13] },
     { langs: ["it", "fr"] },
   ),
-  doctor("306", "Dr. Giulia Conti", "10", { 1: ["1", 8, 12], 2: ["1", 8, 12], 3: ["1", 14, 18], 5: ["1", 8, 12] }),
-  doctor("307", "Dr. Tomás Herrera", "60", { 2: ["3", 9, 17], 4: ["1", 9, 17] }, { langs: ["it", "es", "en"] }),
-  doctor(
+  newDoctor("306", "Dr. Giulia Conti", "10", { 1: ["1", 8, 12], 2: ["1", 8, 12], 3: ["1", 14, 18], 5: ["1", 8, 12] }),
+  newDoctor("307", "Dr. Tomás Herrera", "60", { 2: ["3", 9, 17], 4: ["1", 9, 17] }, { langs: ["it", "es", "en"] }),
+  newDoctor(
     "308",
     "Chiara Pavan",
     "70",
     { 1: ["2", 9, 18], 2: ["2", 9, 18], 4: ["3", 9, 18] },
-    { title: "Physiotherapist" },
+    { title: "Physiotherapist", lastTimeGone: "MEMBER_RESERVATION_CONFLICT_ERROR" },
   ),
-  doctor("309", "Dr. Luca Moretti", "10 20", { 5: ["3", 9, 17], 6: ["1", 8, 12] }, { avg_review: 79 }),
-  doctor("310", "Dr. Irene Santi", "30 50", { 1: ["1", 14, 19], 5: ["3", 9, 13] }),
-  doctor(
+  newDoctor(
+    "309",
+    "Dr. Luca Moretti",
+    "10 20",
+    { 5: ["3", 9, 17], 6: ["1", 8, 12] },
+    { avg_review: 79, lastTimeGone: "VELQUIN_RESERVATION_RED_SEMAPHORE" },
+  ),
+  newDoctor(
+    "310",
+    "Dr. Irene Santi",
+    "30 50",
+    { 1: ["1", 14, 19], 5: ["3", 9, 13] },
+    { score: 60, lastTimeGone: "PROVIDER_RESERVATION_CONFLICT_ERROR" },
+  ),
+  newDoctor(
     "320",
     "Blood test room",
     "80",
     { 1: ["4", 7, 11], 2: ["4", 7, 11], 3: ["4", 7, 11], 4: ["4", 7, 11], 5: ["4", 7, 11], 6: ["1", 8, 11] },
     { is_machine: 1, title: "", cv_text: "" },
   ),
-];
-
-const insurance = (
-  insuranceid: string,
-  insurance_title: string,
-  share: number,
-  more: Partial<Insurance> = {},
-): Insurance => ({
-  insuranceid,
-  insurance_title,
-  tags: "Insurance",
-  notice: "",
-  share,
-  without: [],
-  byRequest: false,
-  ...more,
-});
-
-const insurances = [
-  insurance("1", "I pay myself", 1, { tags: "Private" }),
-  insurance("2", "Salus Mutua", 0.3),
-  insurance("3", "Fondo Adige", 0.5, { without: ["60", "70"] }),
-  insurance("4", "Previdenza Nord", 0, {
-    byRequest: true,
-    notice: "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>",
-  }),
 ];
 
 export interface Catalogue {

@@ -37,8 +37,27 @@ export const customReservationFields = {
       editable: 1,
     },
   },
-  custom_3: { enabled: 0, policy: 0, specific: "", properties: { type: 0 } },
-  custom_4: { enabled: 0, policy: 0, specific: "", properties: { type: 0 } },
+  custom_3: {
+    enabled: 1,
+    policy: 2,
+    specific: "Referral",
+    properties: {
+      type: 4,
+      description_title: "Your doctor's referral",
+      description: "A photo is enough.",
+      label: "Referral",
+    },
+  },
+  custom_4: {
+    enabled: 1,
+    policy: 1,
+    specific: "Pain questionnaire",
+    properties: {
+      type: 5,
+      description_title: "Pain questionnaire",
+      description: "Three questions that save time during your visit.",
+    },
+  },
 };
 
 export const customProfileFields = {
@@ -55,3 +74,6 @@ export const customProfileFields = {
     },
   },
 };
+
+/** Questionnaires behind the questions that are answered on a page of their own. */
+export const questionnaires: Record<string, string> = { custom_4: "pain" };

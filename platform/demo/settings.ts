@@ -152,6 +152,11 @@ const search: Settings = {
   enableDynamicStart_date: 0,
   price: 1,
   defaultDistanceSearchingRadius: 30,
+  searchAvailabilitiesFallback: { enabled: 1, behaviour: 0 },
+  displayAvailabilitiesFeedbackSurvey: 0,
+  displayAvailabilitiesFeedbackSurveyShowTime: 20,
+  showAvailabilitiesCommunication: 0,
+  showPriceTooltip: 0,
   showDoctorReviews: 1,
   showDoctorTextualReviews: 1,
   showResourceLangs: 1,
@@ -159,6 +164,16 @@ const search: Settings = {
 
 const booking: Settings = {
   usersReserve: 1,
+  reserved_enable: 1,
+  apiConcurrentTroughputLimit: {
+    search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 3 },
+    insert_reservation: { enableRetryClient: 1, maxRetryClientAttempts: 3 },
+  },
+  areasConfigurations: {},
+  reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } },
+  kivAllowPatientsManagePolicySubscriptions: 0,
+  kivUseNewAvailabilitiesAgendaComponent: 1,
+  kivInsuranceComparisonMode: 0,
   customsReservationConfigurations: customReservationFields,
   addReservationAdditionalFields: { communicationPhone: 0, communicationEmail: 0 },
   prescriptionPolicy: { kivCode: 0, kivPriority: 0, kivDoctor: 0, kivSummary: 0 },
@@ -249,6 +264,13 @@ const phrases: Record<string, { en: string; it: string }> = {
   "Family doctor": { en: "Family doctor", it: "Medico di base" },
   "First visit": { en: "First visit", it: "Prima visita" },
   "Medicines and allergies": { en: "Medicines and allergies", it: "Farmaci e allergie" },
+  Referral: { en: "Referral", it: "Impegnativa" },
+  "Pain questionnaire": { en: "Pain questionnaire", it: "Questionnario sul dolore" },
+  ava_feedback_question: { en: "Did you find a time that suits you?", it: "Ha trovato un orario adatto?" },
+  ava_kiv_choice_1_1: { en: "Yes", it: "Sì" },
+  ava_kiv_choice_1_2: { en: "Yes, but later than I hoped", it: "Sì, ma più tardi di quanto speravo" },
+  ava_kiv_choice_1_3: { en: "No", it: "No" },
+  ava_feedback_reason: { en: "What were you looking for?", it: "Che cosa cercava?" },
   "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
 };
 

@@ -13,6 +13,8 @@ export interface Clinic {
   readonly startAnswer: Fields;
   /** Seconds until a session ends by itself; 0 means no such limit. */
   readonly sessionLimits: { idle: number; absolute: number };
+  /** Free times that each week holds, for measurements; 0 leaves them to the doctors' hours. */
+  slotLoad: number;
   now(): Date;
   unix(): number;
   wall(): WallSeconds;
@@ -34,6 +36,7 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
     settings: clinicSettings,
     startAnswer: {},
     sessionLimits: { idle: 3600, absolute: 8 * 3600 },
+    slotLoad: 0,
     now: () => now(),
     unix: () => Math.floor(now().getTime() / 1000),
     wall: () => wallSeconds(now(), String(clinicSettings.timeZone)),

@@ -1,3 +1,4 @@
+import { fillWeeks } from "../demo/full-weeks.ts";
 import { people } from "../demo/people.ts";
 import type { Envelope } from "./answers.ts";
 import type { Clinic } from "./clinic.ts";
@@ -29,6 +30,8 @@ export interface Control {
   sessionLimits?: { idle?: number; absolute?: number };
   /** Milliseconds by which every platform call is held back. */
   delay?: number;
+  /** Free times that each week holds from now on, whatever is searched; 0 is the clinic's ordinary week. */
+  slotLoad?: number;
   fail?: Failure[];
   /** The moment that it is from now on (ISO text); the clock goes on from there. Null: the real time. */
   clock?: string | null;
@@ -51,7 +54,7 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay fail clock advance".split(" ") satisfies string[],
+  "reset settings start people sessionLimits delay slotLoad fail clock advance".split(" ") satisfies string[],
 );
 
 export const unknownControls = (control: object): string[] => Object.keys(control).filter((name) => !names.has(name));
@@ -67,6 +70,7 @@ export const applyToClinic = (clinic: Clinic, control: Control): void => {
   merge(clinic.settings, control.settings);
   merge(clinic.startAnswer, control.start);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
+  if (control.slotLoad !== undefined) fillWeeks(clinic, control.slotLoad);
   for (const [id, fields] of Object.entries(control.people ?? {})) {
     const person = people(clinic).get(id);
     if (!person) throw new Error(`There is no person with the id "${id}".`);

@@ -4,10 +4,11 @@ import { join } from "node:path";
 import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
-import { people } from "../demo/people.ts";
-import { openSession } from "../resources/sessions-store.ts";
+import { mayUseBackOffice, people } from "../demo/people.ts";
+import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
+import { calendarPage, requestFormPage } from "./written.ts";
 
 const marker = "<!-- page-globals -->";
 
@@ -35,6 +36,8 @@ export const addPages = (
   app.get("/", (context) => context.redirect("/kiv/index.php"));
   app.get("/kiv", (context) => context.redirect("/kiv/index.php"));
   app.get("/kiv/", (context) => context.redirect("/kiv/index.php"));
+  // Framed by booking forms, so it has to lie beside the app.
+  app.get("/kiv/survey/index.html", async (context) => context.html(await demoFile("survey.html")));
   app.get("/kiv/index.php", async (context) => {
     const { pathname, search } = new URL(context.req.url);
     const html = await page(`${pathname}${search}`);
@@ -61,6 +64,17 @@ export const addPages = (
   }
 
   app.get("/demo/embed.html", async (context) => context.html(await demoFile("embed.html")));
+
+  app.post("/demo/request-form", async (context) =>
+    context.html(requestFormPage(new URLSearchParams(await context.req.text()))),
+  );
+  app.get("/index.php", (context) => {
+    const { clinic } = state;
+    const sessionid = /(?:^|; *)sessionid=([^;]*)/.exec(context.req.header("cookie") ?? "")?.[1] ?? "";
+    const person = people(clinic).get(findSession(clinic, sessionid)?.userid ?? "");
+    if (!person || !mayUseBackOffice(person)) return context.text("This calendar is for the clinic's staff.", 403);
+    return context.html(calendarPage(clinic, context.req.query()));
+  });
 
   app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
 

@@ -1,9 +1,12 @@
+import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
 import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
+import { couponOf } from "./coupons-store.ts";
+import { priceOf, priceText, reductionFields } from "./prices.ts";
 
 /** The patient may confirm in the last days before the appointment. */
 const confirmableHours = 72;
@@ -50,6 +53,26 @@ const confirmability = (clinic: Clinic, one: Appointment) => {
   return ahead <= confirmableHours * HOUR ? 2 : 1;
 };
 
+/** Seconds that the clinic's own system takes to know a new appointment. */
+const clinicSystemDelay = 10;
+
+const legacyId = (clinic: Clinic, one: Appointment): string =>
+  one.legacyid ||
+  (clinic.unix() - one.created >= clinicSystemDelay && one.is_pending === pending.approved ? `L${one.resid}` : "");
+
+export const paymentMethod = ({ payment: policy }: Pick<Activity, "payment">): string => (policy ? "paypal" : "");
+
+/** The question whether this earlier time shall take the place of the later one. */
+const replacement = (clinic: Clinic, one: Appointment) => {
+  const later = appointments(clinic).get(one.replaceable_resid);
+  return later && isActive(later) && isActive(one)
+    ? {
+        replaceable_resid: later.resid,
+        replace_reservation_text: `<p>This earlier time has become free. Would you like it instead of your appointment on ${clinic.date(later.start)} at ${timeText(later.start)}?</p>`,
+      }
+    : { replaceable_resid: "", replace_reservation_text: "" };
+};
+
 export const checkInCode = ({ resid }: Appointment): string => `${resid}${(Number(resid) * 7) % 10}`;
 
 /** An appointment as the platform sends it. */
@@ -61,19 +84,21 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
   const doctor = doctors.find((each) => each.resourceid === one.resourceid);
   const insurance = insurances.find((each) => each.insuranceid === one.insuranceid);
   const patient = people(clinic).get(one.userid);
-  const amount = (activity?.price ?? 0) * (insurance?.share ?? 1);
-  const price = amount ? amount.toFixed(2) : "";
+  const price = activity && priceOf(activity, insurance ?? { share: 1 }, couponOf(one.couponid));
+  const listPrice = priceText(price?.list ?? 0);
+  const online = priceText(price?.online ?? 0);
   const hours24 = whole(clinic.settings.timeFormat) === 24;
   const bundle = one.bundle_setid
     ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
     : [];
   const onSite = !activity?.remote;
   const code = onSite ? checkInCode(one) : "";
+  const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
 
   return {
     resid: one.resid,
     id: one.resid,
-    legacyid: one.legacyid,
+    legacyid: legacyId(clinic, one),
     reserved: one.reserved_legacyid ? 1 : 0,
     reserved_legacyid: one.reserved_legacyid,
     bundle_setid: one.bundle_setid,
@@ -133,13 +158,14 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     name: doctor?.resourceName ?? "",
     resource_face_img_link: "",
     resources_adminEmail: clinic.settings.adminEmail,
-    isHiddenResource: doctor?.is_machine ?? 0,
+    isHiddenResource: doctor?.is_machine || insurance?.hidesDoctor ? 1 : 0,
     is_machine: doctor?.is_machine ?? 0,
 
     insuranceid: one.insuranceid,
     insurance_title: insurance?.insurance_title ?? "",
     insuranceTitle: insurance?.insurance_title ?? "",
-    insurance_isHiddenPrice: 0,
+    insurance_isHiddenPrice: insurance?.hidesPrice ? 1 : 0,
+    insurance_isHiddenResource: insurance?.hidesDoctor ? 1 : 0,
     insurance_payment_disabled: 0,
     insurance_checkin_disabled: 0,
     insurance_cancellation_disabled: 0,
@@ -157,16 +183,17 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     isHiddenArea: activity?.remote ?? 0,
     meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting` : "",
 
-    activityPrice: price,
-    online_activityPrice: price,
-    price_end: price,
-    payment_required: price && activity ? activity.payment : 0,
+    activityPrice: listPrice,
+    online_activityPrice: online,
+    price_end: online,
+    ...(price ? { ...reductionFields(price), surcharges: price.surcharges } : {}),
+    payment_required: listPrice && activity && !insurance?.hidesPrice ? activity.payment : 0,
     payment_status: one.payment_status,
-    payment_method: one.payment_method || (activity?.payment ? "paypal" : ""),
+    payment_method: one.payment_method || (activity ? paymentMethod(activity) : ""),
     payment_mode: one.payment_mode,
-    payment_with_sincro: 0,
-    is_refundable: one.payment_status === payment.verified || one.payment_status === payment.authorised,
-    onlineReservationPaymentRefund: clinic.settings.onlineReservationPaymentRefund,
+    payment_with_sincro: activity?.viaClinicSystem ? 1 : 0,
+    is_refundable: isPaid,
+    onlineReservationPaymentRefund: isPaid ? clinic.settings.onlineReservationPaymentRefund : 0,
     refund_cancel_policy: [
       { cancellation_advance: 24, refund_percent: 50 },
       { cancellation_advance: 72, refund_percent: 100 },
@@ -177,6 +204,9 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     checkin_code: code,
     checkin_disabled: 0,
     ...(one.checked_in ? { checkin_info: checkInInfo(one) } : {}),
+
+    ...replacement(clinic, one),
+    waiting_list: one.waiting_list,
 
     summary: one.summary,
     warnings: "",

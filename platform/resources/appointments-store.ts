@@ -48,6 +48,11 @@ export interface Appointment {
   /** 0 cancels at once, 1 not cancellable, 2 by request to the clinic. */
   deferred_cancel_enabled: 0 | 1 | 2;
   bundle_setid: string;
+  couponid: string;
+  /** The doctor's calendar for which the patient would take an earlier time; empty for none. */
+  waiting_list: string;
+  /** An earlier time that was found for somebody who waits: the appointment that it may replace. */
+  replaceable_resid: string;
   summary: string;
   cancel_reason: string;
   /** Answers to the booking questions, prescription data, contacts for this appointment. */
@@ -73,6 +78,9 @@ export const newAppointment = (
   checked_out: "",
   deferred_cancel_enabled: 0,
   bundle_setid: "",
+  couponid: "",
+  waiting_list: "",
+  replaceable_resid: "",
   summary: "",
   cancel_reason: "",
   answers: {},

@@ -1,13 +1,18 @@
-import { catalogue, doctorsFor } from "../demo/catalogue.ts";
-import { mayManage, mayUseBackOffice, people } from "../demo/people.ts";
-import { ok, refusal } from "../kernel/answers.ts";
+import { catalogue } from "../demo/catalogue.ts";
+import { selfPayer } from "../demo/insurances.ts";
+import { fullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
+import { mistake, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, isRecord, list, text, whole } from "../kernel/fields.ts";
+import { type Fields, flag, isRecord, list, text, whole } from "../kernel/fields.ts";
 import { MINUTE, parseTime } from "../kernel/time.ts";
-import { appointmentRecord, appointmentSettings } from "./appointment-record.ts";
+import { appointmentRecord, appointmentSettings, paymentMethod } from "./appointment-record.ts";
 import { type Appointment, appointments, newAppointment, payment, pending } from "./appointments-store.ts";
-import { type FreeTime, holdTime, isFree } from "./schedule.ts";
+import { checkWish } from "./booking-checks.ts";
+import { refuseCrowd } from "./crowds.ts";
+import { priceOf } from "./prices.ts";
+import { type FreeTime, foundGone, holdTime, isFree, isReserved, overlaps } from "./schedule.ts";
+import { mayUseReserved } from "./slot-search.ts";
 
 /** Fields of a slot and what a booking adds to them; the slot is found again by place, doctor, service and time. */
 export const bookingFields =
@@ -21,106 +26,158 @@ const answerFields =
 export const answersFrom = (data: Fields): Record<string, string> =>
   Object.fromEntries(answerFields.filter((name) => text(data[name]) !== "").map((name) => [name, text(data[name])]));
 
-const conflict = () =>
-  refusal("This time has just been taken. Please choose another one.", "VELQUIN_RESERVATION_CONFLICT");
+const conflict = (code = "VELQUIN_RESERVATION_CONFLICT") =>
+  refusal("This time has just been taken. Please choose another one.", code);
 
 /** The service and the time that a slot record stands for. */
 export const readSlot = (clinic: Clinic, data: Fields) => {
   const all = catalogue(clinic);
   const activity = all.activities.find((one) => one.activityid === text(data.activityid));
-  const resourceid = text(data.resourceid);
-  if (!activity || !doctorsFor(all, activity).some((one) => one.resourceid === resourceid)) throw conflict();
+  const doctor = all.doctors.find((one) => one.resourceid === text(data.resourceid));
+  if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw conflict();
   if (activity.byRequest) throw refusal("We arrange this service with you by telephone. Please send us a request.");
   const day = clinic.parseDate(text(data.start_date));
   const seconds = parseTime(text(data.startTime));
   const start = day !== undefined && seconds !== undefined ? day + seconds : whole(data.start_datetime_timestamp);
-  const time: FreeTime = { resourceid, areaid: text(data.areaid), start, end: start + activity.duration * MINUTE };
-  return { activity, time };
+  const time: FreeTime = {
+    resourceid: doctor.resourceid,
+    areaid: text(data.areaid),
+    start,
+    end: start + activity.duration * MINUTE,
+  };
+  return { activity, time, reserved: isReserved(doctor, time) };
 };
 
-/** Compulsory questions of the clinic that stand unanswered, with the message for each. */
-const unanswered = ({ settings }: Clinic, questions: string[], data: Fields) => {
-  const all = settings.customsReservationConfigurations;
-  const missing = questions.filter((key) => {
-    const question = isRecord(all) ? all[key] : undefined;
-    const compulsory = isRecord(question) && Number(question.enabled) === 1 && Number(question.policy) === 2;
-    return compulsory && ["", "0"].includes(text(data[key]).trim());
-  });
-  return Object.fromEntries(missing.map((key) => [key, "Please answer this question."]));
+type Slot = ReturnType<typeof readSlot>;
+
+/** Ends the call when the time cannot be had, for the reason that stands in the way. */
+export const claimTime = (call: SignedInCall, { time, reserved }: Slot, moved = ""): void => {
+  const { clinic, session } = call;
+  const kept = reserved && !mayUseReserved(call);
+  if (kept || !isFree(clinic, time, { sessionid: session.sessionid, moved })) throw conflict();
 };
 
-const prepare = (call: SignedInCall, data: Fields): Appointment => {
-  const { clinic, person, session } = call;
+/** Last of all: other systems are asked only for a booking that is complete. */
+export const askOtherSystems = (clinic: Clinic, { time }: Slot): void => {
+  const gone = foundGone(clinic, time);
+  if (gone) throw conflict(gone);
+};
+
+const prepare = (call: SignedInCall, data: Fields, together: boolean) => {
+  const { clinic, person } = call;
   const patient = people(clinic).get(text(data.userid));
   if (!patient || !mayManage(person, patient)) throw refusal("Please choose whom the appointment is for.");
   if (!mayUseBackOffice(person) && Number(person.trustability) < Number(clinic.settings.trustabilityMinThreshold)) {
     throw refusal("Please ask the clinic for this appointment.");
   }
-  const { activity, time } = readSlot(clinic, data);
-  if (!isFree(clinic, time, session.sessionid)) throw conflict();
-  const errors = unanswered(clinic, activity.questions, data);
-  if (Object.keys(errors).length) {
-    throw refusal("Please answer the marked questions.", "VELQUIN_VALIDATION_ERROR", errors);
-  }
-  const paysNow = text(data.payment_status) === "0" || activity.payment === 2;
-  const waits = activity.needsApproval || (activity.payment === 2 && activity.price > 0);
-  return newAppointment(clinic, {
+  const slot = readSlot(clinic, data);
+  const { activity, time } = slot;
+  const insuranceid = text(data.insuranceid) || selfPayer;
+  const insurance = catalogue(clinic).insurances.find((one) => one.insuranceid === insuranceid);
+  if (!insurance) throw refusal("We do not know this insurance.");
+  claimTime(call, slot);
+  checkWish(clinic, { caller: person, patient, insurance, activity, ...time, together, data });
+  return { slot, insurance, patient, data };
+};
+
+type Prepared = ReturnType<typeof prepare>;
+
+const book = (call: SignedInCall, { slot, insurance, patient, data }: Prepared, set = ""): Appointment => {
+  const { clinic, person } = call;
+  const { activity, time, reserved } = slot;
+  const payable = activity.payment > 0 && !insurance.hidesPrice && priceOf(activity, insurance).list > 0;
+  const compulsory = payable && activity.payment === 2;
+  const booked = newAppointment(clinic, {
     ...time,
     userid: patient.id,
     activityid: activity.activityid,
-    insuranceid: text(data.insuranceid) || "1",
-    is_pending: waits ? pending.toApprove : pending.approved,
-    payment_status: activity.payment && paysNow ? payment.pending : null,
-    payment_method: activity.payment ? "paypal" : "",
+    insuranceid: insurance.insuranceid,
+    is_pending: activity.needsApproval || compulsory ? pending.toApprove : pending.approved,
+    payment_status: payable && (compulsory || text(data.payment_status) === "0") ? payment.pending : null,
+    payment_method: payable ? paymentMethod(activity) : "",
     creatorid: person.id,
+    bundle_setid: set,
+    couponid: text(data.couponid),
+    waiting_list: text(data.waiting_list) === time.resourceid ? time.resourceid : "",
     summary: text(data.summary),
     answers: answersFrom(data),
   });
-};
-
-const remember = (clinic: Clinic, booked: Appointment) => {
+  if (reserved) booked.reserved_legacyid = `R${booked.resid}`;
   appointments(clinic).set(booked.resid, booked);
-  const patient = people(clinic).get(booked.userid);
   const area = catalogue(clinic).areas.find((one) => one.areaid === booked.areaid);
-  if (patient) {
-    patient.insuranceid = booked.insuranceid;
-    patient.preSelectLastBookedInsurance = booked.insuranceid;
-    patient.preSelectLastBookedArea = { areaid: booked.areaid, province: area?.province ?? "", region: "Veneto" };
-  }
+  patient.insuranceid = booked.insuranceid;
+  patient.preSelectLastBookedInsurance = booked.insuranceid;
+  patient.preSelectLastBookedArea = { areaid: booked.areaid, province: area?.province ?? "", region: "Veneto" };
+  return booked;
 };
 
 /** What follows a booking or a change: the whole appointment and the settings to show it. */
-export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, msg: string) =>
-  ok(one.resid, {
+export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, msg: string, more: Fields = {}) => {
+  const patient = people(clinic).get(one.userid);
+  const unpaid = one.is_pending === pending.toApprove && one.payment_status === payment.pending;
+  return ok(one.resid, {
     resid: one.resid,
     sincro_on: 0,
     msg,
     additional_return: {
-      reservations: { [one.resid]: appointmentRecord(clinic, one, lang) },
+      reservations: {
+        [one.resid]: {
+          ...appointmentRecord(clinic, one, lang),
+          msg,
+          owner_name: patient ? fullName(patient) : "",
+          payment_expiration_from_start_time: unpaid ? 24 : "",
+        },
+      },
       messages: {},
       reminders: {},
       ...appointmentSettings(clinic),
     },
+    ...more,
   });
+};
+
+const bookOne = (call: SignedInCall) => {
+  const { clinic, data } = call;
+  const prepared = prepare(call, data, false);
+  const { activity, reserved } = prepared.slot;
+  refuseCrowd(clinic, "booking", [activity.activityid]);
+  askOtherSystems(clinic, prepared.slot);
+  if (flag(data.reserved) !== reserved) throw mistake("The slot's `reserved` has to be sent as it was listed.");
+  const booked = book(call, prepared);
+  const msg =
+    booked.is_pending === pending.toApprove
+      ? "We have received your booking and will confirm it shortly."
+      : "Your appointment is booked.";
+  return bookedAnswer(call, booked, msg, {
+    warnings: activity.warning,
+    sincro_on: activity.viaClinicSystem ? 1 : 0,
+  });
+};
 
 const bookSeveral = (call: SignedInCall, slots: Fields[]) => {
-  if (slots.length > 5) throw refusal("You can book five appointments at once.");
-  const prepared = slots.map((slot) => prepare(call, slot));
-  const clash = prepared.some((one, position) =>
+  if (!slots.length || slots.length > 5) throw refusal("You can book up to five appointments at once.");
+  const { clinic } = call;
+  const prepared = slots.map((slot) => prepare(call, slot, true));
+  const clash = prepared.some(({ slot: { time } }, position) =>
     prepared
       .slice(position + 1)
-      .some((other) => one.resourceid === other.resourceid && one.start < other.end && other.start < one.end),
+      .some(({ slot: other }) => time.resourceid === other.time.resourceid && overlaps(time, other.time)),
   );
   if (clash) throw conflict();
-  const set = call.clinic.newId();
-  const bundled = slots.some((slot) => text(slot.bundle_activityid) !== "");
-  for (const one of prepared) remember(call.clinic, bundled ? { ...one, bundle_setid: set } : one);
-  return ok(undefined, {
-    client_return: Object.fromEntries(
-      prepared.map((one, position) => [text(slots[position]?.client_availabilityid) || String(position), one.resid]),
-    ),
-    msg: "Your appointments are booked.",
-  });
+  refuseCrowd(
+    clinic,
+    "booking",
+    prepared.map(({ slot }) => slot.activity.activityid),
+  );
+  for (const { slot } of prepared) askOtherSystems(clinic, slot);
+  const set = slots.some((slot) => text(slot.bundle_activityid) !== "") ? clinic.newId() : "";
+  const client_return = Object.fromEntries(
+    prepared.map((one, position) => [
+      text(one.data.client_availabilityid) || String(position),
+      book(call, one, set).resid,
+    ]),
+  );
+  return ok(undefined, { client_return, msg: "Your appointments are booked." });
 };
 
 export const booking: Endpoint[] = [
@@ -129,27 +186,17 @@ export const booking: Endpoint[] = [
     "reservations reserved",
     "signedIn",
     { accepts: `availabilities ${bookingFields}`, query: "*" },
-    (call) => {
-      if (call.data.availabilities !== undefined) {
-        return bookSeveral(call, list(call.data.availabilities).filter(isRecord));
-      }
-      const booked = prepare(call, call.data);
-      remember(call.clinic, booked);
-      return bookedAnswer(
-        call,
-        booked,
-        booked.is_pending === pending.toApprove
-          ? "We have received your booking and will confirm it shortly."
-          : "Your appointment is booked.",
-      );
-    },
+    (call) =>
+      call.data.availabilities === undefined
+        ? bookOne(call)
+        : bookSeveral(call, list(call.data.availabilities).filter(isRecord)),
   ),
 
   rest("POST", "availabilities/_lock", "anyone", { accepts: `availabilities ${bookingFields}` }, (call) => {
     const { clinic, data, session } = call;
     const slots = data.availabilities === undefined ? [data] : list(data.availabilities).filter(isRecord);
     const times = slots.map((slot) => readSlot(clinic, slot).time);
-    if (!times.every((time) => isFree(clinic, time, session?.sessionid ?? ""))) throw conflict();
+    if (!times.every((time) => isFree(clinic, time, session))) throw conflict();
     // A visitor has no session to hold it for: the sign-in that the booking needs opens another one.
     if (session) for (const time of times) holdTime(clinic, time, session.sessionid);
     return ok();

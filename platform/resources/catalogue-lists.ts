@@ -3,10 +3,13 @@ import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catal
 import { people } from "../demo/people.ts";
 import { scheduleInfo } from "../demo/settings.ts";
 import { found } from "../kernel/answers.ts";
+import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { criteriaFields, distinct, fittingOffers, type Offer } from "./criteria.ts";
+import { kilometres } from "./distance.ts";
+import { requestForm, requestWay } from "./request-way.ts";
 import { freeTimes } from "./schedule.ts";
 
 const sign = (on: boolean) => (on ? "1" : "0");
@@ -16,7 +19,7 @@ const offers = ({ clinic, data, session }: Call): Offer[] => {
   return fittingOffers(clinic, data, flag(caller?.is_allowed_to_see_hidden_entities));
 };
 
-const activityRecord = (activity: Activity, typologyTitle: string) => ({
+const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string) => ({
   id: activity.activityid,
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
@@ -38,11 +41,10 @@ const activityRecord = (activity: Activity, typologyTitle: string) => ({
   price: activity.price,
   isHiddenPriceByInsurance: 0,
   tags: "",
-  kivBookability: activity.byRequest ? 2 : 1,
-  kivBookabilityOptions: {},
+  ...requestWay(clinic, activity),
   app_request_enable: sign(activity.byRequest),
-  app_request_url: null,
-  app_request_email: activity.byRequest ? "requests@tretigli.example" : null,
+  app_request_url: activity.ownForm ? requestForm(clinic) : null,
+  app_request_email: activity.byRequest && !activity.ownForm ? "requests@tretigli.example" : null,
   show_summary_page: activity.byRequest ? 1 : 0,
   res_custom_policy: activity.questions,
   operator_notices: activity.needsApproval ? [{ description: "Check the doctor's equipment before confirming." }] : [],
@@ -60,9 +62,7 @@ const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
 ];
 
 const waitingTime = ({ clinic }: Call, activity: Activity) => {
-  const [first] = activity.byRequest
-    ? []
-    : freeTimes(clinic, { activity, resourceids: [], areaids: [], from: clinic.wall(), days: 28, sessionid: "" });
+  const [first] = activity.byRequest ? [] : freeTimes(clinic, { activity, from: clinic.wall(), days: 28 });
   const place = catalogue(clinic).areas.find((one) => one.areaid === first?.areaid);
   return {
     waiting_time_in_days: first ? (startOfDay(first.start) - startOfDay(clinic.wall())) / DAY : null,
@@ -70,13 +70,13 @@ const waitingTime = ({ clinic }: Call, activity: Activity) => {
   };
 };
 
-const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest }: Insurance) => ({
+const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest, ...more }: Insurance) => ({
   insuranceid,
   insurance_title,
   insurance_legacyid: "",
   tags,
   insurance_tags: tags,
-  isHiddenResource: "0",
+  isHiddenResource: sign(more.hidesDoctor),
   IsHidden: "0",
   showNotices: notice ? 1 : 0,
   notices: { insurance: notice ? [{ description: notice }] : [] },
@@ -85,13 +85,13 @@ const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest
   kivBookabilityOptions: {},
   show_summary_page: byRequest ? 1 : 0,
   res_custom_policy: [],
-  prescription_code_enabled: 0,
+  prescription_code_enabled: more.prescription ? 1 : 0,
   app_request_enable: sign(byRequest),
   app_request_url: null,
   app_request_email: byRequest ? "requests@tretigli.example" : null,
-  card_auth_enabled: 0,
-  card_auth_digit_number: 0,
-  card_auth_image_upload: 0,
+  card_auth_enabled: more.card ? 1 : 0,
+  card_auth_digit_number: more.card?.digits ?? 0,
+  card_auth_image_upload: more.card?.photos ?? 0,
 });
 
 const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
@@ -123,16 +123,6 @@ const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
   kivBookability: 1,
 });
 
-/** Kilometres between two positions, along the earth's surface. */
-const kilometres = (a: { latitude: number; longitude: number }, b: { latitude: number; longitude: number }): number => {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const half = (from: number, to: number) => Math.sin(radians(to - from) / 2) ** 2;
-  const chord =
-    half(a.latitude, b.latitude) +
-    Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * half(a.longitude, b.longitude);
-  return 12_742 * Math.asin(Math.sqrt(chord));
-};
-
 const areaRecord = (area: Area, lang: string) => ({
   ...area,
   webTitle: "",
@@ -153,7 +143,7 @@ export const catalogueLists: Endpoint[] = [
   list("activities", "include_activity_web_titles include_waiting_times", (call) => {
     const titles = new Map(catalogue(call.clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
     return distinct(offers(call).map((offer) => offer.activity)).flatMap((activity) => {
-      const record = activityRecord(activity, titles.get(activity.typologyid) ?? "");
+      const record = activityRecord(call.clinic, activity, titles.get(activity.typologyid) ?? "");
       const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
       return flag(call.data.include_activity_web_titles) ? withOtherNames(own) : [own];
     });
@@ -167,9 +157,9 @@ export const catalogueLists: Endpoint[] = [
   }),
 
   list("insurances", "insurance_showResources card_auth_enabled", (call) =>
-    flag(call.data.card_auth_enabled)
-      ? []
-      : distinct(offers(call).map((offer) => offer.insurance)).map(insuranceRecord),
+    distinct(offers(call).map((offer) => offer.insurance))
+      .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
+      .map(insuranceRecord),
   ),
 
   list("resources", "include_schedules_info", (call) =>

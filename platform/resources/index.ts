@@ -1,11 +1,16 @@
 import type { Endpoint } from "../kernel/endpoint.ts";
+import { agenda } from "./agenda.ts";
+import { availabilities } from "./availabilities.ts";
 import { booking } from "./booking.ts";
 import { catalogueLists } from "./catalogue-lists.ts";
 import { contactCodes } from "./contact-codes.ts";
+import { coupons } from "./coupons.ts";
 import { healthAccess } from "./health-access.ts";
 import { links } from "./links.ts";
 import { messageLists } from "./messages.ts";
 import { passwords } from "./passwords.ts";
+import { insurancePolicies } from "./policies.ts";
+import { requestsToClinic } from "./requests-to-clinic.ts";
 import { reservationChanges } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
 import { reviews } from "./reviews.ts";
@@ -29,7 +34,12 @@ export const endpoints: Endpoint[] = [
   ...reviews,
   ...messageLists,
   ...reservations,
+  ...availabilities,
   ...booking,
+  ...coupons,
+  ...insurancePolicies,
+  ...requestsToClinic,
+  ...agenda,
   ...reservationChanges,
   ...links,
 ];

@@ -3,11 +3,10 @@ import { refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { escapeMarkup, markupPage } from "../pages/markup.ts";
 import { checkInCode } from "./appointment-record.ts";
 import { type Appointment, appointments, stands } from "./appointments-store.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
-
-const escapeMarkup = (value: string) => value.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
 const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
 
@@ -42,10 +41,7 @@ const calendarFile = (clinic: Clinic, entries: Appointment[], name: string): Res
 };
 
 const htmlPage = (title: string, body: string) =>
-  new Response(
-    `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title><body style="font:1rem/1.6 system-ui;max-width:40rem;margin:2rem auto;padding:0 1rem"><h1>${title}</h1>${body}</body></html>`,
-    { headers: { "content-type": "text/html; charset=utf-8" } },
-  );
+  new Response(markupPage(title, body), { headers: { "content-type": "text/html; charset=utf-8" } });
 
 const codePicture = (code: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeMarkup(code)}</text></svg>`;

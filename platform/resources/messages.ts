@@ -11,6 +11,8 @@ interface Message {
   /** Unix seconds. */
   timestamp: number;
   text: string;
+  /** The appointment that would be given up for the one that this is about. */
+  waiting_reservationid?: string;
 }
 
 const messages = perClinic((clinic): Message[] => {
@@ -40,14 +42,18 @@ const messages = perClinic((clinic): Message[] => {
   ];
 });
 
+export const tell = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
+  messages(clinic).push({ ...message, timestamp: clinic.unix() });
+};
+
 const records = (clinic: Clinic, wanted: (message: Message) => boolean) => ({
   results: messages(clinic)
     .filter(wanted)
     .sort((a, b) => b.timestamp - a.timestamp)
     .map(({ userid, ...message }) => ({
-      ...message,
       waiting_reservationid: "",
-      replace_reservation_text: "",
+      replace_reservation_text: message.waiting_reservationid ? message.text : "",
+      ...message,
       sendingdate: clinic.date(clinic.wall() - (clinic.unix() - message.timestamp)),
       sendingtime: timeText(clinic.wall() - (clinic.unix() - message.timestamp)),
     })),

@@ -6,9 +6,10 @@ import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { DAY, HOUR, parseTime, startOfDay, timeText } from "../kernel/time.ts";
 import { appointmentRecord, canCheckIn, checkInCode, checkInInfo, isActive } from "./appointment-record.ts";
 import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
-import { answersFrom, bookedAnswer, bookingFields, readSlot } from "./booking.ts";
+import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
 import { maySee, namedAppointment } from "./reservations.ts";
-import { isFree } from "./schedule.ts";
+import { readFile } from "./uploads.ts";
+import { offerToWaiting } from "./waiting-list.ts";
 
 /** Why this person cannot cancel this appointment now; nothing when it can go. */
 const obstacleToCancel = ({ clinic, person }: SignedInCall, one: Appointment): string | undefined => {
@@ -67,9 +68,13 @@ const otherTime = (clinic: Clinic, one: Appointment, data: Fields): boolean => {
 };
 
 const move = (call: SignedInCall, one: Appointment) => {
-  const { clinic, data, session } = call;
+  const { clinic, data, person } = call;
+  const allowed = mayUseBackOffice(person)
+    ? flag(person.is_operator_allowed_to_reschedule_reservations)
+    : flag(clinic.settings.allowRescheduling) && !one.bundle_setid;
+  if (!allowed) throw refusal("Please ask the clinic to move this appointment.");
   if (!isActive(one) || one.start <= clinic.wall()) throw refusal("This appointment can no longer be moved.");
-  const { time, activity } = readSlot(clinic, {
+  const slot = readSlot(clinic, {
     activityid: one.activityid,
     resourceid: one.resourceid,
     areaid: one.areaid,
@@ -77,10 +82,13 @@ const move = (call: SignedInCall, one: Appointment) => {
     startTime: timeText(one.start),
     ...data,
   });
-  if (!isFree(clinic, time, session.sessionid, one.resid)) {
-    throw refusal("This time has just been taken. Please choose another one.", "VELQUIN_RESERVATION_CONFLICT");
-  }
-  Object.assign(one, time, { activityid: activity.activityid, is_pending: pending.approved });
+  claimTime(call, slot, one.resid);
+  askOtherSystems(clinic, slot);
+  const waits = one.is_pending === pending.toApprove || slot.activity.needsApproval;
+  Object.assign(one, slot.time, {
+    activityid: slot.activity.activityid,
+    is_pending: waits ? pending.toApprove : pending.approved,
+  });
   return bookedAnswer(call, one, "Your appointment has been moved.");
 };
 
@@ -117,7 +125,10 @@ export const reservationChanges: Endpoint[] = [
         const obstacle = obstacleToCancel(call, one);
         if (obstacle) throw refusal(obstacle);
       }
-      for (const one of all) cancel(one, mayUseBackOffice(person), text(data.reason));
+      for (const one of all) {
+        cancel(one, mayUseBackOffice(person), text(data.reason));
+        offerToWaiting(clinic, one);
+      }
       const records = all.map((one) => appointmentRecord(clinic, one, lang));
       return all.length > 1
         ? ok(records, { msg: "Your appointments are cancelled." })
@@ -132,6 +143,8 @@ export const reservationChanges: Endpoint[] = [
       throw refusal("There is no such appointment to replace.");
     }
     cancel(replaced, mayUseBackOffice(call.person), "");
+    kept.replaceable_resid = "";
+    offerToWaiting(call.clinic, replaced);
     return ok(kept.resid, { msg: "Your earlier appointment has been given back." });
   }),
 
@@ -143,14 +156,7 @@ export const reservationChanges: Endpoint[] = [
 
   rest("POST", "reservations/:id/downloads", "signedIn", { accepts: "filename content type custom_field" }, (call) => {
     const one = namedAppointment(call);
-    const [filename, content] = [text(call.data.filename), text(call.data.content)];
-    if (!filename || !content.startsWith("data:")) throw refusal("This file could not be read.");
-    one.documents.push({
-      filename,
-      content,
-      type: text(call.data.type) || "3",
-      custom_field: text(call.data.custom_field),
-    });
+    one.documents.push(readFile(call.data));
     return ok();
   }),
 

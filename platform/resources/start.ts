@@ -24,6 +24,16 @@ const accessPoints = (host: string) => {
   };
 };
 
+const feedbackSurvey = {
+  questions: {
+    ava_kiv_choice_1: {
+      content: "ava_feedback_question",
+      options: ["ava_kiv_choice_1_1", "ava_kiv_choice_1_2", "ava_kiv_choice_1_3"],
+    },
+    ava_kiv_text_1: { content: "ava_feedback_reason" },
+  },
+};
+
 export const start: Endpoint[] = [
   fn(
     "GET",
@@ -58,6 +68,7 @@ export const start: Endpoint[] = [
           schedule_info: scheduleInfo(inForce),
           members: {},
           show_default_area: 0,
+          survey_availabilities_feedback: feedbackSurvey,
           search_by_prescription_code_enabled: 0,
           useWorldCities: 0,
           regions: ["Veneto"],
