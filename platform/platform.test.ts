@@ -1,21 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Platform, startPlatform } from "./server.ts";
-
-interface Answer {
-  result: string;
-  exception?: string;
-  msg?: string;
-  sessionid?: string;
-  return?: unknown;
-  [beside: string]: unknown;
-}
-
-// Friday; the clinic is an hour ahead of UTC.
-const friday = "2026-02-06T09:00:00Z";
-const password = "demo-clinic";
-
-const results = <Item>(answer: Answer): Item[] => (answer.return as { results: Item[] }).results;
+import { type Answer, clientOf, friday, password, results } from "./testing.ts";
 
 let platform: Platform;
 
@@ -27,23 +13,7 @@ beforeEach(async () => {
 
 afterEach(() => platform.close());
 
-const call = async (method: string, path: string, options: { sessionid?: string; data?: object | string } = {}) => {
-  const { sessionid, data } = options;
-  const response = await fetch(platform.url + path, {
-    method,
-    headers: sessionid ? { authorization: `Bearer ${sessionid}` } : {},
-    ...(data === undefined ? {} : { body: typeof data === "string" ? data : JSON.stringify(data) }),
-  });
-  return { answer: (await response.json()) as Answer, cookie: response.headers.get("set-cookie"), response };
-};
-
-const rest = async (method: string, path: string, sessionid = "", data?: object | string) =>
-  (await call(method, `/api/v3/demo/${path}`, { sessionid, data })).answer;
-
-const login = (user: string, secret = password) =>
-  call("POST", "/json.php?fn=login&sessionid=", { data: new URLSearchParams({ user, password: secret }).toString() });
-
-const signIn = async (user: string) => String((await login(user)).answer.sessionid);
+const { call, rest, login, signIn } = clientOf(() => platform);
 
 const startWith = async (cookie: string) => {
   const response = await fetch(`${platform.url}/json.php?fn=start_new_kiv&isMobile=0`, { headers: { cookie } });
