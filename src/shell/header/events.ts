@@ -60,8 +60,12 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   KIV.on("setDisabled", actions.setDisabled, view);
   KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
   KIV.on("subapp:start", actions.setRightPage, view);
-  // Later than the router, which takes note of the new route by the same event.
-  window.addEventListener("hashchange", () => setTimeout(() => !signal.aborted && actions.setRightPage()), { signal });
+  const followAddress = () => {
+    actions.setShowSideMenu(false);
+    // The router takes note of the new route by the same event.
+    setTimeout(() => !signal.aborted && actions.setRightPage());
+  };
+  window.addEventListener("hashchange", followAddress, { signal });
 
   const { loggedUser } = KIV.state;
   const followUser = () => {

@@ -55,9 +55,10 @@ export class SideMenu extends View {
     private readonly store: HeaderStore,
     private readonly actions: HeaderActions,
   ) {
-    super({ className: "qv-bottom-nav-collapsed-container" });
+    super({ tagName: "nav", className: "qv-bottom-nav-collapsed-container" });
     this.menu = menuEntries(KIV);
     this.el.id = "qv-side-menu";
+    this.el.setAttribute("aria-label", t("Menu"));
     this.el.dataset.e2eid = "mobile-side-menu";
   }
 

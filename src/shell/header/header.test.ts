@@ -1,0 +1,211 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { BaseModel } from "../../core/base-records.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { Region } from "../../screen/index.ts";
+import { type ShellState, shellKiv } from "../testing.ts";
+import { registerHeader } from "./index.ts";
+
+const yes = () => true;
+const no = () => false;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  document.body.innerHTML = `
+    <div id="mobile-menu-region"></div>
+    <div id="main-wrapper-content-region"><div id="header-region"></div><input id="text"><input id="tick" type="checkbox"></div>`;
+});
+
+const menu = { search: { visible: 1 }, profile: { visible: 1 }, logout: { visible: 1 }, support: { visible: 1 } };
+
+/** The header of a clinic, shown to somebody signed in or not. */
+function show(user: Record<string, unknown> | undefined, { settings, config, members }: ShellState = {}) {
+  const { KIV } = shellKiv({
+    settings: {
+      menuVisibility: { mobile: 1, desktop: 1 },
+      menuConfiguration: menu,
+      desktopMenuConfiguration: menu,
+      kivPatientBottomBar: [{ page: "search", enabled: 1, icon: "qv-icon-calendar" }, { icon: "" }],
+      ...settings,
+    },
+    config: {
+      isMobile: yes,
+      isDesktop: no,
+      isIpad: no,
+      isInternalKiv: no,
+      isLoginFirst: no,
+      isOtuFirst: no,
+      isOtuPost: no,
+      get: () => undefined,
+      ...config,
+    },
+  });
+  const loggedUser = new (BaseModel as unknown as new (fields: object, options: object) => Kiv["state"]["loggedUser"])(
+    user ?? {},
+    { KIV },
+  );
+  const isSignedIn = () => loggedUser.has("sessionid");
+  const stored = new Map<string, unknown>([["notificationsRead", 3]]);
+  let page = "search";
+  Object.assign(KIV, {
+    state: { loggedUser },
+    querystring: {},
+    isLoggedIn: isSignedIn,
+    isAdminLoggedIn: no,
+    isOneTimeUser: no,
+    isSamlUser: no,
+    isAuthModeEnabled: no,
+    isBaseResourceLoggedIn: no,
+    isResourceLoggedIn: no,
+    isValidationEnabled: no,
+    isLoggedUserValidated: yes,
+    isOrvessaUser: no,
+    fromBackOffice: () => undefined,
+    getLoggedUserData: () => (isSignedIn() ? loggedUser.toJSON() : undefined),
+    getLoggedUserDataField: (name: string) => loggedUser.get(name as never),
+    getLoggedUserId: () => (isSignedIn() ? loggedUser.get("userid") : undefined),
+    getCurrentPage: () => page,
+    getCurrentRoute: () => page,
+    changePage: vi.fn(),
+    clearResponseCacheItemsByJsonFn: vi.fn(),
+    permanentLocalStorage: { get: (key: string) => stored.get(key) },
+    localStorage: { set: (key: string, value: unknown) => stored.set(key, value) },
+    ajaxRest: vi.fn(async () => ({
+      return: { results: [..."12345"].map(() => ({ channel: "push" })).concat({ channel: "sms" }) },
+    })),
+    headerRegion: new Region("#header-region"),
+    mobileMenuRegion: new Region("#mobile-menu-region"),
+    ...members,
+  });
+  registerHeader(KIV);
+  KIV.start();
+  const goTo = (next: string) => {
+    page = next;
+    KIV.trigger("subapp:start", next);
+  };
+  return { KIV, loggedUser, stored, goTo };
+}
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const backBar = () => find(".qv-page-action-action");
+const bottomBar = () => find(".qv-js-bottom-nav-container");
+
+test("the back bar runs the last action and goes when none is left", () => {
+  const { KIV, goTo } = show(undefined);
+  const [first, second] = [vi.fn(), vi.fn()];
+  goTo("search");
+  KIV.trigger("showBack", true, first);
+  KIV.trigger("showBack", true, second);
+  expect(bottomBar()).toBeNull();
+  backBar()?.click();
+  expect([first, second].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
+  expect(backBar()).not.toBeNull();
+
+  goTo("home");
+  expect(backBar()).toBeNull();
+  goTo("search");
+  KIV.trigger("popCallback");
+  expect([backBar(), bottomBar() === null]).toEqual([null, false]);
+  KIV.HeaderApp.showBackCallback?.();
+  expect(first).not.toHaveBeenCalled();
+
+  const goBack = vi.spyOn(window.history, "back").mockImplementation(() => {});
+  KIV.trigger("showBack", true);
+  backBar()?.click();
+  expect(goBack).toHaveBeenCalledOnce();
+});
+
+test("the bottom bar makes room for the keyboard, unless a page has hidden it", () => {
+  const { KIV } = show(undefined);
+  const focus = (selector: string) => {
+    find(selector)?.focus();
+    vi.runAllTimers();
+    return bottomBar() !== null;
+  };
+  expect([focus("#tick"), focus("#text"), focus("#tick")]).toEqual([true, false, true]);
+  KIV.trigger("hideBottomBar", true);
+  expect([focus("#text"), focus("#tick")]).toEqual([false, false]);
+});
+
+test("unread messages put a dot on the menu that leads to the profile", async () => {
+  const { KIV, stored } = show({ sessionid: "s", userid: 5 });
+  const dot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
+  await vi.waitFor(() => expect(dot()).toBe(true));
+  expect(stored.get("unreadNotifications")).toBe(2);
+  KIV.trigger("clearUnreadNotifications");
+  expect(dot()).toBe(false);
+
+  const refused = show({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: yes } });
+  expect(refused.KIV.ajaxRest).not.toHaveBeenCalled();
+});
+
+test("the menus follow whoever is signed in, and a changed family opens its page", () => {
+  const { KIV, loggedUser } = show(undefined);
+  const { changePage } = KIV;
+  find("[data-e2eid=menu-bottom-bar]")?.click();
+  expect(find("[data-e2eid=side-menu-user-info]")).toBeNull();
+
+  loggedUser.set({ sessionid: "s", userid: 5, fname: "Ada", lname: "Riva", parents: { 6: "Leo" } });
+  expect(find("[data-e2eid=side-menu-user-info]")?.textContent).toContain("Ada Riva");
+  expect(changePage).not.toHaveBeenCalled();
+  loggedUser.set({ parents: { 6: "Leo", 7: "Mia" } });
+  loggedUser.set({ parents: {} });
+  expect(vi.mocked(changePage).mock.calls).toEqual([
+    ["profile", "profile/family/list"],
+    ["profile", "profile/edit"],
+  ]);
+
+  loggedUser.set({ pwd_expired: 1 });
+  expect(find(".js-logout")).not.toBeNull();
+  expect(find(".qv-bottom-nav-list li.disabled")).not.toBeNull();
+});
+
+test("a header that is shown anew takes over from the former one", () => {
+  const { KIV } = show(undefined);
+  KIV.trigger("header:show", true);
+  KIV.trigger("showBack", true, vi.fn());
+  expect(document.querySelectorAll(".qv-page-action-action")).toHaveLength(1);
+  KIV.trigger("showBack", false);
+  expect(document.querySelectorAll(".qv-bottom-nav-list li.disabled")).toHaveLength(2);
+});
+
+test("a desktop shows the address's notice as plain text, and its menus work by keyboard", () => {
+  const notice = vi.fn();
+  const { KIV } = show(undefined, {
+    config: { isMobile: no, isDesktop: yes, get: () => ({ en: "English", it: "<i>Italiano</i>" }) },
+    members: { querystring: { permanentAlert: "<img src=x>" }, execute: notice },
+  });
+  expect(notice.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "&lt;img src&#x3D;x&gt;"]]);
+
+  const press = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  const toggle = find("[data-e2eid=language-menu]");
+  toggle?.focus();
+  press("ArrowDown");
+  press("ArrowUp");
+  expect(document.activeElement?.getAttribute("value")).toBe("it");
+  press("Escape");
+  expect([document.activeElement === toggle, toggle?.getAttribute("aria-expanded")]).toEqual([true, "false"]);
+
+  find("[data-e2eid=language-menu-it]")?.click();
+  expect(KIV.changePage).toHaveBeenCalledWith("search", "search", null, null, null, "it");
+});
+
+test("the certified reviews appear where the clinic shows them", async () => {
+  const score = { url: "https://seal.example", stars: 4.5, certificate_value: 91, total_opinion_count: 12 };
+  const settings = { kivShowHaldenCertificationWidget: { mobile: { enabled: "1" } }, defaultPrefix: "+34" };
+  const config = { getKivImageBaseUrl: () => "/img" };
+  const members = { ajaxRest: vi.fn(async () => ({ result: "OK", return: score })) };
+  show(undefined, { settings, members, config: { ...config, isMobileApp: yes } });
+  expect(members.ajaxRest).not.toHaveBeenCalled();
+
+  show(undefined, { settings, members, config });
+  await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"));
+  expect(find(".qv-certification img")?.getAttribute("src")).toBe("/img/certification-widget/default.svg");
+});
