@@ -5,6 +5,7 @@ export default defineConfig({
   plugins: [handlebarsTemplates()],
   test: {
     environment: "jsdom",
+    setupFiles: ["src/kit/test-setup.ts"],
     environmentOptions: { jsdom: { url: "http://localhost/kiv/index.php" } },
     include: ["src/**/*.test.{ts,tsx}", "platform/**/*.test.ts", "build/**/*.test.ts"],
     // A clinic's zone never is the machine's: dates must hold in a zone with clock changes of its own.

@@ -59,3 +59,24 @@ test.each([
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(width);
   await page.close();
 });
+
+test("a choice among 5,000 entries is made by keyboard without a wait", async () => {
+  const page = await openGallery(360);
+  const field = page.getByRole("button", { name: /Place of birth/ });
+  await field.focus();
+  const start = Date.now();
+  await page.keyboard.press("Enter");
+  const dialog = page.getByRole("dialog", { name: /Place of birth/ });
+  await dialog.getByRole("option").first().waitFor();
+  expect(Date.now() - start).toBeLessThan(1500);
+  await page.waitForTimeout(400);
+  expect(await barriers(page)).toEqual([]);
+
+  await dialog.getByRole("textbox").fill("4321");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await dialog.waitFor({ state: "detached" });
+  expect(await field.textContent()).toContain("Town number 4321");
+  expect(await field.evaluate((element) => element === document.activeElement)).toBe(true);
+  await page.close();
+});

@@ -4,7 +4,7 @@ import type { UiTheme } from "./theme.ts";
 export type CustomProperties = Record<`--${string}`, string>;
 
 /** The darkest ground that coloured text of the kit stands on: notices, tinted buttons, fields in error. */
-const PALE_GROUND = "#DCDFE3";
+const PALE_GROUND = "#DDDDDD";
 
 function table(prefix: string, values: Record<string, string | number | undefined>): CustomProperties {
   const entries = Object.entries(values).filter(([, value]) => value !== undefined);
@@ -20,13 +20,12 @@ export function customProperties(theme: UiTheme): CustomProperties {
   const solid = Object.entries(colors).filter(
     (entry): entry is [string, string] => entry[1]?.length !== 9 && !!entry[1],
   );
-  // White and its neighbours are only ever written on dark grounds.
-  const ink = (color: string) => (contrast(color, "#ffffff") < 1.6 ? color : readable(color, PALE_GROUND));
+  // White and its neighbours are only ever written on dark grounds; an accent may be as pale, and stands on white.
+  const forDarkGround = (color: string) => color !== colors.primary && contrast(color, "#ffffff") < 1.6;
+  const ink = (color: string) => (forDarkGround(color) ? color : readable(color, PALE_GROUND));
   return {
     ...table("color", colors),
     ...table("ink", Object.fromEntries(solid.map(([name, color]) => [name, ink(color)]))),
-    // An accent may be as pale, and stands on white all the same.
-    ...table("ink", { primary: readable(colors.primary, PALE_GROUND) }),
     ...table("on", Object.fromEntries(solid.map(([name, color]) => [name, textOn(color, colors.text)]))),
     ...table("tint", {
       primary: tint(colors.primary, 0.14),

@@ -1,5 +1,5 @@
 import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useRef, useState } from "react";
-import { debounce } from "underscore";
+import { t } from "../core/translator.ts";
 import { UiDivider } from "./divider.tsx";
 import { UiHighlightText } from "./highlight-text.tsx";
 import { UiIcon } from "./icon.tsx";
@@ -25,10 +25,11 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   const [row, setRow] = useState<HTMLDivElement | null>(null);
   const [drawn, setDrawn] = useState(PORTION);
   const armed = useRef(false);
-  const [search] = useState(() => debounce((searched: string) => onSearch?.(searched), DELAY));
+  const [search] = useState(() => onSearch);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const items = Children.toArray(children);
 
-  useEffect(() => () => search.cancel(), [search]);
+  useEffect(() => () => clearTimeout(timer.current), []);
 
   // A search starts with the page drawing its loading state and ends with new items: the list closes on the first and
   // opens on the second.
@@ -48,7 +49,8 @@ export function UiSearchBox(props: UiSearchBoxProps) {
     setText(next);
     if (next && next.length < LEAST_LETTERS) return;
     if (next) armed.current = true;
-    search(next);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => search?.(next), DELAY);
   };
 
   const choose = (item: UiSearchResultItemProps) => (id: string | undefined) => {
@@ -75,7 +77,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
           type="text"
           className="ui-search__field"
           placeholder={placeholder}
-          aria-label={placeholder}
+          aria-label={placeholder || t("Search")}
           autoComplete="off"
           value={text}
           onChange={(event) => change(event.target.value)}

@@ -1,8 +1,7 @@
 import type { ComponentType } from "react";
 import { createRoot } from "react-dom/client";
 import { fakeKiv } from "../../core/testing.ts";
-import { extendPhrases } from "../../core/translator.ts";
-import phrases from "../../phrases/en.json";
+import { extendPhrases, loadPhrases } from "../../core/translator.ts";
 import { themeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
 import "./gallery.css";
 
@@ -17,10 +16,15 @@ const sections = Object.values(import.meta.glob<SectionModule>("./sections/*.tsx
 // `?accent=8a1538` shows the kit in a clinic's colour.
 const accent = new URLSearchParams(location.search).get("accent");
 const KIV = fakeKiv({
-  config: { getInstanceConfig: () => accent, isInIFrame: () => false, isOldLauncher: () => false },
+  config: {
+    getInstanceConfig: () => accent,
+    isInIFrame: () => false,
+    isOldLauncher: () => false,
+    isNewLauncher: () => false,
+  },
 });
 
-extendPhrases(phrases);
+extendPhrases(await loadPhrases({}));
 
 const root = document.getElementById("gallery");
 if (root) {

@@ -1,0 +1,126 @@
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { UiBookButton } from "./book-button.tsx";
+import { UiButton } from "./button.tsx";
+import { highlightRuns } from "./highlight-text.tsx";
+import { UiIcon } from "./icon.tsx";
+import type { UiIconName } from "./icons.ts";
+import { UiReservationCard } from "./reservation-card.tsx";
+import { UiSearchBox, UiSearchResultItem } from "./search-box.tsx";
+import { UiText } from "./text.tsx";
+import { withClickOutside } from "./with-click-outside.tsx";
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const click = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+const hook = (id: string) => document.querySelector<HTMLElement>(`[data-e2eid="${id}"]`);
+
+test("an icon that nobody drew leaves an empty place", () => {
+  const { container } = render(
+    <>
+      <UiIcon name="" />
+      <UiIcon name={"toString" as UiIconName} />
+    </>,
+  );
+  expect(container.querySelector("svg")).toBeNull();
+});
+
+test("a text shows markup without what could run", () => {
+  const markup = { dangerouslySetInnerHTML: '<a href="javascript:alert(1)">Go</a>' };
+  render(<UiText e2eid="line" icon={{ name: "TagLight" }} {...markup} />);
+  expect(hook("line")?.innerHTML).toBe("<a>Go</a>");
+  expect(hook("line-icon")).not.toBeNull();
+});
+
+test("a working or disabled button cannot be used, by keyboard neither", () => {
+  const onClick = vi.fn();
+  render(
+    <>
+      <UiButton loading onClick={onClick}>
+        Working
+      </UiButton>
+      <UiButton disabled onClick={onClick}>
+        Off
+      </UiButton>
+      <UiButton onClick={onClick}>On</UiButton>
+    </>,
+  );
+  for (const name of ["Working", "Off", "On"]) click(name);
+  expect(onClick).toHaveBeenCalledTimes(1);
+});
+
+test("an action of a reservation card does not open the appointment", () => {
+  const [onClick, onCancel] = [vi.fn(), vi.fn()];
+  const tags = ["APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN", "APPOINTMENT_TAG_REMOTE"];
+  render(<UiReservationCard data={{ activity: "Visit", typology: "Skin", tags, onClick, onCancel }} />);
+  click("Cancel Reservation");
+  expect(onClick).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByText("Skin - Visit"));
+  expect(onClick).toHaveBeenCalledTimes(1);
+  expect(onCancel).toHaveBeenCalledTimes(1);
+  expect(screen.queryByText("Paid - Checkin Status Checkedin")).not.toBeNull();
+});
+
+const texts = { title: "To pay", description: "80", firstStepButtonTitle: "Book", secondStepButtonTitle: "Pay" };
+
+test.each([
+  ["desktop", false, () => click("Cancel")],
+  ["phone", true, () => fireEvent.click(document.querySelector(".ui-book-sheet__shade") as Element)],
+])("the booking button of a %s books once, after a confirmation", (_, phone, goBack) => {
+  vi.stubGlobal("matchMedia", () => ({ matches: phone, addEventListener() {}, removeEventListener() {} }));
+  const onClick = vi.fn();
+  const validate = vi.fn().mockReturnValue(false);
+  render(<UiBookButton data={texts} onClick={onClick} validate={validate} />);
+  click("Book");
+  expect(hook("summary-book-dialog-proceed")).toBeNull();
+  validate.mockReturnValue(true);
+  click("Book");
+  goBack();
+  expect(onClick).not.toHaveBeenCalled();
+  fireEvent.click(hook("summary-book-btn") as HTMLElement);
+  click("Pay");
+  expect(onClick).toHaveBeenCalledTimes(1);
+  expect(validate).toHaveBeenCalledTimes(3);
+});
+
+test("a search is sent once the user pauses, from the third letter on; a chosen result closes the list", () => {
+  vi.useFakeTimers();
+  const [onSearch, onChoose] = [vi.fn(), vi.fn()];
+  const Search = withClickOutside(UiSearchBox);
+  const box = (names: string[]) => (
+    <Search onSearch={onSearch}>
+      {names.map((name) => (
+        <UiSearchResultItem key={name} firstRow={name} memberid={`id of ${name}`} onClick={onChoose} />
+      ))}
+    </Search>
+  );
+  const { rerender } = render(box([]));
+  const type = (value: string, pause: number) => {
+    fireEvent.change(screen.getByRole("textbox"), { target: { value } });
+    act(() => vi.advanceTimersByTime(pause));
+  };
+  type("An", 1000);
+  type("Ann", 399);
+  type("Anna", 400);
+  type("", 400);
+  expect(onSearch.mock.calls).toEqual([["Anna"], [""]]);
+
+  type("Anna", 400);
+  rerender(box(["Anna", "Hanna"]));
+  click("Anna");
+  expect(onChoose.mock.calls).toEqual([["id of Anna"]]);
+  expect(screen.queryByRole("button")).toBeNull();
+});
+
+test.each([
+  ["Anna and ANNA", "anna", ["+Anna", "- and ", "+ANNA"]],
+  ["nana", "na", ["+na", "+na"]],
+  ["1.5 or 125", "1.5", ["+1.5", "- or 125"]],
+  ["Anna", " ", ["-Anna"]],
+  ["", "a", []],
+])("in %j the searched %j is marked", (text, searched, runs) => {
+  expect(highlightRuns(text, searched).map((run) => (run.found ? "+" : "-") + run.text)).toEqual(runs);
+});
