@@ -105,9 +105,11 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     add(userid, "101", "301", on("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
+  // Later additions stand last, so that the others keep their ids.
   // A place in the waiting list has paid off: an earlier time than the eye examination to come.
   const later = future.find((one) => one.activityid === "601");
+  const onOwnForm = add(anna, "702", "308", on("308", 11, 2), { deferred_cancel_enabled: 2 });
   const offered = add(anna, "601", "307", on("307", 4, 3), { replaceable_resid: later?.resid ?? "" });
 
-  return [...future, ...past, ...others, offered];
+  return [...future, ...past, ...others, offered, onOwnForm];
 };

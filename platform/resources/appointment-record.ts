@@ -7,6 +7,7 @@ import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts
 import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
 import { couponOf } from "./coupons-store.ts";
 import { priceOf, priceText, reductionFields } from "./prices.ts";
+import { requestForm } from "./request-way.ts";
 
 /** The patient may confirm in the last days before the appointment. */
 const confirmableHours = 72;
@@ -62,6 +63,17 @@ const legacyId = (clinic: Clinic, one: Appointment): string =>
 
 export const paymentMethod = ({ payment: policy }: Pick<Activity, "payment">): string => (policy ? "paypal" : "");
 
+/** What a receipt says about the payment, once there has been one. */
+const receipt = (clinic: Clinic, one: Appointment) => {
+  if (!one.payment_status) return {};
+  const paymentid = `PAY-${one.resid}`;
+  return {
+    paymentid,
+    payment_info: JSON.stringify({ [paymentid]: { info: { invoiceid: `2-${one.resid}` } } }),
+    payment_info_date: clinic.date(one.created),
+  };
+};
+
 /** The question whether this earlier time shall take the place of the later one. */
 const replacement = (clinic: Clinic, one: Appointment) => {
   const later = appointments(clinic).get(one.replaceable_resid);
@@ -99,6 +111,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     resid: one.resid,
     id: one.resid,
     legacyid: legacyId(clinic, one),
+    reservation_legacyid: legacyId(clinic, one),
     reserved: one.reserved_legacyid ? 1 : 0,
     reserved_legacyid: one.reserved_legacyid,
     bundle_setid: one.bundle_setid,
@@ -135,6 +148,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     typologyTitle: typology?.typologyTitle ?? "",
     description: activity?.description ?? "",
     preparation: activity?.preparation ?? "",
+    insurance_instructions_for_appointment: insurance?.card ? "<p>Please bring your insurance card.</p>" : "",
     notice: doctor?.notice ?? "",
     res_custom_policy: (activity?.questions ?? []).join(","),
 
@@ -178,7 +192,8 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
         : 0,
     is_confirmable: confirmability(clinic, one),
     deferred_cancel_enabled: one.deferred_cancel_enabled,
-    deferred_cancel_url: "",
+    // Physiotherapists take cancellations on a form of their own.
+    deferred_cancel_url: one.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? requestForm(clinic) : "",
     app_request_enable: 0,
     isHiddenArea: activity?.remote ?? 0,
     meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting` : "",
@@ -191,12 +206,14 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     payment_status: one.payment_status,
     payment_method: one.payment_method || (activity ? paymentMethod(activity) : ""),
     payment_mode: one.payment_mode,
+    ...receipt(clinic, one),
     payment_with_sincro: activity?.viaClinicSystem ? 1 : 0,
     is_refundable: isPaid,
     onlineReservationPaymentRefund: isPaid ? clinic.settings.onlineReservationPaymentRefund : 0,
     refund_cancel_policy: [
-      { cancellation_advance: 24, refund_percent: 50 },
       { cancellation_advance: 72, refund_percent: 100 },
+      { cancellation_advance: 24, refund_percent: 50 },
+      { cancellation_advance: 0, refund_percent: 0 },
     ],
 
     checked_in: one.checked_in || 0,
