@@ -57,7 +57,7 @@ export interface Appointment {
   cancel_reason: string;
   /** Answers to the booking questions, prescription data, contacts for this appointment. */
   answers: Record<string, string>;
-  documents: { filename: string; type: string; content: string; custom_field: string }[];
+  documents: { downloadid: string; filename: string; type: string; content: string; custom_field: string }[];
 }
 
 export const newAppointment = (

@@ -1,5 +1,6 @@
 import type { Endpoint } from "../kernel/endpoint.ts";
 import { agenda } from "./agenda.ts";
+import { appointmentDocuments } from "./appointment-documents.ts";
 import { availabilities } from "./availabilities.ts";
 import { booking } from "./booking.ts";
 import { catalogueLists } from "./catalogue-lists.ts";
@@ -41,5 +42,6 @@ export const endpoints: Endpoint[] = [
   ...requestsToClinic,
   ...agenda,
   ...reservationChanges,
+  ...appointmentDocuments,
   ...links,
 ];

@@ -8,7 +8,6 @@ import { appointmentRecord, canCheckIn, checkInCode, checkInInfo, isActive } fro
 import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
 import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
 import { maySee, namedAppointment } from "./reservations.ts";
-import { readFile } from "./uploads.ts";
 import { offerToWaiting } from "./waiting-list.ts";
 
 /** Why this person cannot cancel this appointment now; nothing when it can go. */
@@ -152,12 +151,6 @@ export const reservationChanges: Endpoint[] = [
     const one = namedAppointment(call);
     if (isActive(one) && one.start > call.clinic.wall()) return ok();
     throw refusal("The time to pay for this appointment is over.");
-  }),
-
-  rest("POST", "reservations/:id/downloads", "signedIn", { accepts: "filename content type custom_field" }, (call) => {
-    const one = namedAppointment(call);
-    one.documents.push(readFile(call.data));
-    return ok();
   }),
 
   rest(

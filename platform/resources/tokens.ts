@@ -3,13 +3,14 @@ import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { documentOwner } from "./appointment-documents.ts";
 import { appointments } from "./appointments-store.ts";
 import { signInAnswer } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { findToken, issueToken, spendToken, tokenReason } from "./tokens-store.ts";
 import { deviceFields, profileFields, storeProfile } from "./user-record.ts";
 
-const { calendarFile, invoice, payReservation, customButton, resourceCalendar } = tokenReason;
+const { calendarFile, documentContent, invoice, payReservation, customButton, resourceCalendar } = tokenReason;
 
 type Owner = (clinic: Clinic, entity_id: string) => string | undefined;
 
@@ -19,6 +20,7 @@ export const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> 
     reasons: [calendarFile, invoice, payReservation, customButton],
     owner: (clinic, id) => appointments(clinic).get(id)?.userid,
   },
+  Download: { reasons: [documentContent], owner: documentOwner },
   Resource: { reasons: [resourceCalendar], owner: (_clinic, id) => id },
 };
 

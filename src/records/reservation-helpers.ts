@@ -27,6 +27,7 @@ declare module "../core/instance-settings.ts" {
   interface InstanceSettings {
     kez111Buttons: { book_again_button?: Flag; print_reservation?: { [Block in EmbeddedBlock]?: Flag } };
     kivHideBookAgainButton: Flag;
+    enablePayByLink: Flag;
     reservationCustomButton2: { enabled?: Flag; url?: string };
   }
 }
@@ -87,6 +88,18 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     isPaymentOpen(reservation)
   );
 }
+
+const PAY_LINK_METHODS: string[] = [
+  constants.PAYMENT_METHOD_CONEKTA,
+  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
+  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
+];
+
+/** Whether the patient must know that what was paid by a link does not come back. */
+export const showNonRefundableInfo = (KIV: Kiv, { is_refundable, payment_method }: ReservationFields): boolean =>
+  is_refundable === false &&
+  PAY_LINK_METHODS.includes(payment_method ?? "") &&
+  !empty(KIV.config.getInstanceConfig("enablePayByLink"));
 
 export const isBookAgainHidden = (KIV: Kiv): boolean =>
   !empty(KIV.config.getInstanceConfig("kivHideBookAgainButton")) || !KIV.TM.isMenuPageVisibileForUserRole("search");

@@ -1,0 +1,51 @@
+import { ok, refusal } from "../kernel/answers.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
+import { text } from "../kernel/fields.ts";
+import { appointments } from "./appointments-store.ts";
+import { namedAppointment } from "./reservations.ts";
+import { findToken, tokenReason } from "./tokens-store.ts";
+import { readFile } from "./uploads.ts";
+
+const withDocument = (clinic: Clinic, downloadid: string) =>
+  [...appointments(clinic).values()].find((one) => one.documents.some((each) => each.downloadid === downloadid));
+
+/** Whose appointment the document belongs to. */
+export const documentOwner = (clinic: Clinic, downloadid: string): string | undefined =>
+  withDocument(clinic, downloadid)?.userid;
+
+/** Files that belong to an appointment. */
+export const appointmentDocuments: Endpoint[] = [
+  rest("GET", "reservations/:id/downloads", "signedIn", {}, (call) =>
+    ok({ results: namedAppointment(call).documents.map(({ content: _, ...document }) => document) }),
+  ),
+
+  rest("POST", "reservations/:id/downloads", "signedIn", { accepts: "filename content type custom_field" }, (call) => {
+    const document = { downloadid: call.clinic.newId(), ...readFile(call.data) };
+    namedAppointment(call).documents.push(document);
+    const { content: _, ...stored } = document;
+    return ok(stored);
+  }),
+
+  rest("DELETE", "reservations/:id/downloads/:downloadid", "signedIn", {}, (call) => {
+    const { documents } = namedAppointment(call);
+    const position = documents.findIndex(({ downloadid }) => downloadid === call.path.downloadid);
+    if (position < 0) throw refusal("This document is no longer there.");
+    documents.splice(position, 1);
+    return ok();
+  }),
+
+  service("GET", "token.php/download/document", "unchecked", { accepts: "token mobile" }, ({ clinic, data }) => {
+    const token = findToken(clinic, text(data.token), tokenReason.documentContent);
+    const documents = token && withDocument(clinic, token.entity_id)?.documents;
+    const document = documents?.find(({ downloadid }) => downloadid === token?.entity_id);
+    if (!document) throw refusal("This link can no longer be used.");
+    const [, type = "application/octet-stream", body = ""] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(document.content) ?? [];
+    return new Response(Buffer.from(body, "base64"), {
+      headers: {
+        "content-type": type,
+        "content-disposition": `inline; filename*=UTF-8''${encodeURIComponent(document.filename)}`,
+      },
+    });
+  }),
+];

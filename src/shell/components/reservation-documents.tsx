@@ -1,0 +1,138 @@
+import { useEffect, useState } from "react";
+import { Provider, useDispatch, useSelector } from "react-redux";
+import { ApiStatus } from "../../core/api-status.ts";
+import { type PageStore, StoreFactory } from "../../core/store-factory.ts";
+import { t } from "../../core/translator.ts";
+import { UiDocumentUpload } from "../../kit/document-upload.tsx";
+import { UiConfirmDialog, UiFlexBox, UiIcon, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
+import {
+  addDocument,
+  deleteDocument,
+  loadDocuments,
+  setInitData,
+  type UploadDocumentState,
+  type UploadedDocument,
+  uploadDocumentReducer,
+} from "../../kit/upload-document.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { getDownloadDocumentUrl } from "../../utilities/downloads.ts";
+import "./reservation-documents.css";
+
+interface DocumentsState {
+  uploadDocument: UploadDocumentState;
+}
+
+const useDocuments = useSelector.withTypes<DocumentsState>();
+const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
+
+interface ReservationDocumentsWidgetProps {
+  /** Tells several widgets of a page apart. */
+  id: string;
+  title: string;
+  description: string;
+  reservation: ReservationFields;
+  mode: string;
+  /** Kinds that an upload can be given; the first one is taken. */
+  documentTypes: readonly (number | string)[];
+  showUploadButton: boolean;
+  showDocuments: boolean;
+}
+
+/** The files of an appointment: for patients on its page, for the clinic in the patient's card and the agenda. */
+export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProps) {
+  // The widget brings its own store, since the pages around it have stores of different shapes.
+  const [store] = useState(() => StoreFactory<DocumentsState>({}, { uploadDocument: uploadDocumentReducer }));
+  return (
+    <Provider store={store}>
+      <Documents {...props} />
+    </Provider>
+  );
+}
+
+function Documents(props: ReservationDocumentsWidgetProps) {
+  const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments } = props;
+  const KIV = useKiv();
+  const dispatch = useDocumentsDispatch();
+  const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
+  const [added, setAdded] = useState(0);
+
+  useEffect(() => {
+    dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined } }));
+    if (showDocuments) dispatch(loadDocuments(KIV, {}));
+  }, [KIV, dispatch, mode, reservation.resid, showDocuments]);
+
+  const upload = async (file: File) => {
+    await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
+    // A new field takes the place of the one that holds the file, ready for another file.
+    setAdded(added + 1);
+  };
+  return (
+    <section className="qv-documents" data-e2eid={`reservation-documents-${id}`}>
+      <UiFlexBox gap="small">
+        <UiText size="medium" weight="medium">
+          {title}
+        </UiText>
+        <UiText size="medium" color="text_light">
+          {description}
+        </UiText>
+        {showDocuments && apiStatus === ApiStatus.pending && <UiSpinner />}
+        {showDocuments && data.map((document) => <DocumentRow key={document.downloadid} document={document} />)}
+        {showUploadButton && (
+          <UiDocumentUpload
+            key={added}
+            isAdmin={KIV.isAdminLoggedIn()}
+            policy={String(KIV.config.getInstanceConfig("dossierPrivacyPolicy") ?? "")}
+            uploadDoc={upload}
+          />
+        )}
+      </UiFlexBox>
+    </section>
+  );
+}
+
+function DocumentRow({ document }: { document: UploadedDocument }) {
+  const KIV = useKiv();
+  const dispatch = useDocumentsDispatch();
+  const [asking, setAsking] = useState(false);
+  const [deleting, setDeleting] = useState(false);
+  const { downloadid, filename } = document;
+
+  const open = async () => {
+    const address = await getDownloadDocumentUrl(KIV, downloadid);
+    if (address) KIV.DM.openURLNewTab(address, isMobileApp());
+    else KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+  };
+  const remove = async () => {
+    setDeleting(true);
+    const outcome = await dispatch(deleteDocument(KIV, { downloadid }));
+    if (deleteDocument.rejected.match(outcome)) {
+      setDeleting(false);
+      setAsking(false);
+      KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+    }
+  };
+  return (
+    <div className="qv-documents__row">
+      <UiText size="medium" icon={{ name: "FileLinesLight", color: "primary" }} onClick={open}>
+        {filename}
+      </UiText>
+      <button
+        type="button"
+        className="qv-documents__delete"
+        aria-label={`${t("KIV Delete Document")} ${filename}`}
+        onClick={() => setAsking(true)}
+      >
+        <UiIcon name="TrashCanLight" color="danger" size="medium" />
+      </button>
+      <UiConfirmDialog
+        open={asking}
+        label={t("KIV Delete Document Question", [filename])}
+        confirmLabel={t("KIV Delete Document")}
+        loading={deleting}
+        onConfirm={remove}
+        onCancel={() => setAsking(false)}
+      />
+    </div>
+  );
+}
