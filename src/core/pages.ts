@@ -9,6 +9,12 @@ export type PageSource = (KIV: Kiv) => Promise<PageCode>;
 
 /** Every page that the app has, with its code, which loads when the page is first opened. */
 export const pages: Record<string, PageSource> = {
+  availabilities: () => import("../availabilities/index.ts"),
+  blog: async () => (await import("../information/index.ts")).blog,
+  community: async () => (await import("../information/index.ts")).community,
   login: () => import("../login/index.ts"),
+  reservations: () => import("../reservations/index.ts"),
+  maintenance: () => import("../maintenance/index.ts"),
+  prices: async () => (await import("../information/index.ts")).prices,
   search: () => import("../search/index.ts"),
 };

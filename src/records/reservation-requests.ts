@@ -1,6 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestData, RequestMethod } from "../core/request-types.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
@@ -27,8 +27,13 @@ const withPatient = (userid: Id | null | undefined, query: RequestData): Request
 export const createReservation = (KIV: Kiv, data: Data): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ searchPath: collectionOf(data), ajax: sending("POST", data) });
 
-export const updateReservation = (KIV: Kiv, data: Data, id: Id): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
+export const updateReservation = (
+  KIV: Kiv,
+  data: Data,
+  id: Id,
+  options: Pick<RequestOptions, "preventThrowException"> = {},
+): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
 
 /** The first appointment takes the place of the second. */
 export const replaceReservationById = (KIV: Kiv, resid: Id, replaceable_resid: Id): Promise<ResponseEnvelope> =>
@@ -65,7 +70,7 @@ export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<Cance
 
 /** Holds a free slot while its booking is being completed. */
 export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: "availabilities/_lock", ajax: sending("POST", slot) });
+  KIV.ajaxRest({ searchPath: "availabilities/_lock", ajax: sending("POST", slot), loading: { enabled: true } });
 
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`, ajax: sending("PUT") });

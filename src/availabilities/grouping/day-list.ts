@@ -1,0 +1,72 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { formatDistanceToPrint } from "../../utilities/distance.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { getMonthsArray, humanDateToDateObj } from "../../utilities/human-dates.ts";
+import { getAreaConfiguration } from "../area-configuration.ts";
+import { type Availability, isHiddenResource } from "../slot.ts";
+import { inKeyOrder } from "./key-order.ts";
+import type { DayListSlot, OperatorDay } from "./rows.ts";
+import { nameOfDay } from "./week-days.ts";
+
+function formattedDate(KIV: Kiv, text: string): string {
+  const date = humanDateToDateObj(KIV, text);
+  const day = String(date.getDate()).padStart(2, "0");
+  return `${nameOfDay(date)} ${day} ${getMonthsArray(KIV)[date.getMonth()]} ${date.getFullYear()}`;
+}
+
+const bestFirst = (a?: DayListSlot, b?: DayListSlot) =>
+  Number(b?.resource_score) - Number(a?.resource_score) || (a?.resourceName ?? "").localeCompare(b?.resourceName ?? "");
+
+const byStart = (a: DayListSlot[], b: DayListSlot[]) =>
+  (a[0]?.start_datetime_timestamp ?? 0) - (b[0]?.start_datetime_timestamp ?? 0);
+
+function groupOf<Key, Group>(groups: Map<Key, Group>, key: Key, create: () => Group): Group {
+  const known = groups.get(key);
+  if (known) return known;
+  const group = create();
+  groups.set(key, group);
+  return group;
+}
+
+/** The front desk's list: day by day, each doctor's times at a place. With `byScore` only doctors with a score show. */
+export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], byScore = false): OperatorDay[] {
+  const days = new Map<number, { date: string; start_date: string; groups: Map<string, DayListSlot[]> }>();
+  for (const slot of slots) {
+    const { start_date, resourceid, areaid } = slot;
+    const { date, groups } = groupOf(days, slot.start_date_timestamp, () => ({
+      start_date,
+      date: formattedDate(KIV, start_date),
+      groups: new Map(),
+    }));
+    // Run together, doctor 1 at place 23 would be doctor 12 at place 3.
+    groupOf(groups, `${resourceid} ${areaid}`, () => []).push({
+      ...slot,
+      avlFormattedDate: date,
+      resourceArea: `${resourceid}${areaid}`,
+      showResource: !isHiddenResource(KIV, slot),
+      distance: formatDistanceToPrint(slot.distance),
+    });
+  }
+
+  const wantsFirstOnly = !empty(KIV.getLoggedUserDataField("is_operator_use_show_only_first_doc_availability"));
+  const shown = (group: DayListSlot[]) => {
+    const [first] = group;
+    const isCut =
+      wantsFirstOnly &&
+      !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", first?.areaid, first?.member_name));
+    return isCut ? group.slice(0, 1) : group;
+  };
+  const inOrder = (a: DayListSlot[], b: DayListSlot[]) => byStart(a, b) || (byScore ? bestFirst(a[0], b[0]) : 0);
+
+  return [...days]
+    .sort(([a], [b]) => a - b)
+    .map(([timestamp, { date, start_date, groups }]) => ({
+      timestamp,
+      date,
+      start_date,
+      datas: inKeyOrder(groups)
+        .filter(([first]) => !byScore || !empty(first?.resource_score))
+        .map(shown)
+        .sort(inOrder),
+    }));
+}

@@ -1,0 +1,62 @@
+import type { Id } from "../../core/envelope.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { Availability } from "../slot.ts";
+
+export interface BookingField<Value = unknown> {
+  required: boolean;
+  error?: boolean | null;
+  data: Value;
+  /** Kind of a question that the clinic added; see `secondaryConstants`. */
+  type?: number | null;
+  /** Id of the field's element, and of the document chosen in it. */
+  id: string;
+  options: { surveyid?: Id };
+  validation: {
+    type: "!empty" | "empty" | "length";
+    rule?: "=" | "!=" | ">" | "<" | ">=" | "<=" | null;
+    value?: number | null;
+  };
+}
+
+export const bookingFieldNames = [
+  "waiting_list",
+  "insurance_card_number",
+  "communication_email",
+  "communication_phone",
+  "prescription_code",
+  "prescription_priority",
+  "prescription_summary",
+  "prescription_doctor",
+  "privacy",
+] as const;
+export type BookingFieldName = (typeof bookingFieldNames)[number];
+
+export interface BookingData extends Partial<Record<BookingFieldName, BookingField>> {
+  userid?: Id | null;
+  /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
+  customFields?: Record<string, Record<string, BookingField>>;
+  /** Notes by the slot's `client_availabilityid`. */
+  summary?: Record<string, BookingField<string>>;
+}
+
+export type BookingMode = "BOOK" | "PAY";
+export interface BookableUser {
+  id: Id;
+  name: string;
+}
+
+/** What the booking summary keeps in the store that it shares with the slot list. */
+export interface BookingState {
+  selectedAvailabilities: Availability[];
+  usersList: BookableUser[];
+  bookingData: BookingData;
+  coupon: { isLoading: boolean; error: boolean; data?: unknown };
+  previousAvailability: Availability | null;
+  /** Slot or solution that the route names. */
+  id: Id | null;
+  retryInsertReservation: { enabled: boolean; attempts: number; maxAttempts: number; showDialog: boolean };
+  /** By `client_availabilityid`. */
+  requests: Record<string, Record<string, unknown>> | null;
+  bookingMode: BookingMode | null;
+  sincro: { alert: unknown; run: boolean; reservation: ReservationFields; error: boolean };
+}

@@ -1,0 +1,53 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
+import type { StoreAction } from "./hooks.ts";
+import { chosenEntry, getAreaSearchResults, getSearchAnswers } from "./selectors.ts";
+import type { AvailabilitiesState } from "./state.ts";
+
+/** The answers with nothing but the chosen entry: a whole week would not fit into the browser's storage. */
+function answersWith(state: AvailabilitiesState, chosen: unknown): SlotAnswer[] {
+  return getSearchAnswers(state)
+    .map((answer) => ({
+      ...answer,
+      return: {
+        ...answer.return,
+        results: { availabilities: slotsOf(answer).filter((slot) => slot === chosen) },
+        solutions: solutionsOf(answer).filter((solution) => solution === chosen),
+      },
+    }))
+    .filter((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
+}
+
+/** Keeps the booking while the patient is on a page that ends this one's state. */
+function keepBooking(KIV: Kiv, state: AvailabilitiesState, id: Id | null, route: string): void {
+  const chosen = chosenEntry(state, id);
+  const store = KIV.localStorage;
+  if (chosen) {
+    store.set("last_availabilities_searched", answersWith(state, chosen));
+    store.set("last_availability_selected", chosen);
+    store.set("last_availability_searchObject", KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {});
+  }
+  store.set("last_availabilities_additional_parameters", {
+    multipleData: getAreaSearchResults(state),
+    page_route: { page: "availabilities", route },
+  });
+}
+
+const currentRoute = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availabilities";
+
+/** A visitor signs in and then finds the summary of the chosen slot again. */
+export const handOffToLogin =
+  (KIV: Kiv, id: Id): StoreAction =>
+  (_, getState) => {
+    const route = currentRoute(KIV);
+    const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
+    keepBooking(KIV, getState(), id, summary);
+    KIV.changePage("login", null, "availabilities", summary);
+  };
+
+/** Before the summary is left for a page of the profile, which leads back to it. */
+export const saveBookingHandOff =
+  (KIV: Kiv): StoreAction =>
+  (_, getState) =>
+    keepBooking(KIV, getState(), getState().id, currentRoute(KIV));

@@ -1,0 +1,58 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { groupSolutionsByDate } from "../grouping/day-list.ts";
+import { buildAvailabilitiesHeader } from "../grouping/header.ts";
+import type { ListHeader, SlotRow } from "../grouping/rows.ts";
+import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
+import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
+import { isRescheduling } from "./selectors.ts";
+import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, SPONSORED_ENABLED } from "./state.ts";
+
+const WEEK_IN_SECONDS = 604_800;
+
+export interface ShownWeek {
+  data: readonly SlotRow[];
+  header: ListHeader;
+  /** First day with slots. */
+  start_date?: string;
+  /** Whether some doctors have a rank. */
+  hasScores: boolean;
+}
+
+/** Each place answers with its own next week; one that is free only later waits for a later page. */
+function ofOneWeek(slots: Availability[]): Availability[] {
+  const end = (firstSlot(slots)?.start_date_timestamp ?? 0) + WEEK_IN_SECONDS;
+  return slots.filter(({ start_date_timestamp: day }) => day < end);
+}
+
+/** The rows follow what the platform was told when it searched. */
+const mergerTypeOf = (params: SearchResultSlice["searchParams"]): string | undefined =>
+  isMultipleRequest(params) || !params?.mergerType ? undefined : String(params.mergerType);
+
+/** What the list draws of a search's answers: weeks for a patient, days for an operator, or solutions. */
+export function buildRows(
+  KIV: Kiv,
+  state: AvailabilitiesState,
+  { searchParams }: Pick<SearchResultSlice, "searchParams">,
+  answers: readonly SlotAnswer[],
+): ShownWeek {
+  if (state.isMultiple) {
+    const data = answers.flatMap(solutionsOf).sort((a, b) => startOf(a.availabilities) - startOf(b.availabilities));
+    const slots = data[0]?.availabilities ?? [];
+    return { data, header: buildAvailabilitiesHeader(KIV, slots), start_date: slots[0]?.start_date, hasScores: false };
+  }
+  const slots = ofOneWeek(answers.flatMap(slotsOf));
+  const hasScores = slots.some(({ resource_score }) => !empty(resource_score));
+  const onlyScored = hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
+  const data = KIV.isAdminLoggedIn()
+    ? groupSolutionsByDate(KIV, slots, onlyScored)
+    : groupAvailabilitiesByMergerKey(KIV, slots, { mergerType: mergerTypeOf(searchParams) });
+  return {
+    data,
+    header: buildAvailabilitiesHeader(KIV, slots),
+    start_date: firstSlot(slots)?.start_date,
+    hasScores,
+  };
+}
+
+const startOf = (slots: readonly Availability[]) => slots[0]?.start_datetime_timestamp ?? 0;

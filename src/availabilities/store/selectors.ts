@@ -1,0 +1,67 @@
+import type { Id } from "../../core/envelope.ts";
+import type { OperatorDay, WeekRow } from "../grouping/rows.ts";
+import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
+import type { SearchName } from "./fields.ts";
+import {
+  type AvailabilitiesState,
+  type AvailabilitiesView,
+  COMPARED_VIEW,
+  NEIGHBOUR_VIEW,
+  RESOURCE_NEXT_AVAILABILITIES_VIEW,
+  type SearchResultSlice,
+} from "./state.ts";
+
+type State = AvailabilitiesState;
+
+export function searchNameOf(view: AvailabilitiesView): SearchName {
+  if (view === COMPARED_VIEW) return "compared";
+  if (view === NEIGHBOUR_VIEW) return "neighbour";
+  return view === RESOURCE_NEXT_AVAILABILITIES_VIEW ? "ofResource" : "main";
+}
+
+export const searchOf = (state: State, name: SearchName): SearchResultSlice =>
+  ({
+    main: state.availabilities,
+    compared: state.comparedAvailabilities,
+    neighbour: state.neighbourAvailabilities,
+    ofResource: state.resourceNextAvailabilities.request,
+  })[name];
+
+/** The search whose slots the list shows. */
+export const currentSearch = (state: State): SearchResultSlice =>
+  searchOf(state, searchNameOf(state.currentAvailabilitiesView));
+
+export const currentPage = (state: State): number => currentSearch(state).pageCounter;
+
+/** Whether the search was started to move the appointment that the patient came from. */
+export function isRescheduling({ rescheduling, querystring }: State): boolean {
+  const { resid } = rescheduling.prevReservation;
+  const { reservationid } = querystring;
+  return Boolean(resid) && Boolean(reservationid) && String(resid) === String(reservationid);
+}
+
+// The rows are of one kind, which follows from who looks at which search.
+export const weekRows = (state: State) => state.slots.data as readonly WeekRow[];
+export const operatorDays = (state: State) => state.slots.data as readonly OperatorDay[];
+export const solutionRows = (state: State) => state.slots.data as readonly Solution[];
+
+/** The answers in which a chosen slot is found: those of the view that it was chosen in come first. */
+export function getSearchAnswers(state: State): readonly SlotAnswer[] {
+  const main = state.availabilities.rawResponse;
+  const { rawResponse } = currentSearch(state);
+  return rawResponse === main ? main : [...rawResponse, ...main];
+}
+
+export const getAreaSearchResults = (state: State): SearchResultSlice["multipleData"] => ({
+  ...state.availabilities.multipleData,
+  ...currentSearch(state).multipleData,
+});
+
+/** The slot, or in a booking of several appointments the solution, with an id. */
+export function chosenEntry(state: State, id: Id | null): Availability | Solution | undefined {
+  const isChosen = (one: unknown) => String(one) === String(id);
+  const answers = getSearchAnswers(state);
+  return state.isMultiple
+    ? answers.flatMap(solutionsOf).find(({ solutionid }) => isChosen(solutionid))
+    : answers.flatMap(slotsOf).find((slot) => isChosen(slot.id));
+}

@@ -1,0 +1,86 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { encodeQuery } from "../../utilities/query.ts";
+import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog } from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { buildRows } from "./rows.ts";
+import { drawWeek, showWeek } from "./searching.ts";
+import { currentSearch, isRescheduling, searchNameOf } from "./selectors.ts";
+import {
+  type AvailabilitiesView,
+  DEFAULT_VIEW,
+  NEIGHBOUR_VIEW,
+  SPONSORED_DISABLED,
+  SPONSORED_ENABLED,
+} from "./state.ts";
+import { nextWeekOf, previousWeekOf, weekOfDate } from "./weeks.ts";
+
+/** Draws the current view from the answers that are there. */
+const drawAgain =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const search = currentSearch(getState());
+    const week = buildRows(KIV, getState(), search, search.rawResponse);
+    const { mergeStartDates } = searches[searchNameOf(getState().currentAvailabilitiesView)];
+    if (week.start_date) dispatch(mergeStartDates({ [search.pageCounter]: week.start_date }));
+    dispatch(drawWeek(KIV, week));
+  };
+
+/** Shows another search's slots as they were left. */
+export const setView =
+  (KIV: Kiv, view: AvailabilitiesView): StoreAction =>
+  (dispatch) => {
+    dispatch(setCurrentView(view));
+    dispatch(drawAgain(KIV));
+  };
+
+export const backToDefaultView = (KIV: Kiv): StoreAction => setView(KIV, DEFAULT_VIEW);
+
+export const showNeighbourSolutions =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(setNeighbourDialog(false));
+    dispatch(setView(KIV, NEIGHBOUR_VIEW));
+  };
+
+export const nextWeek =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch, getState) =>
+    dispatch(showWeek(KIV, nextWeekOf(KIV, currentSearch(getState()))));
+
+export const prevWeek =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const week = previousWeekOf(currentSearch(getState()));
+    if (week) await dispatch(showWeek(KIV, week));
+  };
+
+export const goToDateResults =
+  (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
+  (dispatch, getState) =>
+    dispatch(showWeek(KIV, weekOfDate(KIV, currentSearch(getState()), date)));
+
+/** Sponsored doctors only, or all. */
+export const setToggle =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const isOn = getState().sponsoredResources.enabled === SPONSORED_ENABLED;
+    dispatch(changeSponsoredResources({ enabled: isOn ? SPONSORED_DISABLED : SPONSORED_ENABLED }));
+    dispatch(drawAgain(KIV));
+  };
+
+/** Back from another view to the searched slots, and from these to the search with its criteria. */
+export const handleBackButton =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    if (state.currentAvailabilitiesView !== DEFAULT_VIEW) {
+      dispatch(backToDefaultView(KIV));
+      return;
+    }
+    if (isRescheduling(state)) {
+      KIV.goToLastPage(null, "reservations");
+      return;
+    }
+    const criteria = KIV.AvailabilitiesApp.searchObject?.toQuerystringNotEmpty();
+    KIV.changePage("search", criteria ? `query/${encodeQuery(criteria)}` : null);
+  };
