@@ -9,6 +9,7 @@ import {
   clockAfter,
   type Failure,
   type LoggedCall,
+  maintenance,
   unknownControls,
 } from "./kernel/control.ts";
 
@@ -73,6 +74,10 @@ const createState = (host: string, real: () => Date): PlatformState => {
       }
       applyToClinic(state.clinic, order);
       state.delay = order.delay ?? state.delay;
+      if (order.maintenance !== undefined) {
+        state.failures = state.failures.filter((failure) => failure !== maintenance);
+        if (order.maintenance) state.failures.push(maintenance);
+      }
       state.failures.push(...(order.fail ?? []).map((failure) => ({ ...failure })));
     },
   };

@@ -33,11 +33,19 @@ export interface Control {
   /** Free times that each week holds from now on, whatever is searched; 0 is the clinic's ordinary week. */
   slotLoad?: number;
   fail?: Failure[];
+  /** True closes the platform for maintenance, false opens it again. */
+  maintenance?: boolean;
   /** The moment that it is from now on (ISO text); the clock goes on from there. Null: the real time. */
   clock?: string | null;
   /** Seconds by which the clock jumps ahead. */
   advance?: number;
 }
+
+export const maintenance: Failure = {
+  match: "",
+  times: 0,
+  answer: { result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED", msg: "The service is under maintenance." },
+};
 
 export interface LoggedCall {
   time: string;
@@ -54,7 +62,9 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay slotLoad fail clock advance".split(" ") satisfies string[],
+  "reset settings start people sessionLimits delay slotLoad fail maintenance clock advance".split(
+    " ",
+  ) satisfies string[],
 );
 
 export const unknownControls = (control: object): string[] => Object.keys(control).filter((name) => !names.has(name));
