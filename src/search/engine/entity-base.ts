@@ -23,6 +23,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   view!: ViewBase;
   /** A list of one is no question to the patient. */
   oneItemAutomaticSelectionEnabled = true;
+  private isUsed = false;
   private isRefilling = false;
   private hadFocus = false;
 
@@ -40,6 +41,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
   override resetWidget(reason?: true | StepOptions): void {
     super.resetWidget(reason);
+    this.collection.selected?.deselect();
     this.collection.reset();
     if (!this.isRefilling) this.region.reset();
   }
@@ -49,7 +51,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   protected async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
-    if (this.status !== "INIT") this.startAfresh(options);
+    this.startAfresh(options);
     const querystring = {
       ...this.search.getFiltersToSearch(this.targetFilters),
       ...this.getCustomParamsToSearch(),
@@ -60,8 +62,15 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return { stop: false, search_again };
   }
 
-  /** The old list stays in sight until the new one is there; it only cannot be used. */
+  /**
+   * Every fill gets a list and a view of its own, so that a late answer fills a list that nobody looks at. The old view
+   * stays in sight until the new one is there; it only cannot be used.
+   */
   protected startAfresh(options: StepOptions): void {
+    if (!this.isUsed) {
+      this.isUsed = true;
+      return;
+    }
     const shown = this.region.currentView?.el;
     this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
     if (shown) shown.inert = true;
@@ -93,8 +102,10 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     const { collection } = this;
     const [only] = collection.models;
     if (!only) {
+      // Place and doctor narrow each other: after a change of service, each may be what leaves the other's list empty.
+      const isChanged = this.forgetMissing();
       this.blockSearchButton(true);
-      return false;
+      return isChanged;
     }
     if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) return this.select(only);
     const wanted = this.findWanted(collection, this.retrieveFiltersSelected(this.targetFilters));

@@ -31,6 +31,8 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   /** Id of the list's button. */
   abstract readonly listId: string;
   protected readonly hasSearch: boolean = true;
+  /** Off where the view itself answers what is typed. */
+  protected readonly filters: boolean = true;
   protected dropdown: Dropdown | undefined;
 
   constructor(
@@ -78,6 +80,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
         id: listId,
         entries: this.entries(),
         hasSearch: this.hasSearch,
+        filters: this.filters,
         focusesSearch: !KIV.config.isMobile(),
         onChoose: (entry) => entry.choose?.(),
       });
@@ -119,22 +122,22 @@ export abstract class ViewBase<Entries extends List = List> extends View {
     this.KIV.execute("KIV:widget:deselect", this.options.widget_kind);
   }
 
-  private clear(): void {
+  protected clear(): void {
     this.deselect();
     this.focus();
   }
 
-  private isEmpty(): boolean {
+  protected isEmpty(): boolean {
     const { collection, oneItemAutomaticSelectionEnabled = true } = this.options;
     return collection.length === 0 && oneItemAutomaticSelectionEnabled;
   }
 
-  private showChoice(): void {
+  protected showChoice(): void {
     this.dropdown?.setEntries(this.entries());
     this.showAboutChoice();
   }
 
-  private showAboutChoice(): void {
+  protected showAboutChoice(): void {
     const { selected } = this.options.collection;
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selected);
     const notice = selected && this.noticeOf(selected);

@@ -1,3 +1,4 @@
+import { phraseKeys } from "../../core/translator.ts";
 import type { Insurance as InsuranceRecord, Insurances } from "../../records/catalogue.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
@@ -23,12 +24,12 @@ const dependentTypes = ["activities", "resources", "areas"];
 
 class InsuranceView extends ViewBase<Insurances> {
   readonly listId = "insurance_select";
-  readonly translation_key = {
+  readonly translation_key = phraseKeys({
     label: "Which insurances?",
     default_compulsory: "Select Insurance",
     default_not_compulsory: "Select an insurance",
-    no_model_found: "No Results",
-  };
+    no_model_found: "Search No Results",
+  });
 
   protected textOf = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
 
