@@ -10,6 +10,7 @@ import { searchProgress } from "./engine/progress.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import type { SearchApp, SearchEntity } from "./page-state.ts";
 import { sendWaitingRequest, summaryRequest } from "./thanks.ts";
+import { registerWidgets } from "./widgets/index.ts";
 
 declare module "../core/kiv.ts" {
   interface AppEvents {
@@ -57,6 +58,7 @@ export function register(KIV: Kiv): void {
     insuranceDeferredSelected: null,
   });
   registerWidgetCommands(KIV);
+  registerWidgets(KIV);
 
   const known = (entity: string | null | undefined): SearchEntity => {
     const standard = KIV.config.getDefaultSearchEntity();
