@@ -5,7 +5,7 @@ import { getMonthsArray, humanDateToDateObj } from "../../utilities/human-dates.
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, isHiddenResource } from "../slot.ts";
 import { inKeyOrder } from "./key-order.ts";
-import type { DayListSlot, OperatorDay } from "./rows.ts";
+import type { DayGroup, DayListSlot, OperatorDay } from "./rows.ts";
 import { nameOfDay } from "./week-days.ts";
 
 function formattedDate(KIV: Kiv, text: string): string {
@@ -14,11 +14,10 @@ function formattedDate(KIV: Kiv, text: string): string {
   return `${nameOfDay(date)} ${day} ${getMonthsArray(KIV)[date.getMonth()]} ${date.getFullYear()}`;
 }
 
-const bestFirst = (a?: DayListSlot, b?: DayListSlot) =>
-  Number(b?.resource_score) - Number(a?.resource_score) || (a?.resourceName ?? "").localeCompare(b?.resourceName ?? "");
+const bestFirst = (a: DayListSlot, b: DayListSlot) =>
+  Number(b.resource_score) - Number(a.resource_score) || (a.resourceName ?? "").localeCompare(b.resourceName ?? "");
 
-const byStart = (a: DayListSlot[], b: DayListSlot[]) =>
-  (a[0]?.start_datetime_timestamp ?? 0) - (b[0]?.start_datetime_timestamp ?? 0);
+const byStart = ([a]: DayGroup, [b]: DayGroup) => a.start_datetime_timestamp - b.start_datetime_timestamp;
 
 function groupOf<Key, Group>(groups: Map<Key, Group>, key: Key, create: () => Group): Group {
   const known = groups.get(key);
@@ -30,7 +29,7 @@ function groupOf<Key, Group>(groups: Map<Key, Group>, key: Key, create: () => Gr
 
 /** The front desk's list: day by day, each doctor's times at a place. With `byScore` only doctors with a score show. */
 export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], byScore = false): OperatorDay[] {
-  const days = new Map<number, { date: string; start_date: string; groups: Map<string, DayListSlot[]> }>();
+  const days = new Map<number, { date: string; start_date: string; groups: Map<string, DayGroup> }>();
   for (const slot of slots) {
     const { start_date, resourceid, areaid } = slot;
     const { date, groups } = groupOf(days, slot.start_date_timestamp, () => ({
@@ -39,24 +38,29 @@ export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], b
       groups: new Map(),
     }));
     // Run together, doctor 1 at place 23 would be doctor 12 at place 3.
-    groupOf(groups, `${resourceid} ${areaid}`, () => []).push({
-      ...slot,
+    const pair = `${resourceid} ${areaid}`;
+    const group = groups.get(pair);
+    if (group) {
+      group.push(slot);
+      continue;
+    }
+    const details = {
       avlFormattedDate: date,
       resourceArea: `${resourceid}${areaid}`,
       showResource: !isHiddenResource(KIV, slot),
       distance: formatDistanceToPrint(slot.distance),
-    });
+    };
+    groups.set(pair, [{ ...slot, ...details }]);
   }
 
   const wantsFirstOnly = !empty(KIV.getLoggedUserDataField("is_operator_use_show_only_first_doc_availability"));
-  const shown = (group: DayListSlot[]) => {
+  const shown = (group: DayGroup): DayGroup => {
     const [first] = group;
     const isCut =
-      wantsFirstOnly &&
-      !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", first?.areaid, first?.member_name));
-    return isCut ? group.slice(0, 1) : group;
+      wantsFirstOnly && !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", first.areaid, first.member_name));
+    return isCut ? [first] : group;
   };
-  const inOrder = (a: DayListSlot[], b: DayListSlot[]) => byStart(a, b) || (byScore ? bestFirst(a[0], b[0]) : 0);
+  const inOrder = (a: DayGroup, b: DayGroup) => byStart(a, b) || (byScore ? bestFirst(a[0], b[0]) : 0);
 
   return [...days]
     .sort(([a], [b]) => a - b)
@@ -65,7 +69,7 @@ export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], b
       date,
       start_date,
       datas: inKeyOrder(groups)
-        .filter(([first]) => !byScore || !empty(first?.resource_score))
+        .filter(([first]) => !byScore || !empty(first.resource_score))
         .map(shown)
         .sort(inOrder),
     }));

@@ -71,12 +71,15 @@ export interface DayListSlot extends Omit<Availability, "distance"> {
   distance?: string;
 }
 
-/** A day of the operator's list; each group holds a doctor's slots at one place, and at least one. */
+/** A doctor's slots at one place; the first one carries the details. */
+export type DayGroup = [DayListSlot, ...Availability[]];
+
+/** A day of the operator's list. */
 export interface OperatorDay {
   timestamp: number;
   date: string;
   start_date: string;
-  datas: DayListSlot[][];
+  datas: DayGroup[];
 }
 
 /** A list holds rows of one kind: weeks for patients, days for operators, solutions when several are booked together. */

@@ -1,0 +1,168 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { slotAt, slotKiv } from "../testing.ts";
+import { groupSolutionsByDate } from "./day-list.ts";
+import { buildAvailabilitiesHeader } from "./header.ts";
+import type { WeekRow } from "./rows.ts";
+import { groupAvailabilitiesByMergerKey } from "./week-table.ts";
+
+const timesOf = ({ days }: WeekRow) =>
+  Object.values(days).map(({ slots }) => slots.map(({ startTime }) => startTime).join(" "));
+
+const machineZone = process.env.TZ;
+afterEach(() => {
+  process.env.TZ = machineZone;
+});
+
+describe("the week table", () => {
+  it.each([
+    ["B", "resourceid", ["3", "7", "12"], ["09:00 10:00", "", "09:00"]],
+    ["BD", "resourceid_areaid", ["12_2", "3_2", "3_1", "7_1"], ["09:00", "10:00", "09:00", ""]],
+    ["D", "areaid", ["1", "2"], ["09:00", "09:00 10:00"]],
+  ] as const)("has a row for each doctor or place, as merger type %s says", (mergerType, key, keys, firstDays) => {
+    const { KIV } = slotKiv();
+    const rows = groupAvailabilitiesByMergerKey(
+      KIV,
+      [
+        slotAt("2026-03-02 09:00", { resourceid: "12", areaid: "2" }),
+        slotAt("2026-03-02 10:00", { resourceid: "3", areaid: "2" }),
+        slotAt("2026-03-02 09:00", { resourceid: "3", areaid: "1" }),
+        slotAt("2026-03-03 09:00", { resourceid: "7", areaid: "1" }),
+        // Another place's next free week.
+        slotAt("2026-03-09 09:00", { resourceid: "20", areaid: "4" }),
+      ],
+      { mergerType },
+    );
+    expect(rows.map((row) => row[key])).toEqual(keys);
+    expect(rows.map((row) => timesOf(row)[0])).toEqual(firstDays);
+  });
+
+  it("splits twelve-hour times, cuts what follows a picture, and can begin with the earliest row", () => {
+    const { KIV } = slotKiv({
+      timeFormat: "12",
+      dateFormat: "us",
+      areasConfigurations: { demo: { 9: { showOnlyFirstAvailability: 1 } } },
+    });
+    const rows = groupAvailabilitiesByMergerKey(
+      KIV,
+      [
+        slotAt("2026-03-03 09:30", {
+          start_date: "03/03/2026",
+          startTime: "09:30am",
+          endTime: "10:00",
+          resource_face_img_link: "https://clinic.test/a.jpg?size=3",
+        }),
+        slotAt("2026-03-02 09:00", { start_date: "03/02/2026", resourceid: "8", areaid: "9" }),
+        slotAt("2026-03-02 08:00", { start_date: "03/02/2026", resourceid: "8", areaid: "9" }),
+      ],
+      { sortByDate: true },
+    );
+    expect(rows.map((row) => row.resourceid)).toEqual(["8", "7"]);
+    expect(rows[0]?.days.day1.slots.map(({ startTime }) => startTime)).toEqual(["08:00"]);
+    expect(rows[1]?.resource_face_img_link).toBe("https://clinic.test/a.jpg");
+    expect(rows[1]?.days.day2).toMatchObject({
+      dateFull: "Tuesday, March 3 2026",
+      slots: [{ startTime: "09:30", startTimeFormat: "am", endTime: "10:00" }],
+    });
+  });
+
+  it("offers one of the slots that start together, each as often as the others", () => {
+    const { KIV } = slotKiv();
+    const slots = ["1", "2", "3"].map((areaid) => slotAt("2026-03-02 09:00", { areaid }));
+    const offered = new Set<unknown>();
+    for (const chance of [0.1, 0.4, 0.9]) {
+      vi.spyOn(Math, "random").mockReturnValue(chance);
+      const [row] = groupAvailabilitiesByMergerKey(KIV, slots, { mergerType: "B" });
+      expect(row?.days.day1.slots).toHaveLength(1);
+      offered.add(row?.days.day1.slots[0]?.id);
+    }
+    expect(offered.size).toBe(3);
+  });
+
+  it.each(["Europe/Rome", "Pacific/Auckland", "America/Los_Angeles"])(
+    "keeps days and times when the clocks change, read in %s",
+    (zone) => {
+      process.env.TZ = zone;
+      expect(new Date(0).getTimezoneOffset()).toBe({ "Europe/Rome": -60, "Pacific/Auckland": -720 }[zone] ?? 480);
+      const { KIV } = slotKiv();
+      // Clocks change on 29 March in Europe, on 5 April in New Zealand.
+      for (const [first, days] of [
+        ["2026-03-27", "Fri Sat Sun Mon Tue Wed Thu"],
+        ["2026-04-03", "Fri Sat Sun Mon Tue Wed Thu"],
+        ["2026-10-24", "Sat Sun Mon Tue Wed Thu Fri"],
+      ] as const) {
+        const start = Date.parse(`${first}T00:00Z`);
+        const dates = [0, 1, 2, 3, 4, 5, 6].map((day) => new Date(start + day * 86_400_000).toISOString().slice(0, 10));
+        const slots = dates.flatMap((date) => [slotAt(`${date} 02:30`), slotAt(`${date} 23:45`)]);
+        const [row] = groupAvailabilitiesByMergerKey(KIV, slots);
+        expect(row && timesOf(row)).toEqual(dates.map(() => "02:30 23:45"));
+        const names = Object.values(row?.days ?? {}).map(({ dayUi }) => dayUi.name);
+        expect(names.join(" ")).toBe(days);
+      }
+    },
+  );
+});
+
+describe("the operator's day list", () => {
+  it("keeps doctors apart whose ids run together alike, by time and, when asked, by rank", () => {
+    const { KIV } = slotKiv();
+    const slots = [
+      slotAt("2026-03-03 08:00", { resourceid: "5", areaid: "1" }),
+      slotAt("2026-03-02 10:00", { resourceid: "1", areaid: "23", resource_score: 5, resourceName: "Bo" }),
+      slotAt("2026-03-02 10:00", { resourceid: "12", areaid: "3", resource_score: 9, resourceName: "Cy" }),
+      slotAt("2026-03-02 10:00", { resourceid: "13", areaid: "3", resource_score: 5, resourceName: "Al" }),
+      slotAt("2026-03-02 09:00", { resourceid: "4", areaid: "3" }),
+    ];
+    const doctors = (byScore: boolean) =>
+      groupSolutionsByDate(KIV, slots, byScore).map(({ datas }) => datas.map(([first]) => first?.resourceid));
+    expect(doctors(false)).toEqual([["4", "1", "12", "13"], ["5"]]);
+    expect(doctors(true)).toEqual([["12", "13", "1"], []]);
+    expect(groupSolutionsByDate(KIV, slots)[0]).toMatchObject({
+      date: "Monday 02 March 2026",
+      start_date: "02/03/2026",
+    });
+  });
+});
+
+it("groups the slots of a whole region without a pause", () => {
+  const { KIV } = slotKiv();
+  const slots = Array.from({ length: 20_000 }, (_, position) => {
+    const [day, minute] = [2 + (position % 7), Math.floor(position / 7) % 48];
+    const clock = `${String(8 + Math.floor(minute / 4)).padStart(2, "0")}:${String((minute % 4) * 15).padStart(2, "0")}`;
+    return slotAt(`2026-03-0${day} ${clock}`, { resourceid: String(Math.floor(position / 336)) });
+  });
+  const fastest = (group: () => unknown) =>
+    Math.min(
+      ...Array.from({ length: 10 }, () => {
+        const start = performance.now();
+        group();
+        return performance.now() - start;
+      }),
+    );
+  const [week, days] = [
+    fastest(() => groupAvailabilitiesByMergerKey(KIV, slots)),
+    fastest(() => groupSolutionsByDate(KIV, slots)),
+  ];
+  // Far above what it takes, and far below what a search through the list for each slot would take.
+  expect(week).toBeLessThan(50);
+  expect(days).toBeLessThan(50);
+});
+
+it("takes the header from the first slot", () => {
+  const slot = slotAt("2026-03-02 09:00", {
+    insuranceid: "4",
+    insurance_title: "Own",
+    portal_insuranceid: "p4",
+    activityTitle: "Visit",
+    portal_activityTitle: "",
+    activityPrice: "20.50",
+  });
+  expect(buildAvailabilitiesHeader(slotKiv().KIV, [])).toEqual({});
+  expect(buildAvailabilitiesHeader(slotKiv({ currencySymbol: "€" }).KIV, [slot])).toMatchObject({
+    insuranceid: "4",
+    activityPrice: "€ 20.50",
+  });
+  expect(buildAvailabilitiesHeader(slotKiv({ isPortal: 1 }).KIV, [slot])).toMatchObject({
+    insuranceid: "p4",
+    activityTitle: "Visit",
+  });
+});

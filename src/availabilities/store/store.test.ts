@@ -1,0 +1,262 @@
+import { describe, expect, it, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import type { SlotAnswer } from "../slot.ts";
+import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
+import * as store from "./index.ts";
+
+type Setup = Parameters<typeof slotKiv>;
+
+function open(query: store.SearchCriteria = {}, ...setup: Setup) {
+  const page = slotKiv(...setup);
+  const { KIV } = page;
+  store.loadAvailabilitiesSearch(KIV, { activityid: "12", ...query }, KIV.AvailabilitiesApp.isMultipleSearch(query));
+  const app = KIV.AvailabilitiesApp;
+  const state = () => {
+    if (!app.store) throw new Error("The page has no store");
+    return app.store.getState();
+  };
+  const run = <Rest extends unknown[]>(
+    action: (KIV: Kiv, ...rest: Rest) => store.StoreAction<unknown>,
+    ...rest: Rest
+  ) => {
+    const done = app.store?.dispatch(action(KIV, ...rest));
+    return { done };
+  };
+  const times = () =>
+    store.weekRows(state()).map(({ days }) =>
+      Object.values(days)
+        .flatMap(({ slots, start_date }) => slots.map(({ startTime }) => `${start_date?.slice(0, 5)} ${startTime}`))
+        .join(", "),
+    );
+  return { ...page, state, run, times };
+}
+
+const refused = (exception = "SOME_FAILURE"): SlotAnswer => ({ result: "ERROR", exception, msg: "No" });
+const week = (...times: string[]) => found(times.map((time) => slotAt(time)));
+
+describe("a search", () => {
+  it("asks every place at once and shows what arrived, whoever failed", async () => {
+    const { run, requests, state, times } = open({ areaid: ["3", "4"] });
+    run(store.fetchAvailabilities);
+    expect(requests.map(({ query }) => query.areaid)).toEqual(["3", "4"]);
+    expect(requests[0]?.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
+    await requests[1]?.answer(refused());
+    expect(state().loader).toBe(true);
+    await requests[0]?.answer({
+      ...week("2026-03-02 09:00"),
+      return: { ...week("2026-03-02 09:00").return, searchid: "s3" },
+    } as SlotAnswer);
+    expect(times()).toEqual(["02/03 09:00"]);
+    expect(state()).toMatchObject({
+      loader: false,
+      weekNavigation: { top: true },
+      availabilities: { firstStartDate: "02/03/2026" },
+    });
+    expect(state().availabilities.multipleData).toMatchObject({ 3: { searchid: "s3" } });
+  });
+
+  it("drops the answer to a search that another one has overtaken", async () => {
+    const { run, next, times } = open();
+    run(store.fetchAvailabilities);
+    const early = next();
+    run(store.goToDateResults, new Date(2026, 4, 4));
+    const late = next();
+    expect(late.query.start_date).toBe("04/05/2026");
+    await late.answer(week("2026-05-04 09:00"));
+    await early.answer(week("2026-03-02 09:00"));
+    expect(times()).toEqual(["04/05 09:00"]);
+  });
+
+  it("tells once that the service cannot be reached, and hands exceptions to the answer check", async () => {
+    const checkAjaxResponse = vi.fn((answer: unknown) => answer);
+    const { run, requests, alerts, state } = open({ areaid: ["1", "2", "3", "4"] }, {}, { checkAjaxResponse });
+    run(store.fetchAvailabilities);
+    const unreachable = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
+    const lost = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
+    for (const [position, answer] of [unreachable, lost, lost, unreachable].entries()) {
+      await requests[position]?.answer(answer);
+    }
+    expect(alerts).toEqual([{ msg: "Offline", showReloadPage: true }]);
+    expect(checkAjaxResponse).toHaveBeenCalledTimes(1);
+    expect(state()).toMatchObject({ loader: false, slots: { data: [] } });
+  });
+
+  it("asks before it tries a busy platform again, and then goes on by itself", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    const busy = refused("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    const limit = { search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
+    const { run, next, requests, state } = open({}, { apiConcurrentTroughputLimit: limit });
+    const answer = async (request: SlotRequest) => {
+      void request.answer(busy);
+      await vi.advanceTimersByTimeAsync(5000);
+    };
+    run(store.fetchAvailabilities);
+    await answer(next());
+    expect(state()).toMatchObject({ retryDialog: true, loader: false });
+    run(store.newRetryAttempts);
+    await answer(next());
+    await answer(next());
+    expect(requests).toHaveLength(0);
+    expect(state()).toMatchObject({ retryDialog: false, loader: false, slots: { data: [] } });
+    vi.useRealTimers();
+  });
+
+  it("offers other places when the chosen one has nothing free", async () => {
+    const { run, next, state, times } = open({ areaid: "3", start_date: "01/03/2026" });
+    run(store.fetchAvailabilities);
+    await next().answer(found([]));
+    expect(state()).toMatchObject({ loader: false, neighbourDialog: false });
+    const elsewhere = next();
+    expect(elsewhere.query).toMatchObject({ areaid: "", bypass_availabilities_fallback: true });
+    expect(elsewhere.query).not.toHaveProperty("start_date");
+    await elsewhere.answer(found([slotAt("2026-03-05 09:00", { areaid: "8" })]));
+    expect(state().neighbourDialog).toBe(true);
+
+    run(store.showNeighbourSolutions);
+    expect(times()).toEqual(["05/03 09:00"]);
+    run(store.nextWeek);
+    expect(next().query.start_date).toBe("12/03/2026");
+    run(store.handleBackButton);
+    expect(state()).toMatchObject({
+      currentAvailabilitiesView: store.DEFAULT_VIEW,
+      loader: false,
+      slots: { data: [] },
+    });
+  });
+});
+
+describe("paging", () => {
+  async function opened(...times: string[]) {
+    const page = open();
+    const show = async (...shown: string[]) => {
+      const request = page.next();
+      await request.answer(week(...shown));
+      return request.query.start_date;
+    };
+    page.run(store.fetchAvailabilities);
+    await show(...times);
+    return { ...page, show, page: () => store.currentPage(page.state()) };
+  }
+
+  it("goes on with the day after the shown week and comes back to the same page", async () => {
+    // The clocks change on 29 March.
+    const { run, show, page, times, next } = await opened("2026-03-27 09:00");
+    run(store.nextWeek);
+    expect(await show("2026-04-05 09:00")).toBe("03/04/2026");
+    expect([page(), times()]).toEqual([2, ["05/04 09:00"]]);
+    run(store.nextWeek);
+    expect(await show("2026-04-12 09:00")).toBe("12/04/2026");
+    run(store.prevWeek);
+    expect(await show("2026-04-05 09:00")).toBe("05/04/2026");
+    run(store.prevWeek);
+    expect(await show("2026-03-27 09:00")).toBe("27/03/2026");
+    run(store.prevWeek);
+    expect(page()).toBe(1);
+    expect(next).toThrow();
+  });
+
+  it("keeps the shown week when there is none after it", async () => {
+    const { run, show, page, times, alerts, state } = await opened("2026-03-02 09:00");
+    run(store.nextWeek);
+    await show();
+    expect([page(), times(), state().loader]).toEqual([1, ["02/03 09:00"], false]);
+    expect(alerts).toHaveLength(1);
+    run(store.nextWeek);
+    expect(await show("2026-03-10 09:00")).toBe("09/03/2026");
+  });
+
+  it("leads back from a chosen day through the weeks before it, past those without slots", async () => {
+    const { run, show, page } = await opened("2026-03-02 09:00");
+    run(store.goToDateResults, new Date(2026, 2, 25));
+    expect(await show("2026-03-25 09:00")).toBe("25/03/2026");
+    expect(page()).toBe(5);
+    run(store.prevWeek);
+    expect(await show("2026-03-25 09:00")).toBe("18/03/2026");
+    expect(await show("2026-03-12 09:00")).toBe("11/03/2026");
+    expect(page()).toBe(3);
+    run(store.goToDateResults, new Date(2026, 2, 1));
+    expect(await show("2026-03-01 09:00")).toBe("01/03/2026");
+    expect(page()).toBe(1);
+  });
+});
+
+describe("a chosen slot", () => {
+  const slot = slotAt("2026-03-02 09:00", { city: "Padova", activityTitle: "Visit" });
+
+  async function chosen(
+    query: store.SearchCriteria = {},
+    members: Setup[1] = {},
+    stored: Record<string, unknown> = {},
+  ) {
+    const trigger = vi.fn();
+    const page = slotKiv({}, members);
+    page.KIV.localStorage.set(stored);
+    page.KIV.trigger = trigger;
+    store.loadAvailabilitiesSearch(page.KIV, { activityid: "12", ...query }, false);
+    const { store: made } = page.KIV.AvailabilitiesApp;
+    if (!made) throw new Error("The page has no store");
+    void made.dispatch(store.fetchAvailabilities(page.KIV));
+    await page.next().answer(found([slotAt("2026-03-02 08:00"), slot]));
+    void made.dispatch(store.selectAvailability(page.KIV, slot.id));
+    return { ...page, trigger, made };
+  }
+
+  it("is held and leads to the summary, unless somebody else holds it or the patient has left", async () => {
+    const free = await chosen();
+    const lock = free.next();
+    expect(lock).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
+    expect(lock.data).not.toHaveProperty("city");
+    await lock.answer({ result: "OK" });
+    expect(free.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
+
+    const taken = await chosen();
+    await taken.next().answer(refused());
+    expect(taken.made.getState().lockRequestErrorDialog).toBe(true);
+    expect(taken.trigger).not.toHaveBeenCalled();
+
+    const left = await chosen();
+    left.KIV.AvailabilitiesApp.onStop?.();
+    await left.next().answer({ result: "OK" });
+    expect(left.trigger).not.toHaveBeenCalled();
+  });
+
+  it("survives a detour through sign-in, without the rest of the week", async () => {
+    const { KIV, made, visits } = await chosen();
+    made.dispatch(store.handOffToLogin(KIV, slot.id));
+    const route = `availabilities/query/activityid=12/summary/${slot.id}`;
+    expect(visits).toEqual([["login", null, "availabilities", route]]);
+    expect(KIV.localStorage.get("last_availability_selected")).toEqual(slot);
+    expect(KIV.localStorage.get("last_availability_searchObject")).toMatchObject({ activityid: "12" });
+    expect(KIV.localStorage.get("last_availabilities_searched")).toMatchObject([
+      { return: { results: { availabilities: [slot] } } },
+    ]);
+    expect(KIV.localStorage.get("last_availabilities_additional_parameters")).toMatchObject({
+      page_route: { page: "availabilities", route },
+    });
+  });
+
+  it("takes the place of an appointment once the patient has agreed", async () => {
+    const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
+    const moving = () => chosen({ reservationid: "77", userid: "6" }, {}, { rescheduleReservation });
+    const { KIV, made, next, visits } = await moving();
+    expect(made.getState()).toMatchObject({
+      querystring: { start_date: "20/03/2026" },
+      rescheduling: { confirmDialog: true, nextReservation: { startTime: "09:00" } },
+    });
+    void made.dispatch(store.confirmUpdate(KIV));
+    void made.dispatch(store.confirmUpdate(KIV));
+    const move = next();
+    expect(next).toThrow();
+    expect(move).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
+    await move.answer({ result: "OK", additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } } });
+    expect(visits).toEqual([["77", "6", { type: "success", msg: "Moved" }]]);
+    expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
+
+    const late = await moving();
+    void late.made.dispatch(store.confirmUpdate(late.KIV));
+    await late.next().answer(refused("VELQUIN_RESERVATION_CONFLICT"));
+    expect(late.alerts).toHaveLength(1);
+    expect(late.made.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
+    expect(late.next().path).toBe("availabilities");
+  });
+});
