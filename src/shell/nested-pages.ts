@@ -60,8 +60,9 @@ export function nestedPageBehavior(KIV: Kiv): BehaviorFactory {
           KIV.TM.resizeFrameForSearch();
           KIV.TM.scrollTop();
         },
-        "click .nestedPageLinkBack": (event) => {
-          event.preventDefault();
+        "click .nestedPageLinkBack": (event, control) => {
+          // A radio button would lose the choice that this click has just made.
+          if (!(control instanceof HTMLInputElement)) event.preventDefault();
           // The header still holds the way back that this click has just gone.
           if (stepBack()) KIV.trigger("popCallback");
         },

@@ -1,0 +1,194 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { constants } from "../../core/constants.ts";
+import { View } from "../../screen/index.ts";
+import { shellKiv } from "../testing.ts";
+import { addBookingFields, type CustomReservationField } from "./index.ts";
+
+const field = (type: number, more: object = {}, policy = 2): CustomReservationField => ({
+  enabled: "1",
+  policy,
+  properties: { type, description_title: `T${type}`, ...more },
+});
+
+interface Form {
+  settings?: Record<string, unknown>;
+  isMobile?: boolean;
+  isOperator?: boolean;
+  profile?: Record<string, unknown>;
+}
+
+/** A form with every container that the helpers look for. */
+function bookingForm({ settings = {}, isMobile = false, isOperator = false, profile = {} }: Form) {
+  const { KIV } = shellKiv({
+    settings,
+    config: { isMobile: () => isMobile, isPrescriptionPriorityConvenzionato: () => !settings.kivPriorityOptions },
+    members: {
+      constants,
+      isAdminLoggedIn: () => isOperator,
+      getLoggedUserDataField: (name: string) => profile[name],
+    },
+  });
+  const alerts: string[] = [];
+  KIV.commands.setHandlers({ "KIV:alert": (options) => void alerts.push(options?.msg ?? "") });
+  const TM = addBookingFields(KIV);
+  const view = new View();
+  view.behaviors = ["NestedPageBehavior"];
+  view.template = () => `<form>
+    <div id="custom_fields_container" class="qv-hide"><div id="custom_fields"></div></div>
+    <div id="a_custom_fields_container" class="qv-hide"><div id="a_custom_fields"></div></div>
+    <div id="prescriptionContainer"><p data-prescription-config="kivCode"></p><p data-prescription-config="kivPriority"></p></div>
+    <div class="js-summary-communication-container">
+      <div><input class="js-summary-communication-phone"></div><div><input class="js-summary-communication-email"></div>
+    </div></form>`;
+  document.body.replaceChildren(view.render().el);
+  const input = (id: string) => document.getElementById(id) as HTMLInputElement;
+  const type = (element: HTMLInputElement, text: string) => {
+    element.value = text;
+    element.dispatchEvent(new Event("input", { bubbles: true }));
+    return element.value;
+  };
+  return { KIV, TM, view, alerts, input, type };
+}
+
+beforeEach(() => {
+  document.body.replaceChildren();
+  vi.spyOn(window, "scrollTo").mockImplementation(() => {});
+});
+
+const questions = {
+  text: field(0, { chars_type: 1, chars_limit: 5 }),
+  note: field(1, {}, 1),
+  choice: field(2, { options: "A, B ,<b>C</b>", editable: 0 }),
+  day: field(3, { date_type: 1, placeholder: "Last test" }),
+  report: field(4, { label: "Report" }),
+  off: { ...field(0), enabled: 0 },
+  hidden: field(0, {}, 0),
+  other: field(0),
+};
+const asked = ["hidden", "day", "off", "report", "choice", "note", "text"];
+
+describe("the clinic's questions", () => {
+  const settings = { customsReservationConfigurations: questions };
+
+  test("stand in the clinic's order, those of the chosen service only", () => {
+    const { TM, view, input } = bookingForm({ settings });
+    TM.showCustomReservationsFields(view, asked);
+    expect(view.findAll("#custom_fields [name]").map(({ id }) => id)).toEqual(["text", "note", "choice", "day"]);
+    expect(view.find("#custom_fields_container")?.className).toBe("");
+    expect([...input("choice").querySelectorAll("option")].map(({ value }) => value)).toEqual([
+      "",
+      "A",
+      "B",
+      "<b>C</b>",
+    ]);
+    expect(input("day").placeholder).toBe("Last test (mmyyyy)");
+    expect(input("choice").disabled).toBe(false);
+    expect(TM.showCustomUploadDocumentField(asked)).toMatchObject([{ id: "report", label: "Report", mandatory: true }]);
+  });
+
+  test("are laid out while they are answered", () => {
+    const { TM, view, input, type } = bookingForm({ settings });
+    TM.showCustomReservationsFields(view, "text,day", "a");
+    TM.initCustomReservationInputField("text,day", "a");
+    expect(type(input("a_text"), "1a2")).toBe("12");
+    expect(type(input("a_day"), "32024")).toBe("03/2024");
+  });
+
+  test.each([
+    ["nothing is answered", {}, "T0, T2, T3"],
+    ["only blanks and half a date", { text: " ", choice: "B", day: "03/202" }, "T0, T3"],
+    ["all is answered, zero among it", { text: "0", choice: "B", day: "03/2024" }, ""],
+  ])("are checked when %s", (_case, answers, missing) => {
+    const { TM, view, input, alerts } = bookingForm({ settings });
+    TM.showCustomReservationsFields(view, asked);
+    for (const [id, value] of Object.entries(answers)) input(id).value = value;
+    expect(TM.validateCustomReservationFields(asked)).toBe(missing);
+    expect(alerts).toEqual(missing ? [`Appointment Mandatory Additional Info ${missing}`] : []);
+  });
+
+  test("a choice that is not on the page is missing on large screens only", () => {
+    expect(bookingForm({ settings }).TM.validateCustomReservationFields(["choice"])).toBe("T2");
+    expect(bookingForm({ settings, isMobile: true }).TM.validateCustomReservationFields(["choice"])).toBe("");
+  });
+
+  test.each([
+    ["no document is chosen", { report: { data: null } }, {}, "T4"],
+    ["the document has no control", { else: { data: "x" } }, {}, "T4"],
+    ["a document is chosen", { report: { data: "x" } }, {}, ""],
+    ["an operator books", { report: { data: null } }, { isOperator: true }, ""],
+    ["the form has no uploads", undefined, {}, ""],
+  ])("an upload is checked when %s", (_case, uploads, more, missing) => {
+    const { KIV, TM } = bookingForm({ settings, ...more });
+    KIV.CustomFieldUploadWidget = uploads;
+    expect(TM.validateCustomReservationFields(["report"])).toBe(missing);
+  });
+
+  test("on phones a choice is made on a page of its own", () => {
+    const { TM, view, input } = bookingForm({ settings, isMobile: true });
+    TM.showCustomReservationsFields(view, ["choice"]);
+    expect(TM.validateCustomReservationFields(["choice"])).toBe("T2");
+    view.find(".nestedPageLink")?.click();
+    const choice = view.findAll<HTMLInputElement>("input[type=radio]")[2];
+    choice?.click();
+    expect([choice?.checked, input("choice").textContent]).toEqual([true, "<b>C</b>"]);
+    expect(choice?.closest("fieldset")?.style.display).toBe("none");
+    expect(TM.validateCustomReservationFields(["choice"])).toBe("");
+  });
+
+  test("a link shows and hides what explains the question", () => {
+    const explained = { help: field(0, { description_link: "Why?", description: "<i>Because</i>" }) };
+    const { TM, view, input } = bookingForm({ settings: { customsReservationConfigurations: explained } });
+    TM.showCustomReservationsFields(view, ["help"]);
+    for (const _twice of [1, 2]) TM.activateClickOnCustomFieldWithLinkDescription(["help"]);
+    const isHidden = () => input("help_description").classList.contains("qv-hide");
+    const seen = [isHidden()];
+    for (const _click of [1, 2]) {
+      input("help_link").click();
+      seen.push(isHidden());
+    }
+    expect(seen).toEqual([true, false, true]);
+  });
+});
+
+describe("prescription data", () => {
+  const values = { prescription_code: "", prescription_priority: "", prescription_doctor: undefined };
+  test.each([
+    ["shown and demanded", { kivCode: 1, kivPriority: "2", kivDoctor: 2 }, {}, 2, ["prescription_priority"]],
+    ["not asked for", { kivCode: 0, kivPriority: 0 }, {}, 0, []],
+    ["with the clinic's own priorities", { kivCode: 2, kivPriority: 2 }, { kivPriorityOptions: "x" }, 1, []],
+  ])("%s", (_case, prescriptionPolicy, more, shown, errors) => {
+    const { TM, view } = bookingForm({ settings: { prescriptionPolicy, ...more } });
+    expect(TM.renderPrescriptionFields(view)).toBe(shown);
+    expect(view.find("#prescriptionContainer")?.classList.contains("qv-hide")).toBe(shown === 0);
+    expect(Object.keys(TM.validatePrescriptionFields(values))).toEqual(errors);
+  });
+});
+
+describe("contacts for the appointment", () => {
+  const settings = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: "2" } };
+  const hints = () => document.querySelectorAll(".qv-deprecated-input-info").length;
+
+  test("an emptied contact says what follows, where the profile has another", () => {
+    for (const [profile, expected] of [
+      [{ phone: "+39" }, [1, 0]],
+      [{}, [0, 0]],
+    ] as const) {
+      const { TM, view, type } = bookingForm({ settings, profile });
+      TM.liveCommunicationReservationFieldCheck(view.el);
+      const phone = view.find<HTMLInputElement>(".js-summary-communication-phone") as HTMLInputElement;
+      const seen = [" ", "+39 1"].map((text) => type(phone, text) && hints());
+      expect(seen).toEqual(expected);
+    }
+  });
+
+  test("a compulsory contact holds the form back until it is filled", () => {
+    const { KIV, TM, view, type } = bookingForm({ settings });
+    KIV.TM.scrollToElement = vi.fn();
+    const errors = () => document.querySelectorAll(".qv-input-error").length;
+    expect([TM.submitCommunicationReservationFieldCheck(), errors()]).toEqual([false, 1]);
+    expect(KIV.TM.scrollToElement).toHaveBeenCalledTimes(1);
+    type(view.find(".js-summary-communication-email") as HTMLInputElement, "a@b.example");
+    expect([TM.submitCommunicationReservationFieldCheck(), errors()]).toEqual([true, 0]);
+    expect(bookingForm({ settings, isOperator: true }).TM.submitCommunicationReservationFieldCheck()).toBe(true);
+  });
+});
