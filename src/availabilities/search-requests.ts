@@ -151,7 +151,7 @@ export function searchAvailabilitiesByArea(
   areaStates: Record<string, AreaSearchState>,
   skipCheck = false,
 ): Promise<SlotAnswer[]> {
-  const common = { ...without(criteria, ["areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
+  const common = { ...without(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
   const request = (key: string, place: SearchCriteria): RequestOptions => ({
     searchPath: "availabilities",
     querystring: { ...common, ...place, ...given({ searchid: areaStates[key]?.searchid }) },
@@ -170,7 +170,11 @@ export function searchMultipleAvailabilitiesByArea(
     const { nextResults, searchid, providerSessionId } = areaStates[key] ?? {};
     return {
       searchPath: "availabilities",
-      querystring: { ...without(querystring, ["areaTitle"]), ...place, ...given({ searchid, providerSessionId }) },
+      querystring: {
+        ...without(querystring, ["areaid", "areaTitle"]),
+        ...place,
+        ...given({ searchid, providerSessionId }),
+      },
       ajax: {
         options: { method: "POST", contentType: "application/json" },
         data: { ...post, ...given({ nextResults }) },

@@ -107,8 +107,8 @@ describe("a search", () => {
     await next().answer(found([]));
     expect(state()).toMatchObject({ loader: false, neighbourDialog: false });
     const elsewhere = next();
-    expect(elsewhere.query).toMatchObject({ areaid: "", bypass_availabilities_fallback: true });
-    expect(elsewhere.query).not.toHaveProperty("start_date");
+    expect(elsewhere.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
+    for (const name of ["areaid", "start_date"]) expect(elsewhere.query).not.toHaveProperty(name);
     await elsewhere.answer(found([slotAt("2026-03-05 09:00", { areaid: "8" })]));
     expect(state().neighbourDialog).toBe(true);
 

@@ -1,0 +1,35 @@
+import { expect, it } from "vitest";
+import { availabilitiesSpecializedParse, isHiddenResource, separateSharedIds } from "./slot.ts";
+import { found, slotAt, slotKiv } from "./testing.ts";
+
+const nameless = (resourceid: string, areaid: string) => slotAt("2024-03-04 09:00", { id: "", resourceid, areaid });
+
+it("makes up an id from the time and what is booked, and never one that another doctor's slot could take over", () => {
+  const { KIV } = slotKiv();
+  const idsOf = (...doctors: [resourceid: string, areaid: string][]) => {
+    const slots = doctors.map(([resourceid, areaid]) => nameless(resourceid, areaid));
+    availabilitiesSpecializedParse(KIV, found(slots));
+    separateSharedIds(slots);
+    return slots.map(({ id }) => id);
+  };
+  const start = new Date(2024, 2, 4, 9).getTime() / 1000;
+  expect(idsOf(["7", "3"])).toEqual([`${start}1273`]);
+
+  const [one, other] = idsOf(["1", "23"], ["12", "3"]);
+  expect(one).not.toBe(other);
+  expect(idsOf(["12", "3"], ["5", "5"], ["1", "23"])).toEqual([other, `${start}1255`, one]);
+  // With one of the two taken, its id must not lead to the other.
+  expect([one, other]).not.toContain(idsOf(["12", "3"])[0]);
+  expect(String(one)).toMatch(/^[\w-]+$/);
+});
+
+it.each([
+  [{}, true, false],
+  [{}, false, true],
+  [{ insurance_isHiddenResource: 1 }, true, true],
+  [{ typologies_isHiddenResource: "1" }, true, true],
+  [{ resource_is_machine: "0" }, true, false],
+] as const)("hides who treats %j, with a search for doctors %s: %s", (slot, hasDoctorSearch, isHidden) => {
+  const { KIV } = slotKiv(hasDoctorSearch ? {} : { resources: null });
+  expect(isHiddenResource(KIV, slot)).toBe(isHidden);
+});
