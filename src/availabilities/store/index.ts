@@ -16,6 +16,7 @@
  * | setView, backToDefaultView, showNeighbourSolutions, setToggle | | rows from the answers that are there |
  * | handleBackButton | | the default view; from there the search, or where the move began |
  * | reloadForPatient, forgetResults | | no rows: the list searches when it is shown next |
+ * | sendDeferredRequest | that the clinic contacts the patient | an alert, the clinic's own form, or sign-in |
  * | handOffToLogin, saveBookingHandOff | | the chosen slot in the session store |
  *
  * A search shows once every place has answered. Any place's slots count; only when none has answered does the search
@@ -27,6 +28,7 @@
 export * from "./booking-fields.ts";
 export * from "./booking-state.ts";
 export * from "./choosing.ts";
+export * from "./deferred.ts";
 export * from "./fields.ts";
 export * from "./hand-off.ts";
 export * from "./hooks.ts";

@@ -14,6 +14,7 @@ import {
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import type { SlotAnswer } from "../slot.ts";
+import { isByRequest } from "./deferred.ts";
 import {
   changeSlots,
   changeSponsoredResources,
@@ -23,6 +24,7 @@ import {
   setChangeDate,
   setConflictingSlots,
   setConflictsBanner,
+  setDeferredBanner,
   setLoader,
   setRetryDialog,
 } from "./fields.ts";
@@ -144,10 +146,13 @@ export const showWeek =
     dispatch(mergeAreaStates(areaStatesOf(answers)));
     dispatch(mergeStartDates({ ...wanted.startDatePages, ...(start_date && { [page]: start_date }) }));
     dispatch(change({ pageCounter: page, ...(page === 1 && { firstStartDate: start_date ?? null }) }));
+    const offersRequest = !start_date && isByRequest(answers);
+    dispatch(setDeferredBanner(offersRequest));
     dispatch(drawWeek(KIV, week));
     if (start_date) void dispatch(markConflicts(KIV, name, wanted, answers));
     else if (isHeldBack) dispatch(keepForLater(answers, search.searchParams));
-    else if (name === "main" && outcome === SHOW_RESULTS) void dispatch(proposeNeighbours(KIV, wanted));
+    else if (name === "main" && outcome === SHOW_RESULTS && !offersRequest)
+      void dispatch(proposeNeighbours(KIV, wanted));
   };
 
 /** The shown week, or the first one when nothing has been searched yet. */

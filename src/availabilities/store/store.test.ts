@@ -125,6 +125,17 @@ describe("a search", () => {
   });
 });
 
+it("offers to ask the clinic where it arranges the service itself, and leads a visitor through sign-in", async () => {
+  const { KIV, run, next, requests, state, visits } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
+  run(store.fetchAvailabilities);
+  await next().answer(found([], { additional_data: { kivBookability: "2" } }));
+  expect(state().deferredBanner).toBe(true);
+  expect(requests).toHaveLength(0);
+  run(store.sendDeferredRequest);
+  expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
+  expect(visits).toEqual([["login", null, "search", "activity/thanks/auto"]]);
+});
+
 describe("paging", () => {
   async function opened(...times: string[]) {
     const page = open();
