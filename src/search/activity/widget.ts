@@ -47,7 +47,7 @@ export class TypologyActivity extends EntityBase<Activities> {
   }
 
   protected override async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
-    if (this.status !== "INIT") this.startAfresh(options);
+    this.startAfresh(options);
     const querystring = this.search.getFiltersToSearch([...this.targetFilters, ...typologyFilters]);
     await Promise.all([
       this.fetchList(this.typologies, querystring, signal),
