@@ -1,14 +1,52 @@
-import { useEffect } from "react";
+import { type ComponentType, useLayoutEffect } from "react";
+import { useKiv } from "../../kit/index.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
-import { fetchAvailabilities, useAvailabilities, useStoreAction } from "../store/index.ts";
+import { handleBackButton, isRescheduling, useAvailabilities, useStoreAction } from "../store/index.ts";
+import {
+  MultipleSolutionList,
+  OperatorRescheduleSlotList,
+  OperatorSlotList,
+  PatientRescheduleSlotList,
+  PatientSlotList,
+  useFirstSearch,
+} from "./variants.tsx";
+import "./list.css";
+
+function useVariant(): ComponentType {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const isMoving = useAvailabilities(isRescheduling);
+  if (isMultiple) return MultipleSolutionList;
+  if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
+  return isMoving ? PatientRescheduleSlotList : PatientSlotList;
+}
+
+/** The header leads back, and the phone's lower bar gives its room to the list. */
+function useHeaderWithBack(): void {
+  const KIV = useKiv();
+  const goBack = useStoreAction(handleBackButton);
+  useLayoutEffect(() => {
+    let isOpen = true;
+    const offerBack = () =>
+      KIV.trigger("showBack", true, () => {
+        goBack();
+        // The header forgets a way back once it is taken, and from other places' slots it leads to this list again.
+        if (isOpen) offerBack();
+      });
+    KIV.trigger("hideBottomBar", true);
+    offerBack();
+    return () => {
+      isOpen = false;
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV, goBack]);
+}
 
 export function AvailabilitiesPage() {
+  const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.loader);
-  const isEmpty = useAvailabilities((state) => state.slots.data.length === 0);
-  const fetchSlots = useStoreAction(fetchAvailabilities);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that is there already is shown as it was left
-  useEffect(() => {
-    if (isEmpty) void fetchSlots();
-  }, []);
-  return isLoading ? <SvgSpinner size="large" /> : null;
+  useHeaderWithBack();
+  useFirstSearch();
+  return isLoading ? <SvgSpinner size="large" /> : <Variant />;
 }

@@ -1,0 +1,2 @@
+export { NoAvailabilitiesCard } from "./no-availabilities-card.tsx";
+export { AvailabilitiesTip, PriceTip, SlotConflictWarning } from "./tips.tsx";

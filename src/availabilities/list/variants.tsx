@@ -1,0 +1,166 @@
+import { type ReactNode, useEffect } from "react";
+import { AvailabilitiesTip, NoAvailabilitiesCard, PriceTip, SlotConflictWarning } from "../banners/index.ts";
+import {
+  BackToDefaultViewButton,
+  NeighbourSlotsDialog,
+  RescheduleConfirmDialog,
+  RetryDialog,
+  SlotLockedDialog,
+} from "../dialogs/index.ts";
+import {
+  fetchAvailabilities,
+  operatorDays,
+  solutionRows,
+  useAvailabilities,
+  useStoreAction,
+  weekRows,
+} from "../store/index.ts";
+import { OperatorDayList } from "../week/operator-days.tsx";
+import { MultipleSolutionCard } from "../week/solution-card.tsx";
+import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
+import {
+  DesktopRescheduleWeekTable,
+  DesktopWeekTable,
+  MobileRescheduleWeekTable,
+  MobileWeekTable,
+} from "../week/week-tables.tsx";
+import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } from "./header-cards.tsx";
+import { ListContainer } from "./list-container.tsx";
+import { useMobileForm } from "./use-mobile-form.ts";
+
+const useHeader = () => useAvailabilities((state) => state.slots.header);
+const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
+
+/** Searches when there is nothing to show yet; a list that was left is shown as it was. */
+export function useFirstSearch(): void {
+  const hasRows = useHasRows();
+  const search = useStoreAction(fetchAvailabilities);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens
+  useEffect(() => {
+    if (!hasRows) void search();
+  }, []);
+}
+
+/** The rows, or why there are none and the way to another search. */
+function RowsOrNone({ children }: { children: ReactNode }) {
+  if (useHasRows()) return children;
+  return (
+    <>
+      <NoAvailabilitiesCard />
+      <SearchAgainButton />
+    </>
+  );
+}
+
+/** The satisfaction survey stands beside this element. */
+const SURVEY_PLACE = "qv-js-open-dialog-feedback-availabilities";
+
+const Tips = () =>
+  useHasRows() && (
+    <>
+      <AvailabilitiesTip />
+      <PriceTip />
+    </>
+  );
+
+export function PatientSlotList() {
+  const data = useAvailabilities(weekRows);
+  const header = useHeader();
+  const WeekTable = useMobileForm() ? MobileWeekTable : DesktopWeekTable;
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <SlotLockedDialog />
+      <SlotConflictWarning />
+      <Tips />
+      <RowsOrNone>
+        <ListContainer className={SURVEY_PLACE} e2eid="availabilities-container">
+          <WeekTable data={data} header={header} />
+        </ListContainer>
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function PatientRescheduleSlotList() {
+  const data = useAvailabilities(weekRows);
+  const header = useHeader();
+  const WeekTable = useMobileForm() ? MobileRescheduleWeekTable : DesktopRescheduleWeekTable;
+  return (
+    <>
+      <RetryDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <SlotConflictWarning />
+      <Tips />
+      <RowsOrNone>
+        <ListContainer className={SURVEY_PLACE}>
+          <WeekTable data={data} header={header} />
+        </ListContainer>
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function OperatorSlotList() {
+  const data = useAvailabilities(operatorDays);
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <SlotLockedDialog />
+      <RowsOrNone>
+        <OperatorHeaderCard />
+        <ListContainer e2eid="availabilities-container">
+          <OperatorDayList data={data} />
+        </ListContainer>
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function OperatorRescheduleSlotList() {
+  const data = useAvailabilities(operatorDays);
+  return (
+    <>
+      <RetryDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <RowsOrNone>
+        <OperatorRescheduleHeaderCard />
+        <ListContainer e2eid="availabilities-container">
+          <OperatorDayList data={data} />
+        </ListContainer>
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function MultipleSolutionList() {
+  const solutions = useAvailabilities(solutionRows);
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <Tips />
+      <RowsOrNone>
+        <div className="qv-week-header qv-week-header--plain">
+          <SearchAgainButton />
+          <WeekChooser />
+        </div>
+        <ListContainer e2eid="availabilities-container">
+          {solutions.map((solution) => (
+            <MultipleSolutionCard key={solution.solutionid} solution={solution} />
+          ))}
+        </ListContainer>
+        <WeekNavigationButtons />
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}

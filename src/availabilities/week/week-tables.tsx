@@ -1,0 +1,69 @@
+import type { ReactNode } from "react";
+import type { ListHeader, WeekRow } from "../grouping/rows.ts";
+import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
+import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
+import { DesktopResourceRow } from "./desktop-row.tsx";
+import { useGradually } from "./gradually.ts";
+import { MobileResourceRow } from "./mobile-row.tsx";
+import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
+
+interface WeekTableProps {
+  data: readonly WeekRow[];
+  header: ListHeader;
+}
+
+/** More than fit on any screen. */
+const FIRST_ROWS = 12;
+
+const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
+
+const DesktopRows = ({ data }: Pick<WeekTableProps, "data">) =>
+  useGradually(data, FIRST_ROWS).map((row) => <DesktopResourceRow key={rowKey(row)} row={row} />);
+
+const MobileRows = ({ data }: Pick<WeekTableProps, "data">) =>
+  useGradually(data, FIRST_ROWS).map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
+
+const TableHeader = ({ header, children }: { header: ListHeader; children: ReactNode }) => (
+  <div className="qv-week-header">
+    <SearchTitles header={header} />
+    {children}
+  </div>
+);
+
+export const DesktopWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <TableHeader header={header}>
+      <WeekChooser />
+    </TableHeader>
+    <DesktopRows data={data} />
+  </>
+);
+
+export const DesktopRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <TableHeader header={header}>
+      <OperatorCalendarHeader />
+    </TableHeader>
+    <CalendarAnchor />
+    <DesktopRows data={data} />
+  </>
+);
+
+export const MobileWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <WeekChooser />
+    <MobileSearchTitles header={header} />
+    <MobileRows data={data} />
+    <WeekNavigationButtons />
+  </>
+);
+
+export const MobileRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <WeekChooser />
+    <MobileSearchTitles header={header} />
+    <MobileRows data={data} />
+    <MobileChangeDateBar />
+    <WeekNavigationButtons />
+  </>
+);
