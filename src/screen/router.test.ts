@@ -32,6 +32,10 @@ test("a route with blanks runs once, although the browser writes it differently 
   history.navigate("doctors/Ana Ruíz", { trigger: true });
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(show.mock.calls).toEqual([["Ana Ruíz"]]);
+
+  history.navigate("doctors/%7BAna%7D Ruíz", { replace: true, trigger: false });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(show).toHaveBeenCalledOnce();
 });
 
 test("unknown routes are told, except the one at the start", () => {
