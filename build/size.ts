@@ -27,7 +27,7 @@ const entry = Object.keys(manifest).find((name) => manifest[name]?.isEntry) ?? "
 const first = filesOf(entry);
 // The first page a visitor meets is a classic one; its own code and the common views come with it.
 const withFirstPage = new Set(first);
-for (const name of ["src/shell/common-views.ts", "src/login/index.ts", "src/login/sign-in/controller.ts"]) {
+for (const name of ["src/shell/frame.ts", "src/login/index.ts"]) {
   filesOf(name, withFirstPage);
 }
 const total = kilobytes(withFirstPage);

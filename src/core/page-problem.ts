@@ -1,6 +1,7 @@
 import { View } from "../screen/index.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
+import { reloadPage } from "./leave-page.ts";
 import template from "./page-problem.hbs";
 import { pages } from "./pages.ts";
 import { t } from "./translator.ts";
@@ -57,8 +58,15 @@ export const showUnknownPage = (KIV: Kiv, page: string): void =>
     startPage(KIV)[0] ?? signInOrOut(KIV),
   ]);
 
+/** Loading the whole app again also helps where a new version has replaced the page's code. */
 export const showFailedPage = (KIV: Kiv, page: string, route: string): void =>
   show(KIV, page, { title: t("Page Failed Title"), text: t("Page Failed Text") }, [
-    { label: t("Retry"), run: open(KIV, page, route) },
+    {
+      label: t("Retry"),
+      run: () => {
+        window.history.replaceState(null, "", `#${route}`);
+        reloadPage();
+      },
+    },
     ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
   ]);
