@@ -38,6 +38,7 @@ interface UiAsyncSelectProps<Option extends UiOption> {
 /** Shorter lists are seen at a glance. */
 const SEARCHED_FROM = 10;
 const ROW_HEIGHT = 44;
+const MENU_HEIGHT = 320;
 
 const none: readonly never[] = [];
 
@@ -99,7 +100,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
         </SelectValue>
         <UiIcon name="CaretDownSolid" color="text_light" size="standard" />
       </Button>
-      <Popover className="ui-async-select__menu" style={styles?.menu}>
+      <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT}>
         <Autocomplete filter={contains}>
           {shown.length > SEARCHED_FROM && (
             <SearchField className="ui-async-select__search" aria-label={t("Search")} autoFocus>

@@ -28,8 +28,10 @@ export function UiDateLine(props: UiDateLineProps) {
         fontSize: `var(--ui-text-${size}, var(--ui-text-standard))`,
       }}
     >
-      <UiIcon name={icon.name} color={icon.color} size={size} />
-      <span className={classes("ui-date-line__date", isOff && "ui-date-line__date--off")}>{children}</span>
+      <span className="ui-date-line__date">
+        <UiIcon name={icon.name} color={icon.color} size={size} />
+        <span className={classes(isOff && "ui-date-line__off")}>{children}</span>
+      </span>
       {isOff && (
         <span style={{ color: `var(--ui-ink-${isCancelled ? "danger" : "text_light"})` }}>
           {t(isNoShow ? "No Show" : "Cancelled")}

@@ -10,13 +10,6 @@ export const acceptedTypes = (isAdmin: boolean): string =>
     .map((extension) => `.${extension}`)
     .join(",");
 
-/** Whether the platform takes the file. It also wants to be read once: a file may be gone by the time it is sent. */
-export async function isFileSupported(file: File, isAdmin: boolean): Promise<boolean> {
-  const extension = /\.([^.]+)$/.exec(file.name)?.[1]?.toLowerCase() ?? "";
-  if (!supportedExtensions(isAdmin).includes(extension)) return false;
-  const start = await file
-    .slice(0, 1)
-    .arrayBuffer()
-    .catch(() => undefined);
-  return !!start?.byteLength;
-}
+/** An empty file is mostly one that is still being downloaded. */
+export const isFileSupported = (file: File, isAdmin: boolean): boolean =>
+  file.size > 0 && supportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));

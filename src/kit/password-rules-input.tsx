@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { phraseKeys, t } from "../core/translator.ts";
 import { useField } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
@@ -30,9 +30,12 @@ interface UiPasswordRulesInputProps {
   placeholder?: string;
 }
 
+/** What the colours say, for those who do not see them. */
+const [MET, NOT_MET] = phraseKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
+
 const marks: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; text: string }> = {
-  OK: { name: "SquareCheckSolid", color: "success", text: "KIV Password Rule Met" },
-  ERROR: { name: "SquareXmarkSolid", color: "danger", text: "KIV Password Rule Not Met" },
+  OK: { name: "SquareCheckSolid", color: "success", text: MET },
+  ERROR: { name: "SquareXmarkSolid", color: "danger", text: NOT_MET },
   INIT: { name: "SquareSolid", color: "text_light", text: "" },
 };
 

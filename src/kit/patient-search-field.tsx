@@ -1,18 +1,19 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { debounce } from "underscore";
 import { ApiStatus } from "../core/api-status.ts";
-import type { Kiv } from "../core/kiv.ts";
 import type { PageStore } from "../core/store-factory.ts";
 import { t } from "../core/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { UiDivider } from "./divider.tsx";
+import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
+import { useKiv } from "./kiv-context.ts";
 import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import { UiPopover } from "./popover.tsx";
 import { UiSearchResultItem } from "./search-box.tsx";
 import { UiText } from "./text.tsx";
 import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
+import "./patient-search-field.css";
 
 const DELAY = 400;
 const LEAST_LETTERS = 3;
@@ -20,7 +21,6 @@ const LEAST_LETTERS = 3;
 const PORTION = 50;
 
 interface PatientSearchFieldProps extends ClickOutsideProps {
-  KIV: Kiv;
   defaultValue?: string | null;
   /** Finds only patients with an appointment to come. */
   optFutureRes?: boolean;
@@ -31,8 +31,9 @@ interface PatientSearchFieldProps extends ClickOutsideProps {
 type StateWithSearch = { searchPatient: PatientSearchState };
 
 function SearchField(props: PatientSearchFieldProps) {
-  const { KIV, defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
+  const { defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
   const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results") } = props;
+  const KIV = useKiv();
   const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
   const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
   const [text, setText] = useState(defaultValue ?? "");
@@ -40,17 +41,15 @@ function SearchField(props: PatientSearchFieldProps) {
   const isSearched = text.length >= LEAST_LETTERS;
   const isFixed = !empty(KIV.querystring.userid);
 
-  const search = useMemo(
-    () => debounce((query: string) => dispatch(getPatients(KIV, { query, optFutureRes })), DELAY),
-    [KIV, dispatch, optFutureRes],
-  );
-  useEffect(() => () => search.cancel(), [search]);
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
-    search.cancel();
-    if (isSearched) search(text);
-    else dispatch(getPatients(KIV, { query: null }));
+    const search = (query: string | null) => dispatch(getPatients(KIV, { query, optFutureRes }));
+    if (!isSearched) {
+      search(null);
+      return;
+    }
+    const timer = setTimeout(() => search(text), DELAY);
+    return () => clearTimeout(timer);
   }, [text]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
@@ -65,7 +64,7 @@ function SearchField(props: PatientSearchFieldProps) {
   };
 
   return (
-    <div ref={hocRef} className="ui-search" style={isFixed ? { opacity: 0.4, pointerEvents: "none" } : undefined}>
+    <div ref={hocRef} className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}>
       <div ref={setRow} className="ui-search__row">
         <span className="ui-search__icon">
           <UiIcon name="MagnifyingGlassLight" color="primary" size="small" />

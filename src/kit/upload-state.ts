@@ -26,7 +26,7 @@ export interface UploadState extends UploadOptions {
   setPrivacyAccepted: (accepted: boolean) => void;
   filename: string;
   chooseFile: () => void;
-  takeFile: () => Promise<void>;
+  takeFile: () => void;
   /** Back to the empty field. */
   reset: () => void;
 }
@@ -53,11 +53,11 @@ export function useUploadState(options: UploadOptions): UploadState {
     setPrivacyAccepted,
     filename,
     chooseFile: () => inputRef.current?.click(),
-    takeFile: async () => {
+    takeFile: () => {
       const file = inputRef.current?.files?.[0];
       if (!file) return;
       setFilename(file.name);
-      setStatus((await isFileSupported(file, isAdmin)) ? "STATUS_FILE_SUPPORTED" : "STATUS_FILE_NOT_SUPPORTED");
+      setStatus(isFileSupported(file, isAdmin) ? "STATUS_FILE_SUPPORTED" : "STATUS_FILE_NOT_SUPPORTED");
     },
     reset: () => {
       clearInput();

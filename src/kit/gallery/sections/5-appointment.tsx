@@ -1,6 +1,7 @@
 import { Provider } from "react-redux";
 import { StoreFactory } from "../../../core/store-factory.ts";
 import {
+  KivProvider,
   UiAreaMapCard,
   UiBadge,
   UiCheckinCode,
@@ -30,7 +31,7 @@ const bars = Array.from({ length: 30 }, (_, at) => `<rect x="${at * 4}" width="$
   "",
 );
 const squares = Array.from({ length: 100 }, (_, at) =>
-  (at * 7) % 5 < 2 ? `<rect x="${at % 10}" y="${Math.floor(at / 10)}" width="1" height="1"/>` : "",
+  (at * at * 13 + at * 7) % 11 < 5 ? `<rect x="${at % 10}" y="${Math.floor(at / 10)}" width="1" height="1"/>` : "",
 ).join("");
 const badge = (width: number, text: string) =>
   picture(width, 44, `<rect width="${width}" height="44" rx="6"/><text x="14" y="27" fill="#fff">${text}</text>`);
@@ -109,7 +110,9 @@ export default function Appointment() {
       </Example>
       <Example name="PatientSearchField (5,000 patients)">
         <Provider store={store}>
-          <PatientSearchField KIV={galleryKiv} />
+          <KivProvider value={galleryKiv}>
+            <PatientSearchField />
+          </KivProvider>
         </Provider>
       </Example>
     </>

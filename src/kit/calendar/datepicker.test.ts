@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Datepicker, type DatepickerOptions } from "./datepicker.ts";
+import { needsSixWeeks } from "./month-days.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2031, 2, 12, 10) });
+  document.body.innerHTML = "<div data-qv-calendar></div>";
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const day = (key: string) => find(`[data-formatted-date="${key}"]`) as HTMLButtonElement;
+const previous = () => find(".qv-datepicker-calendar__button--prev") as HTMLElement;
+const next = () => find(".qv-datepicker-calendar__button--next") as HTMLElement;
+const title = () => find(".qv-datepicker-calendar__month")?.textContent;
+const draw = (options: Partial<DatepickerOptions> = {}) => {
+  const calendar = Datepicker({ dateToShow: new Date(), ...options });
+  if (!calendar) throw new Error("no calendar");
+  return calendar;
+};
+
+test.each([
+  ["31 days from Saturday on", 2031, 2, true],
+  ["30 days from Sunday on", 2031, 5, true],
+  ["28 days from Monday on", 2027, 1, false],
+])("a month of %s", (_, year, month, six) => {
+  expect(needsSixWeeks(new Date(year, month, 9))).toBe(six);
+});
+
+test("days that begin before the earliest moment cannot be chosen", () => {
+  draw({ minDate: new Date() });
+  expect([day("20310312").disabled, day("20310313").disabled]).toEqual([true, false]);
+  draw({ minDate: new Date(2031, 2, 12) });
+  expect([day("20310311").disabled, day("20310312").disabled]).toEqual([true, false]);
+});
+
+test("a chosen day is marked and told, and the calendar stays open", () => {
+  const onDaySelect = vi.fn();
+  const calendar = draw({ active: true, onDaySelect });
+  day("20310330").click();
+  expect(onDaySelect).toHaveBeenCalledWith(new Date(2031, 2, 30));
+  day("20310331").click();
+  expect([...document.querySelectorAll(".qv-datepicker-calendar__day--active")]).toEqual([day("20310331")]);
+  expect(calendar.getSelectedDate()).toEqual(new Date(2031, 2, 31));
+  expect(find(".qv-datepicker--active")).not.toBeNull();
+});
+
+test("the way back is missing in the current month only", () => {
+  const onMonthNav = vi.fn();
+  const calendar = draw({ avoidBackOverMinDate: true, onMonthNav });
+  const isHidden = () => previous().classList.contains("qv-hidden");
+  expect(isHidden()).toBe(true);
+  next().click();
+  expect([title(), isHidden()]).toEqual(["April 2031", false]);
+  expect(onMonthNav).toHaveBeenCalledWith(new Date(2031, 3, 1));
+  previous().click();
+  expect(isHidden()).toBe(true);
+  calendar.setSelectedDate(new Date(2032, 2, 5));
+  expect([title(), isHidden(), day("20320305").ariaPressed]).toEqual(["March 2032", false, "true"]);
+});
+
+test("it opens and closes with its animation; a click beside it closes at once", () => {
+  const [onOpen, onClose] = [vi.fn(), vi.fn()];
+  const calendar = draw({ onOpen, onClose });
+  const isOpen = () => !!find(".qv-datepicker--active .qv-datepicker-calendar--active");
+  calendar.toggle();
+  expect([isOpen(), onOpen.mock.calls.length]).toEqual([true, 0]);
+  vi.advanceTimersByTime(375);
+  expect([isOpen(), onOpen.mock.calls.length]).toEqual([true, 1]);
+  calendar.toggle();
+  vi.advanceTimersByTime(375);
+  expect([isOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
+  calendar.toggle();
+  calendar.close();
+  vi.advanceTimersByTime(375);
+  expect([isOpen(), onOpen.mock.calls.length, onClose.mock.calls.length]).toEqual([false, 1, 2]);
+  calendar.toggle();
+  find(".qv-datepicker__outer-area")?.click();
+  expect(isOpen()).toBe(false);
+});
+
+test("arrow keys lead over the end of the month, and the focus survives the new drawing", () => {
+  draw({ active: true });
+  day("20310330").focus();
+  for (const key of ["ArrowDown", "ArrowLeft"]) {
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  }
+  expect(document.activeElement).toBe(day("20310405"));
+  next().focus();
+  next().click();
+  expect(document.activeElement).toBe(next());
+});
+
+test("without a place to draw there is no calendar", () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  expect(Datepicker({ selector: "#nowhere" })).toBeUndefined();
+  expect(log).toHaveBeenCalledWith("Selector invalid for calendar");
+});

@@ -1,0 +1,70 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { UiDocumentUpload } from "./document-upload.tsx";
+import { UiSurveyField } from "./survey-field.tsx";
+
+afterEach(cleanup);
+
+const button = (name: string) => screen.getByRole("button", { name });
+const frame = () => document.querySelector("iframe");
+
+test("only the survey's own page completes the survey, and once", () => {
+  const onCompleted = vi.fn();
+  render(<UiSurveyField title="Before your visit" src="about:blank" onCompleted={onCompleted} />);
+  fireEvent.click(button("KIV Summary Take Me To Survey"));
+  const post = (data: unknown, source: unknown = frame()?.contentWindow) =>
+    act(() => {
+      window.dispatchEvent(new MessageEvent("message", { data, source: source as Window }));
+    });
+  post({ surveyCompleted: 1, respData: "foreign" }, window);
+  post("surveyCompleted");
+  post({ surveyCompleted: 2 });
+  expect(frame()?.style.visibility).toBe("hidden");
+  post({ stopLoading: "1" });
+  expect(frame()?.style.visibility).toBe("");
+  expect(onCompleted).not.toHaveBeenCalled();
+  post({ surveyCompleted: "1", respData: [7] });
+  expect(onCompleted.mock.calls).toEqual([[[7]]]);
+  expect(screen.queryByText("KIV Summary Take Me To Survey")).toBeNull();
+  expect(screen.getByText("KIV Summary Survey Completed")).toBeTruthy();
+});
+
+function chooseFile(name: string) {
+  const input = document.querySelector<HTMLInputElement>("input[type=file]");
+  if (!input) throw new Error("no file input");
+  fireEvent.change(input, { target: { files: [new File(["x"], name)] } });
+}
+
+test("a patient's document is sent after the privacy notice is accepted, and stays offered when sending fails", async () => {
+  const uploadDoc = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue(undefined);
+  const deleteDoc = vi.fn();
+  render(<UiDocumentUpload isAdmin={false} {...{ uploadDoc, deleteDoc }} label="Referral" />);
+  chooseFile("program.exe");
+  await screen.findByText("KIV Upload File Not Supported Title");
+  expect(screen.getByText("PDF")).toBeTruthy();
+
+  chooseFile("letter.PDF");
+  fireEvent.click(await screen.findByRole("button", { name: "Insert" }));
+  expect(screen.getByText("KIV Dialog Upload Document Privacy Validation Error")).toBeTruthy();
+  expect(uploadDoc).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByRole("checkbox"));
+  expect(screen.queryByText("KIV Dialog Upload Document Privacy Validation Error")).toBeNull();
+  fireEvent.click(button("Insert"));
+  await screen.findByText("KIV Summary Upload Document Error");
+  fireEvent.click(button("Insert"));
+  await screen.findByText("letter.PDF");
+
+  await waitFor(() => fireEvent.click(button("KIV Delete Document letter.PDF")));
+  fireEvent.click(await screen.findByRole("button", { name: "KIV Delete Document" }));
+  await screen.findByText("KIV Add Document Button");
+  expect(deleteDoc).toHaveBeenCalledTimes(1);
+});
+
+test("staff accept no privacy notice", async () => {
+  const uploadDoc = vi.fn();
+  render(<UiDocumentUpload isAdmin uploadDoc={uploadDoc} />);
+  chooseFile("letter.doc");
+  fireEvent.click(await screen.findByRole("button", { name: "Insert" }));
+  expect(screen.queryByRole("checkbox")).toBeNull();
+  expect(uploadDoc.mock.calls[0]?.[0].name).toBe("letter.doc");
+});
