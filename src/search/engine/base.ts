@@ -6,6 +6,7 @@ import type { SearchFields } from "../../records/search-object.ts";
 import type { Region } from "../../screen/index.ts";
 import { realEmpty } from "../../utilities/emptiness.ts";
 import { encodeQuery } from "../../utilities/query.ts";
+import { offerToGoOn } from "../layout/interrupted.ts";
 import type {} from "../page-state.ts";
 
 export type SearchField = keyof SearchFields;
@@ -277,6 +278,7 @@ export abstract class Base {
       this.fill = undefined;
       this.onFilled(result);
     } catch (failure) {
+      offerToGoOn(this.KIV);
       if (fill.signal.aborted) return;
       // The widget stays marked: the patient's next choice tries again.
       this.fill = undefined;

@@ -1,6 +1,7 @@
 import type { AlertOptions } from "../../core/commands.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
+import { offerToGoOn } from "../layout/interrupted.ts";
 import type { Base, Item } from "./base.ts";
 
 declare module "../../core/kiv.ts" {
@@ -38,6 +39,7 @@ export function registerWidgetCommands(KIV: Kiv): void {
       const isAllowed = await allows(widget, signal);
       if (isAllowed && !signal.aborted) take(widget);
     } catch (failure) {
+      offerToGoOn(KIV);
       if (signal.aborted) return;
       KIV.log(failure);
       widget.redraw();
