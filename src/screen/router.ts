@@ -78,7 +78,7 @@ export const history = {
   navigate: (route: string, options: { trigger?: boolean; replace?: boolean }): void => {
     Backbone.history.navigate(decodable(encodeAddress(route)), options);
     // Remembered as the address shows it: otherwise the browser's own event runs the route a second time.
-    if (isStarted()) state.fragment = state.getFragment();
+    if (isStarted() && !options.trigger) state.fragment = state.getFragment();
   },
   /** Tells of each address that no route matches, save the one at the start, which `start` answers for. */
   onUnknownRoute(handler: (fragment: string) => void): void {
