@@ -33,6 +33,7 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
     };
   }, [KIV, open, asks]);
 
+  const width = KIV.config.isMobile() ? "100%" : undefined;
   const hasReasons = asks && !!reasons?.length;
   const confirm = () => {
     onClose();
@@ -62,10 +63,11 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
             )}
           </UiDialog.Content>
           <UiDialog.Footer>
-            <UiButton type="light" onClick={onClose}>
+            <UiButton type="light" width={width} onClick={onClose}>
               {t("Cancellation Reason Cancel")}
             </UiButton>
             <UiButton
+              width={width}
               disabled={hasReasons && isImmediate(reservation) && empty(reason?.value)}
               onClick={confirm}
               danger

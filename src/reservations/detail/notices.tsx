@@ -4,12 +4,6 @@ import { UiFlexBox, UiNotice, UiText, useKiv } from "../../kit/index.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-interface Notice {
-  /** Markup. */
-  text: string;
-  onClick?: () => void;
-}
-
 const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
 function certification(KIV: Kiv): string {
@@ -44,26 +38,23 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 /** What the clinic wants to be read before the appointment itself. */
 export function Notices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const notices: Notice[] = [
-    { text: certification(KIV) },
+  const notices = [
+    { text: certification(KIV), onClick: undefined },
     {
       text: asksForPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",
       onClick: () => KIV.changePage("profile", "profile/payment_method"),
     },
-    { text: additionalInformation(KIV, reservation) },
-  ];
+    { text: additionalInformation(KIV, reservation), onClick: undefined },
+  ].filter(({ text }) => !empty(text));
+  if (notices.length === 0) return null;
   return (
     <UiFlexBox gap="small">
-      {!empty(reservation.legacyid) && <input type="hidden" name="legacyid" value={String(reservation.legacyid)} />}
-      {notices.map(
-        ({ text, onClick }) =>
-          !empty(text) && (
-            <UiNotice key={text} customClass="qv-customer-alert" onClick={onClick}>
-              {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-              <UiText size="medium" dangerouslySetInnerHTML={text} />
-            </UiNotice>
-          ),
-      )}
+      {notices.map(({ text, onClick }) => (
+        <UiNotice key={text} customClass="qv-customer-alert" onClick={onClick}>
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          <UiText size="medium" dangerouslySetInnerHTML={text} />
+        </UiNotice>
+      ))}
     </UiFlexBox>
   );
 }

@@ -8,6 +8,7 @@ import { getPatientCompleteName } from "../../records/reservation-helpers.ts";
 import { getReservationStatusTag } from "../../records/reservation-status.ts";
 import { FadeTransition300 } from "../../shell/components/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { activityTitle } from "../appointment-texts.ts";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
@@ -67,9 +68,9 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
   return (
     <>
-      <UiCard backgroundColor="transpartent">
-        <Notices reservation={reservation} />
-      </UiCard>
+      <h1 className="qv-visually-hidden">{activityTitle(reservation)}</h1>
+      {!empty(reservation.legacyid) && <input type="hidden" name="legacyid" value={String(reservation.legacyid)} />}
+      <Notices reservation={reservation} />
       <UiCard backgroundColor="transpartent">
         <UiFlexBox gap="standard">
           {!KIV.config.isMobile() && <UiBackButton onClick={onBack}>{t("Kiv Reservation Back Button")}</UiBackButton>}
