@@ -291,6 +291,18 @@ describe("the control address", () => {
     expect(platform.log()).toHaveLength(1);
   });
 
+  it("gives the clinic another way to search and more services", async () => {
+    await order({ searchBy: "area", services: 2000 });
+    expect(await startWith("")).toMatchObject({ instance: { configs: { kivConfigurationTemplate: "area" } } });
+    const list = async () => (await (await fetch(`${platform.url}/api/v3/demo/activities`)).json()).return.results;
+    const many = await list();
+    expect(many.length).toBeGreaterThan(1900);
+    expect(new Set(many.map((one: { activityid: string }) => one.activityid)).size).toBe(many.length);
+    await order({ services: 0 });
+    expect((await list()).length).toBeLessThan(100);
+    expect(await order({ searchBy: "price" })).toMatchObject({ result: "ERROR" });
+  });
+
   it("refuses an order that it does not know, and never logs a password", async () => {
     expect(await order({ setings: {} })).toMatchObject({ result: "ERROR", msg: expect.stringContaining("setings") });
     await login("patient@demo.example");

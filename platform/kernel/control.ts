@@ -1,5 +1,7 @@
 import { fillWeeks } from "../demo/full-weeks.ts";
+import { offerServices } from "../demo/many-services.ts";
 import { people } from "../demo/people.ts";
+import { beginSearchWith, type SearchEntry } from "../demo/search-entries.ts";
 import type { Envelope } from "./answers.ts";
 import type { Clinic } from "./clinic.ts";
 import type { Fields } from "./fields.ts";
@@ -32,6 +34,10 @@ export interface Control {
   delay?: number;
   /** Free times that each week holds from now on, whatever is searched; 0 is the clinic's ordinary week. */
   slotLoad?: number;
+  /** Services that the clinic offers from now on, at least its own. */
+  services?: number;
+  /** What a patient chooses first, with settings to match. */
+  searchBy?: SearchEntry;
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
@@ -62,7 +68,7 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay slotLoad fail maintenance clock advance".split(
+  "reset settings start people sessionLimits delay slotLoad services searchBy fail maintenance clock advance".split(
     " ",
   ) satisfies string[],
 );
@@ -77,10 +83,12 @@ const merge = (target: Fields, changes: Fields = {}) => {
 };
 
 export const applyToClinic = (clinic: Clinic, control: Control): void => {
+  if (control.searchBy) beginSearchWith(clinic, control.searchBy);
   merge(clinic.settings, control.settings);
   merge(clinic.startAnswer, control.start);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
   if (control.slotLoad !== undefined) fillWeeks(clinic, control.slotLoad);
+  if (control.services !== undefined) offerServices(clinic, control.services);
   for (const [id, fields] of Object.entries(control.people ?? {})) {
     const person = people(clinic).get(id);
     if (!person) throw new Error(`There is no person with the id "${id}".`);
