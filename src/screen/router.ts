@@ -5,7 +5,7 @@ export type RouteTable = Record<string, (...params: (string | null)[]) => void>;
 
 interface HistoryState {
   fragment?: string;
-  getFragment(): string;
+  getFragment(address: string): string;
   handlers: unknown[];
 }
 
@@ -76,9 +76,10 @@ export const history = {
     state.fragment = undefined;
   },
   navigate: (route: string, options: { trigger?: boolean; replace?: boolean }): void => {
-    Backbone.history.navigate(decodable(encodeAddress(route)), options);
+    const address = decodable(encodeAddress(route));
+    Backbone.history.navigate(address, options);
     // Remembered as the address shows it: otherwise the browser's own event runs the route a second time.
-    if (isStarted() && !options.trigger) state.fragment = state.getFragment();
+    if (isStarted() && !options.trigger) state.fragment = state.getFragment(address);
   },
   /** Tells of each address that no route matches, save the one at the start, which `start` answers for. */
   onUnknownRoute(handler: (fragment: string) => void): void {
