@@ -12,6 +12,12 @@ import type { AvailabilitiesApp } from "./app.ts";
 import { showSlotList } from "./list/controller.tsx";
 import type { SearchCriteria } from "./store/state.ts";
 
+/** The booking summary shares the store of the slot list. */
+export { getAreaConfiguration } from "./area-configuration.ts";
+export { noAreaRequestKey } from "./search-requests.ts";
+export * from "./slot.ts";
+export * from "./store/index.ts";
+
 type Segment = string | null | undefined;
 
 /** Links get cut short on their way; what is left of the query still counts. */

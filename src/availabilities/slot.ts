@@ -5,6 +5,15 @@ import { humanDateToDateObj } from "../utilities/human-dates.ts";
 
 type Digits = number | string;
 
+export interface Surcharge {
+  label: string;
+  /** 0: `amount` is a percentage. */
+  type?: Digits;
+  amount?: Digits;
+  /** In currency. */
+  total?: Digits;
+}
+
 /** One free time of a doctor or a machine at a place. Stamps hold the clinic's clock, counted as if it were UTC. */
 export interface Availability {
   id: Id;
@@ -78,7 +87,15 @@ export interface Availability {
   payment_required?: Digits;
   payment_method_required?: Flag;
   payment_method?: string;
+  payment_message?: string;
+  /** After discount and surcharges. */
   online_activityPrice?: Digits;
+  discount?: unknown;
+  /** 0: `discounted_amount` is a percentage. */
+  discounted_type?: Digits;
+  discounted_amount?: Digits;
+  discounted_label?: string;
+  surcharges?: Surcharge[];
   coupon?: Flag;
   couponid?: Id | null;
   /** The number 1: kept for the front desk. */

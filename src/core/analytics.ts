@@ -11,6 +11,9 @@ export const analyticsEvents = {
   LOGIN_WHILE_BOOKING: "login_while_booking",
   SHOWN_ON_SITE: "shown_on_site",
   RESERVATION_CANCELLED: "reservation_cancelled",
+  SUMMARY_LEFT: "summary_left",
+  RESERVATION_BOOKED: "reservation_booked",
+  SEVERAL_RESERVATIONS_BOOKED: "several_reservations_booked",
 } as const;
 export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];
 

@@ -78,6 +78,8 @@ const requests = valueField<BookingState["requests"]>("requests", null);
 export const setRequests = requests.set;
 const mode = valueField<BookingState["bookingMode"]>("bookingMode", null);
 export const setBookingMode = mode.set;
+const step = valueField<BookingState["bookingStep"]>("bookingStep", "form");
+export const setBookingStep = step.set;
 
 const retryInsert = recordField<BookingState["retryInsertReservation"]>("retryInsertReservation", {
   enabled: false,
@@ -110,5 +112,6 @@ export const bookingReducers: { [Name in keyof BookingState]: FieldReducer<Booki
   retryInsertReservation: retryInsertReducer,
   requests: requests.reducer,
   bookingMode: mode.reducer,
+  bookingStep: step.reducer,
   sincro: sincro.reducer,
 };

@@ -40,6 +40,8 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
 }
 
 export type BookingMode = "BOOK" | "PAY";
+/** How far a booking has got; `src/booking/steps.ts` says what leads from one to the next. */
+export type BookingStep = "form" | "checking" | "away" | "sending" | "crowded" | "unknown" | "booked";
 export interface BookableUser {
   id: Id;
   name: string;
@@ -58,5 +60,6 @@ export interface BookingState {
   /** By `client_availabilityid`. */
   requests: Record<string, Record<string, unknown>> | null;
   bookingMode: BookingMode | null;
+  bookingStep: BookingStep;
   sincro: { alert: unknown; run: boolean; reservation: ReservationFields; error: boolean };
 }
