@@ -126,3 +126,24 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   await card(page, "Follow-up visit").getByText("Confirmed by you").waitFor();
   expect(platform.log().length).toBe(before);
 });
+
+test("a patient sends a document for a visit, opens it and takes it back", async () => {
+  const page = await openAppointments(360);
+  await card(page, "Follow-up visit").click();
+  const content = Buffer.from("%PDF-1.4\n%%EOF\n");
+  await page
+    .locator("input[type=file]")
+    .setInputFiles({ name: "referral.pdf", mimeType: "application/pdf", buffer: content });
+  await dialog(page).getByRole("checkbox").click();
+  await dialog(page).getByRole("button", { name: "Save" }).click();
+  await dialog(page).waitFor({ state: "detached" });
+
+  const document = page.getByRole("link", { name: "referral.pdf" });
+  const [opened] = await Promise.all([context.waitForEvent("page"), document.click()]);
+  await opened.waitForURL(/fn=document/);
+  await opened.close();
+
+  await page.getByRole("button", { name: /Remove.* referral.pdf/ }).click();
+  await dialog(page).getByRole("button", { name: "Remove" }).click();
+  await document.waitFor({ state: "detached" });
+});

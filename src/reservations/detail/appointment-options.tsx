@@ -17,7 +17,7 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
 
   const cannotEdit = t("Kiv Appointment Options Cannot Edit");
   const cannotAttend = t("Kiv Appointment Options Cannot Attend");
-  const misses = (action: typeof cancel) => !changes.includes(action);
+  const canOnlyMove = changes.includes(reschedule) && !changes.includes(cancel);
   return (
     <section className="qv-appointment__options">
       <UiDivider />
@@ -36,7 +36,7 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
           ))}
         </div>
       )}
-      {!misses(reschedule) && misses(cancel) && (
+      {canOnlyMove && (
         <UiText size="medium" color="text_light">
           {t("Kiv Appointment Options Cannot Cancel")}
         </UiText>

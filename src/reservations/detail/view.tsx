@@ -7,14 +7,14 @@ import { createReservationsStore } from "../store.ts";
 import { ReservationPrintPage } from "./page.tsx";
 import { takeSeed } from "./seed.ts";
 
-interface AppointmentOptions {
+interface AppointmentRoute {
   userid?: Id;
   resid?: Id | null;
   /** The page that the person came from: "home" or "cancel"; the list otherwise. */
   fromPage?: string | null;
 }
 
-export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid, fromPage }: AppointmentOptions): void {
+export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid, fromPage }: AppointmentRoute): void {
   if (!resid || empty(resid)) {
     KIV.changePage("reservations");
     return;
