@@ -1,4 +1,5 @@
 import { empty } from "../utilities/emptiness.ts";
+import { usesNewerPage } from "./front-ends.ts";
 import type { Kiv } from "./kiv.ts";
 import { readRecord } from "./web-storage.ts";
 
@@ -32,8 +33,7 @@ export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
 
 /** Closes the health record: the next visit has to pass its protection again. */
 export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
-  const newerPages = KIV.config.getInstanceConfig("enableBetaKivPage") as { dossier?: unknown } | undefined;
-  if (empty(newerPages?.dossier) && empty(KIV.querystring.enableNewDossier)) {
+  if (!usesNewerPage(KIV, "dossier")) {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     return undefined;
   }

@@ -1,5 +1,4 @@
 import { debounce } from "underscore";
-import { empty } from "../utilities/index.ts";
 import type { Kiv } from "./kiv.ts";
 
 const PAUSE = 100;
@@ -12,14 +11,7 @@ interface ListChange {
 
 /** Keeps an embedding page informed of how tall the app is. */
 export function watchFrameHeight(KIV: Kiv): void {
-  const usesNewSearch = () =>
-    !empty((KIV.config.getInstanceConfig("enableBetaKivPage") as { search?: unknown } | undefined)?.search) ||
-    !empty(KIV.querystring.enableNewSearch);
-
-  const tell = debounce(() => {
-    if (!usesNewSearch()) KIV.TM.oldResizeThisFrame();
-    KIV.TM.resizeThisFrame();
-  }, PAUSE);
+  const tell = debounce(() => KIV.TM.resizeFrameForSearch(), PAUSE);
   new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
 
   const tellList = debounce(({ action, height }: ListChange) => {

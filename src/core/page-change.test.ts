@@ -3,7 +3,7 @@ import { addRoutes, history, Region } from "../screen/index.ts";
 import { accessorMembers } from "./accessors.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
-import { leaveTo } from "./leave-page.ts";
+import { leaveTo, reloadPage } from "./leave-page.ts";
 import { navigationMembers } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { commonViewModule, pageChangeMembers } from "./page-change.ts";
@@ -192,16 +192,15 @@ describe("changing the page", () => {
 
   test("a page that cannot be loaded offers another try", async () => {
     const KIV = await started();
-    let isBroken = true;
-    pages.home = async () => (isBroken ? Promise.reject(new Error("offline")) : page("home")());
+    pages.home = async () => Promise.reject(new Error("offline"));
     vi.useFakeTimers();
     KIV.changePage("home");
     await vi.advanceTimersByTimeAsync(4000);
     vi.useRealTimers();
     await vi.waitFor(() => expect(problem()).toBe("Page Failed Title"));
-    isBroken = false;
     press("Retry");
-    await showing("home");
+    expect(reloadPage).toHaveBeenCalledOnce();
+    expect(window.location.hash).toBe("#home");
   });
 
   test("a page without code says so, and the way back is open", async () => {

@@ -3,7 +3,7 @@ import { history } from "../screen/index.ts";
 import { type ShellState, shellKiv } from "../shell/testing.ts";
 import { register } from "./index.ts";
 import { loginGuard } from "./login-guard.ts";
-import { encodeAddress, handleSSOPostRedirection } from "./sso-post.ts";
+import { handleSSOPostRedirection } from "./sso-post.ts";
 
 beforeEach(() => {
   document.body.innerHTML = "";
@@ -38,12 +38,6 @@ interface GuardCase {
   landing?: string;
 }
 
-test("an identity provider's address keeps its escapes", () => {
-  expect(encodeAddress("https://idp.example/a b?x=1%2F2&y=100%#é")).toBe(
-    "https://idp.example/a%20b?x=1%2F2&y=100%25#%C3%A9",
-  );
-});
-
 test("the sign-on form posts its fields in order, also one that is called like the form's operation", () => {
   const posted: [string, string | null, string[]][] = [];
   vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
@@ -56,7 +50,7 @@ test("the sign-on form posts its fields in order, also one that is called like t
   ];
   const allowFrameScrolling = vi.fn();
   const framed = { isInIFrame: () => true, isMobile: () => true };
-  handleSSOPostRedirection(shellKiv().KIV, "idp.example/sso", params);
+  handleSSOPostRedirection(shellKiv().KIV, "idp.example/sso?to=a%2Fb c", params);
   handleSSOPostRedirection(
     shellKiv({ config: framed, members: { embeddingPage: { allowFrameScrolling } } }).KIV,
     "http://idp.example",
@@ -64,7 +58,7 @@ test("the sign-on form posts its fields in order, also one that is called like t
   );
   const fields = ['submit="<1>"', "action=2"];
   expect(posted).toEqual([
-    ["https://idp.example/sso", "_self", fields],
+    ["https://idp.example/sso?to=a%2Fb%20c", "_self", fields],
     ["http://idp.example", "_top", fields],
   ]);
   expect(allowFrameScrolling).toHaveBeenCalledOnce();

@@ -1,27 +1,20 @@
 import type { Kiv } from "../core/kiv.ts";
+import { encodeAddress } from "../screen/index.ts";
 import {
-  createHiddenFormInput,
+  createHiddenForm,
   externalLinkProtocolValidator,
   handleSSOFormRedirection,
-} from "../utilities/form-post.ts";
+} from "../utilities/form-posting.ts";
 import { decodeQuery } from "../utilities/query.ts";
 
 /** Fields in the order in which the identity provider wants them. */
 export type SsoParameters = { key: string; value: string }[];
 
-/** Encodes what an address may not hold; escapes that it already has stay as they are. */
-export const encodeAddress = (address: string): string => encodeURI(address).replace(/%25(?=[0-9a-f]{2})/gi, "%");
-
 export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParameters): void {
   const address = externalLinkProtocolValidator(KIV, url);
   if (!address) return;
-  const form = document.createElement("form");
-  form.setAttribute("method", "post");
-  form.setAttribute("id", "loginWithSSOForm");
-  form.setAttribute("action", encodeAddress(address));
-  form.append(...params.map(({ key, value }) => createHiddenFormInput(key, value)));
-  document.body.append(form);
-  handleSSOFormRedirection(KIV, form);
+  const fields = params.map(({ key, value }): [string, string] => [key, value]);
+  handleSSOFormRedirection(KIV, createHiddenForm("loginWithSSOForm", encodeAddress(address), fields));
 }
 
 const isParameter = (item: unknown): item is SsoParameters[number] =>

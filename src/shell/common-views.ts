@@ -1,4 +1,5 @@
 import type { AlertOptions, DialogOptions } from "../core/commands.ts";
+import { usesNewerPage } from "../core/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { View } from "../screen/index.ts";
@@ -11,7 +12,6 @@ import "./common/loading.hbs";
 import "./common/native_dialog.hbs";
 import "./dialogs/index.ts";
 import "./icons.ts";
-import { isClassicSearchInUse } from "./scrolling.ts";
 
 export interface AlertViewOptions {
   model: AlertOptions;
@@ -65,7 +65,7 @@ export function commonViews(KIV: Kiv): CommonViews {
     setTimeout(() => {
       KIV.TM.updateVisibility({ show: ["#main-region"] });
       if (!KIV.isSearchPage(KIV.getCurrentPage())) KIV.changePage("search");
-      else if (!isClassicSearchInUse(KIV)) KIV.trigger("search:reset");
+      else if (usesNewerPage(KIV, "search")) KIV.trigger("search:reset");
       else KIV.trigger("search:change", undefined, undefined, KIV.config.isAllowMultipleReservationsEnabled());
     }, SEARCH_AGAIN_DELAY);
   };

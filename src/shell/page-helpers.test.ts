@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { watchFrameHeight } from "../core/frame-height.ts";
 import { commonViews } from "./common-views.ts";
 import { shellKiv } from "./testing.ts";
 
@@ -51,6 +52,20 @@ test("the embedding page is told the height, and an open list keeps the larger o
   launcher.KIV.TM.scrollTo(0, 50);
   expect(launcher.told).toEqual([]);
   expect(window.scrollTo).toHaveBeenCalledWith(0, 50);
+});
+
+test("a list that hangs over the page's end is not cut off when the page changes below it", async () => {
+  const { KIV, told } = shellKiv();
+  vi.spyOn(document.body, "offsetHeight", "get").mockReturnValue(1000);
+  watchFrameHeight(KIV);
+  const change = (action: string) =>
+    document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height: 300 } }));
+  change("opened");
+  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300]));
+  document.body.append(document.createElement("p"));
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  change("closed");
+  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 700]));
 });
 
 test.each([

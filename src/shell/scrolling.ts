@@ -1,5 +1,5 @@
+import { usesNewerPage } from "../core/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { elementsOf, type Target } from "./elements.ts";
 
 export interface ScrollHelpers {
@@ -97,7 +97,7 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
     },
     resizeThisFrame,
     oldResizeThisFrame,
-    resizeFrameForSearch: () => (isClassicSearchInUse(KIV) ? oldResizeThisFrame() : resizeThisFrame()),
+    resizeFrameForSearch: () => (usesNewerPage(KIV, "search") ? resizeThisFrame() : oldResizeThisFrame()),
     getScrollPosition: () => phoneScroller()?.scrollTop ?? window.scrollY,
     setScrollPosition: (y) => scroller().scrollTo(0, y),
     getMainRegionHeight: () => window.innerHeight,
@@ -112,9 +112,4 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
       document.head.append(style);
     },
   };
-}
-
-/** Clinics move to the newer search one by one; an address may ask for it beforehand. */
-export function isClassicSearchInUse(KIV: Kiv): boolean {
-  return empty(KIV.config.getInstanceConfig("enableBetaKivPage")?.search) && empty(KIV.querystring.enableNewSearch);
 }

@@ -34,6 +34,10 @@ describe("queries", () => {
     // The browser may already have decoded the route once.
     expect(decodeQuery(decodeURIComponent(encoded))).toBe(text);
   });
+
+  it("keeps a route's text that was cut short", () => {
+    expect(decodeQuery("userid=5&name=O%")).toBe("userid=5&name=O%");
+  });
 });
 
 describe("parameters of an address", () => {

@@ -139,7 +139,9 @@ describe("a form that leaves the app", () => {
     handleFormRedirection(KIV, formOf(KIV));
     const [start, content = ""] = open.mock.calls[0]?.[0].split(",") ?? [];
     expect(start).toBe("data:text/html;base64");
-    const page = new DOMParser().parseFromString(atob(content), "text/html");
+    const bytes = Uint8Array.from(atob(content), (character) => character.charCodeAt(0));
+    const page = new DOMParser().parseFromString(new TextDecoder().decode(bytes), "text/html");
+    expect(page.querySelector("meta")?.getAttribute("charset")).toBe("utf-8");
     expect(page.forms[0]?.action).toBe("https://c.example/");
     expect(page.querySelector<HTMLInputElement>("[name=activityTitle]")?.value).toBe('Visit "ñ" 漢');
     opened.dispatchEvent(new Event("exit"));

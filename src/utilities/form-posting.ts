@@ -27,10 +27,19 @@ export function createHiddenForm(id: string, action: string | null, fields: [str
   return form;
 }
 
+// A field may be called "submit" and would then hide the form's own operation.
+const submit = (form: HTMLFormElement, target?: "_blank" | "_self" | "_top") => {
+  if (target) form.setAttribute("target", target);
+  HTMLFormElement.prototype.submit.call(form);
+};
+const SUBMIT_FIRST_FORM = "HTMLFormElement.prototype.submit.call(document.forms[0])";
+
+const base64 = (text: string) =>
+  btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(""));
+
 export function openUrlInNewTabWithPostParameters(address: string, fields: Record<string, unknown>): void {
   const form = createHiddenForm("", address, Object.entries(fields));
-  form.target = "_blank";
-  form.submit();
+  submit(form, "_blank");
   form.remove();
 }
 
@@ -41,18 +50,16 @@ function postFromInAppBrowser(KIV: Kiv, form: HTMLFormElement): void {
   copy.setAttribute("method", "post");
   copy.setAttribute("type", "hidden");
   copy.innerHTML = form.innerHTML;
-  const page = `<html><head></head><body>${copy.outerHTML}<script>document.forms[0].submit()</script></body></html>`;
-  // Base64 takes bytes only; names in other scripts travel as character references.
-  const bytes = page.replace(/[^\0-\x7f]/gu, (character) => `&#${character.codePointAt(0)};`);
-  const address = `data:text/html;base64,${btoa(bytes)}`;
+  // The form is sent in the encoding of its page: without a declared one, accents and other scripts arrive garbled.
+  const page = `<html><head><meta charset="utf-8"></head><body>${copy.outerHTML}<script>${SUBMIT_FIRST_FORM}</script></body></html>`;
+  const address = `data:text/html;base64,${base64(page)}`;
   const opened = KIV.bridge.inAppBrowser.open(address, "_blank", "location=no,hidespinner=yes");
   opened.addEventListener("exit", () => KIV.changePage("home"));
 }
 
 function submitFromFrame(KIV: Kiv, form: HTMLFormElement): void {
-  if (KIV.config.isMobile()) form.target = "_top";
   KIV.embeddingPage.allowFrameScrolling();
-  form.submit();
+  submit(form, KIV.config.isMobile() ? "_top" : undefined);
 }
 
 /** True when the form has an address. Otherwise it would carry a patient's data to the app's own page. */
@@ -69,11 +76,10 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
     const ownWindow = !empty(KIV.config.getInstanceConfig("customDeferredReservationTarget"));
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
     else if (!ownWindow && !(KIV.config.isMobile() && isSafariBrowser())) {
-      form.target = "_blank";
-      form.submit();
+      submit(form, "_blank");
       KIV.changePage("search");
     } else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
-    else form.submit();
+    else submit(form);
   }
   form.remove();
 }
@@ -84,10 +90,7 @@ export function handleSSOFormRedirection(KIV: Kiv, form: HTMLFormElement): void 
   if (canBeSent(KIV, form)) {
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
     else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
-    else {
-      form.target = "_self";
-      form.submit();
-    }
+    else submit(form, "_self");
   }
   form.remove();
 }

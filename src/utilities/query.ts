@@ -1,12 +1,13 @@
-/** A malformed percent sequence in an address must not stop the app: such a value stays as it was written. */
-export function decodeFormValue(text: string): string {
-  const blanks = text.replace(/\+/g, " ");
+/** A malformed percent sequence in an address must not stop the app: such a text stays as it was written. */
+function decoded(text: string): string {
   try {
-    return decodeURIComponent(blanks);
+    return decodeURIComponent(text);
   } catch {
-    return blanks;
+    return text;
   }
 }
+
+export const decodeFormValue = (text: string): string => decoded(text.replace(/\+/g, " "));
 
 export function parseQueryString(query: string): Record<string, string>;
 export function parseQueryString(query: string, keepKeysWithoutValue: boolean): Record<string, string | undefined>;
@@ -58,5 +59,5 @@ export function encodeQuery(text: string): string {
 
 export function decodeQuery(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a String");
-  return decodeURIComponent(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
+  return decoded(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
 }
