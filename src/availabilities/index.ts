@@ -1,6 +1,7 @@
 import qs from "qs";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { showFailedPage } from "../core/page-problem.ts";
 import { SearchObject } from "../records/search-object.ts";
 import { SearchObjectList } from "../records/search-object-list.ts";
 import { addRoutes } from "../screen/index.ts";
@@ -77,7 +78,6 @@ export function register(KIV: Kiv): void {
     KIV.mainRegion.show(
       unavailableView(KIV, { title, backLabel: "KIV Change Search", onBack: () => KIV.changePage("search") }),
     );
-  const bookingSummary = comingPage("Kiv Booking Summary Title");
   const deferredRequest = comingPage("Kiv Deferred Request Title");
   const kioskLanding = comingPage("Kiv Kiosk Landing Title");
 
@@ -93,11 +93,22 @@ export function register(KIV: Kiv): void {
     });
   };
 
-  const summary = (_query: Segment, forced: Segment, _id: Segment) =>
-    run(() => {
+  const summary = (query: Segment, forced: Segment, id: Segment) => {
+    const querystring_obj = readQuery(queryText(query));
+    run(async () => {
       rememberForced(forced);
-      bookingSummary();
+      const route = KIV.getCurrentRoute();
+      try {
+        const { showBookingSummary } = await KIV.retryLoad(() => import("../booking/index.ts"));
+        if (KIV.getCurrentRoute() !== route) return;
+        const isMultiple = app.isMultipleSearch(querystring_obj);
+        await showBookingSummary(KIV, { id: id ?? "", isMultiple, querystring_obj });
+      } catch (failure) {
+        KIV.log(failure);
+        if (KIV.getCurrentRoute() === route) showFailedPage(KIV, app.page, route ?? "");
+      }
     });
+  };
 
   const showEmptyQuery = () => {
     const criteria = new SearchObject().clean(KIV.querystring);

@@ -5,6 +5,7 @@ import type { RequestData, RequestMethod, RequestOptions } from "../core/request
 import { NO_ANSWER } from "../core/requests.ts";
 import { createTransport } from "../core/transport.ts";
 import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
+import type { UserFields } from "../records/user-fields.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 
 /** What is sent for one chosen slot. */
@@ -59,13 +60,13 @@ function answerOrNothing(KIV: Kiv, options: RequestOptions): Promise<ResponseEnv
 }
 
 /** Nothing when it is unknown what has become of the booking. */
-export const insertReservation = (KIV: Kiv, request: ReservationRequest): Promise<InsertAnswer | undefined> =>
+export const postReservation = (KIV: Kiv, request: ReservationRequest): Promise<InsertAnswer | undefined> =>
   answerOrNothing(KIV, {
     searchPath: wholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
     ajax: sending("POST", request),
   }) as Promise<InsertAnswer | undefined>;
 
-export const insertReservations = (KIV: Kiv, availabilities: ReservationRequest[]): Promise<InsertAnswer | undefined> =>
+export const postReservations = (KIV: Kiv, availabilities: ReservationRequest[]): Promise<InsertAnswer | undefined> =>
   answerOrNothing(KIV, { searchPath: "reservations", ajax: sending("POST", { availabilities }) }) as Promise<
     InsertAnswer | undefined
   >;
@@ -91,6 +92,16 @@ export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Prom
     searchPath: `reservations/${pathSegment(resid)}/downloads`,
     ajax: { ...sending("POST", document), headers: { "Content-Type": "application/x-www-form-urlencoded" } },
   });
+
+/** The patient's record, or the appointment, as it is now; nothing when the platform cannot or will not tell. */
+async function getRecord<Value>(KIV: Kiv, searchPath: string): Promise<Value | undefined> {
+  const answer = await answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
+  return answer?.result === "OK" ? (answer.return as Value) : undefined;
+}
+
+export const getPatientRecord = (KIV: Kiv, id: Id) => getRecord<UserFields>(KIV, `users/${pathSegment(id)}`);
+export const getBookedReservation = (KIV: Kiv, resid: Id) =>
+  getRecord<BookedReservation>(KIV, `reservations/${pathSegment(resid)}`);
 
 /** Answers to the clinic's questions that came with a link to this booking. */
 export const getBookingRequest = (KIV: Kiv, id: Id): Promise<ResponseEnvelope<Record<string, unknown>>> =>

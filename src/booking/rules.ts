@@ -1,5 +1,5 @@
 import qs from "qs";
-import type { Availability, BookingMode, SearchCriteria } from "../availabilities/index.ts";
+import type { AvailabilitiesState, Availability, BookingMode, SearchCriteria } from "../availabilities/index.ts";
 import { AnalyticsSender, analyticsEvents } from "../core/analytics.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
@@ -62,3 +62,7 @@ export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: Sea
   const text = qs.stringify(query, { arrayFormat: "indices" });
   KIV.trigger(isMultiple ? "availabilities:multiple:show" : "availabilities:show", text);
 }
+
+/** Whether the patient still sees the summary that this state belongs to. */
+export const isSummaryOpen = (KIV: Kiv, state: AvailabilitiesState): boolean =>
+  KIV.AvailabilitiesApp.store?.getState() === state && Boolean(KIV.getCurrentRoute()?.endsWith(`/summary/${state.id}`));

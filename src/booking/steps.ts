@@ -21,16 +21,18 @@ import { type BookingStep, type StoreAction, setBookingStep } from "../availabil
  * | unknown | found | booked | the appointment is in the patient's list |
  * | unknown | missing | form | it is not: only now can the patient book again |
  *
- * `away` and `booked` are ends. Whoever comes back from `away` gets a new store, which begins with the form.
+ * | away, booked | open | form | the patient opens the summary of another slot |
+ *
+ * Whoever comes back from `away` mostly finds a new store, which begins with the form.
  */
 const edges = {
   form: { book: "checking", resume: "sending", reopen: "unknown" },
   checking: { stop: "form", leave: "away", send: "sending" },
-  away: {},
+  away: { open: "form" },
   sending: { accepted: "booked", refused: "form", crowded: "crowded", silence: "unknown" },
   crowded: { retry: "sending", giveUp: "form" },
   unknown: { found: "booked", missing: "form" },
-  booked: {},
+  booked: { open: "form" },
 } as const satisfies Record<BookingStep, Partial<Record<string, BookingStep>>>;
 
 export type BookingEvent = { [Step in BookingStep]: keyof (typeof edges)[Step] }[BookingStep];

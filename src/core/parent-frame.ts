@@ -4,6 +4,7 @@ import type { Kiv } from "./kiv.ts";
 export type ParentFrameMessage =
   | { fn: "updateIframeKivHeight"; value: number }
   | { fn: "evalFunction"; value: string; resp?: unknown }
+  | { fn: "addReservationCallback"; resp: object }
   | { fn: "closeKivLauncher" }
   | { fn: "kivLauncher-hideLoader" }
   | { fn: "kivLauncher-updateRoute"; route: string }

@@ -157,6 +157,10 @@ const slice = createSlice({
       state.mode = payload.mode;
       state.reservation = payload.reservation;
     },
+    /** Files that the page has kept while the patient was elsewhere. */
+    restoreDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
+      state.documents.data = payload;
+    },
     resetAddDocumentApiStatus(state) {
       state.addDocument.apiStatus = ApiStatus.initial;
     },
@@ -198,6 +202,6 @@ const slice = createSlice({
       .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
 });
 
-export const { setInitData, resetAddDocumentApiStatus } = slice.actions;
+export const { setInitData, restoreDocuments, resetAddDocumentApiStatus } = slice.actions;
 /** Mounted under the key `uploadDocument`. */
 export const uploadDocumentReducer = slice.reducer;

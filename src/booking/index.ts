@@ -1,0 +1,1 @@
+export { showBookingSummary } from "./controller.tsx";

@@ -1,0 +1,115 @@
+import {
+  type AvailabilitiesState,
+  type BookingData,
+  type BookingMode,
+  type StoreAction,
+  saveBookingHandOff,
+} from "../availabilities/index.ts";
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { UploadedDocument } from "../kit/upload-document.ts";
+import type { PageRoute } from "../utilities/page-route.ts";
+import type { ReservationRequest } from "./requests.ts";
+
+/** What the patient has filled in stays with the session while another page is open, and fits only the same booking. */
+
+interface Owned {
+  /** Slot or solution. */
+  id: Id | null;
+  /** Who was signed in: on a shared device the next person must not find or book it. */
+  ownerid: Id | undefined;
+}
+
+export interface KeptBooking extends Owned {
+  bookingData: BookingData;
+  bookingMode: BookingMode | null;
+  /** Upload fields with a file. */
+  files: (string | undefined)[];
+}
+
+interface SentBooking extends Owned {
+  /** Whether the list of appointments has been looked at without finding it. */
+  isMissing?: boolean;
+  requests: Record<string, ReservationRequest>;
+}
+
+const FORM = "summaryBookingData";
+const REQUESTS = "complete_profile_flow_params_to_add_reservation";
+const PROCEED = "complete_profile_flow_proceed";
+const SENT = "booking_without_answer";
+
+/** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
+let keptFiles: UploadedDocument[] = [];
+
+/** What is stored here tells of a person's health, so it goes when that person signs out. */
+function store(KIV: Kiv, key: string, value: unknown): void {
+  KIV.localStorage.set(key, value);
+  KIV.setLocalStorageDisposable(key);
+}
+
+const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
+  String(kept?.id) === String(id) && String(kept?.ownerid) === String(KIV.getLoggedUserId());
+
+function keep(KIV: Kiv, state: AvailabilitiesState, ownerid: Id | undefined): void {
+  const { id, bookingData, bookingMode, uploadDocument } = state;
+  keptFiles = uploadDocument.documents.data;
+  const kept: KeptBooking = { id, ownerid, bookingData, bookingMode, files: keptFiles.map((file) => file.id) };
+  store(KIV, FORM, kept);
+}
+
+export const saveSummaryBookingData =
+  (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
+  (_, getState) =>
+    keep(KIV, getState(), ownerid);
+
+/** Opens a page of the profile, which leads back to this summary. */
+export const leaveForProfile =
+  (KIV: Kiv, route: string): StoreAction =>
+  (dispatch) => {
+    dispatch(saveSummaryBookingData(KIV));
+    dispatch(saveBookingHandOff(KIV));
+    KIV.changePage("profile", route, "availabilities", KIV.getCurrentRoute());
+  };
+
+/** Keeps the requests of a booking that goes on by itself once the patient has done what the clinic demands. */
+export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>): void {
+  const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
+  store(KIV, REQUESTS, { page_route, data });
+}
+
+export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
+
+function take<Value>(KIV: Kiv, key: string): Value | undefined {
+  const value = KIV.localStorage.get<Value>(key);
+  KIV.localStorage.unset(key);
+  return value ?? undefined;
+}
+
+/** The form as it was left, with those of its files that are still there; kept for one return only. */
+export function takeKeptBooking(KIV: Kiv, id: Id): (KeptBooking & { documents: UploadedDocument[] }) | undefined {
+  const kept = take<KeptBooking>(KIV, FORM);
+  const files = keptFiles;
+  keptFiles = [];
+  if (!kept || !isSame(KIV, kept, id)) return undefined;
+  return { ...kept, documents: files.filter((file) => kept.files.includes(file.id)) };
+}
+
+/** The requests to send now; whatever was kept for another booking, or not to be sent, is forgotten. */
+export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {
+  const proceeds = take<boolean>(KIV, PROCEED);
+  const kept = take<{ page_route?: Partial<PageRoute>; data?: Record<string, ReservationRequest> }>(KIV, REQUESTS);
+  const isThisPage = kept?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
+  return proceeds && isThisPage ? kept?.data : undefined;
+}
+
+/** Until the platform has answered, a reload must not make the patient book again. */
+export const rememberSent = (KIV: Kiv, { id, requests }: AvailabilitiesState, isMissing = false): void =>
+  store(KIV, SENT, { id, ownerid: KIV.getLoggedUserId(), requests: requests ?? {}, isMissing });
+
+export const forgetSent = (KIV: Kiv): void => void KIV.localStorage.unset(SENT);
+
+/** What was sent for this slot without an answer. */
+export function findSent(KIV: Kiv, id: Id | null): SentBooking | undefined {
+  const sent = KIV.localStorage.get<SentBooking>(SENT);
+  return id !== null && sent && isSame(KIV, sent, id) ? sent : undefined;
+}

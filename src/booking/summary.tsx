@@ -1,0 +1,87 @@
+import { useEffect, useLayoutEffect } from "react";
+import {
+  saveBookingHandOff,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+  useStoreAction,
+} from "../availabilities/index.ts";
+import { t } from "../core/translator.ts";
+import { UiButton, UiFlexBox, UiNotice, useKiv } from "../kit/index.ts";
+import { SvgSpinner } from "../shell/components/index.ts";
+import { findOut } from "./insert.ts";
+import { saveSummaryBookingData } from "./kept-booking.ts";
+import { returnToAvailabilities } from "./rules.ts";
+import { SummaryRoot } from "./summary-root.tsx";
+
+/** The header leads back to the slots, for the patient whom the booking is for by then. */
+function useHeaderWithBack(): void {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const query = useAvailabilities((state) => state.querystring);
+  useLayoutEffect(() => {
+    KIV.trigger("hideBottomBar", true);
+    KIV.trigger("showBack", true, () => returnToAvailabilities(KIV, isMultiple, query));
+    return () => {
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV, isMultiple, query]);
+}
+
+/** What was typed survives a reload of the page. */
+function useKeptOnReload(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const isFilledIn = useAvailabilities(
+    (state) => state.selectedAvailabilities.length > 0 && state.bookingStep !== "booked",
+  );
+  useEffect(() => {
+    if (!isFilledIn) return;
+    const keep = () => {
+      dispatch(saveSummaryBookingData(KIV));
+      dispatch(saveBookingHandOff(KIV));
+    };
+    window.addEventListener("pagehide", keep);
+    return () => window.removeEventListener("pagehide", keep);
+  }, [KIV, dispatch, isFilledIn]);
+}
+
+/** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
+function UnansweredBooking() {
+  const lookAgain = useStoreAction(findOut);
+  useEffect(() => {
+    const look = () => void lookAgain();
+    window.addEventListener("online", look);
+    return () => window.removeEventListener("online", look);
+  }, [lookAgain]);
+  return (
+    <UiFlexBox gap="medium">
+      <UiNotice type="warning">{t("Kiv Booking Unanswered")}</UiNotice>
+      <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
+        {t("Kiv Booking Look Again")}
+      </UiButton>
+    </UiFlexBox>
+  );
+}
+
+/** Seen only when the next page could not be opened. */
+function BookedAlready() {
+  const KIV = useKiv();
+  return (
+    <UiFlexBox gap="medium">
+      <UiNotice type="success">{t("Kiv Booking Found")}</UiNotice>
+      <UiButton onClick={() => KIV.goToMyReservations()}>{t("Kiv Appointments")}</UiButton>
+    </UiFlexBox>
+  );
+}
+
+export function BookingSummary() {
+  const step = useAvailabilities((state) => state.bookingStep);
+  const isLoading = useAvailabilities((state) => state.loader);
+  const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
+  useHeaderWithBack();
+  useKeptOnReload();
+  if (step === "unknown" && !isLoading) return <UnansweredBooking />;
+  if (step === "booked" && !isLoading) return <BookedAlready />;
+  return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;
+}

@@ -1,0 +1,39 @@
+import type { Kiv } from "../core/kiv.ts";
+import { t } from "../core/translator.ts";
+import { translateIDType } from "../utilities/identity-documents.ts";
+import { wholeNumber } from "./reservation-fields.ts";
+
+/** An input that asks a person for one more datum, as proof of who is asking. */
+export interface UserInfoField {
+  dataConfigValidator: string;
+  name: string;
+  id?: string;
+  type: "text" | "email";
+  placeholder: string;
+  dataValidationError: string;
+}
+
+const field = (name: string, placeholder: string, error: string): UserInfoField => ({
+  dataConfigValidator: name,
+  name,
+  type: name === "email" ? "email" : "text",
+  placeholder,
+  dataValidationError: error,
+});
+
+/** The clinic chooses which datum its password recovery asks for (`additionalDataToRequest`). */
+export function getUserInfoFieldDescriptor(KIV: Kiv, type: unknown): UserInfoField {
+  switch (wholeNumber(type)) {
+    case 3:
+      return { ...field("birthday", t("Birthday"), t("Birthday is required")), id: "birthday" };
+    case 2: {
+      const idtype = wholeNumber(KIV.getLoggedUserDataField("idtype"));
+      const label = translateIDType(KIV, Number.isNaN(idtype) ? undefined : idtype);
+      return field("idnumber", label, t("Idnumber is required"));
+    }
+    case 1:
+      return field("email", t("Email"), t("A Valid Email is Required"));
+    default:
+      return field("lname", t("Kiv Invitation Lastname"), t("Last name is required."));
+  }
+}
