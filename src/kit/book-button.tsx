@@ -33,11 +33,17 @@ interface LayoutProps {
   back: () => void;
 }
 
+/** On a phone both steps have the same place: the second tap of a double tap must not agree to what nobody has read. */
+const DEAF_MS = 500;
+
 /** Books on the second click only: the first one shows what the patient agrees to. */
 export const UiBookButton = memo(({ data, validate, onClick, disabled = false }: UiBookButtonProps) => {
   const [confirming, setConfirming] = useState(false);
+  const openedAt = useRef(0);
   const next = () => {
+    if (confirming && performance.now() - openedAt.current < DEAF_MS) return;
     if (!confirming && validate?.() === false) return;
+    openedAt.current = performance.now();
     setConfirming(!confirming);
     if (confirming && !disabled) onClick?.();
   };

@@ -2,7 +2,7 @@ import { useId, useRef, useState } from "react";
 import { UiCheckbox } from "./checkbox.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";
-import { FieldContext, FieldError } from "./field.tsx";
+import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
 import { UiText } from "./text.tsx";
 import "./field-rows.css";
 
@@ -15,12 +15,13 @@ interface UiConsentCheckboxProps {
   /** The document, with markup. */
   dialogContent?: string;
   error?: string;
+  checked?: boolean;
   onCheck?: (checked: boolean) => void;
 }
 
 export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
   const { text, placeholder, type = "dialog", onClick, dialogContent, error, onCheck } = props;
-  const [checked, setChecked] = useState(false);
+  const [checked, setChecked] = useFollowedValue(props.checked ?? false);
   const [open, setOpen] = useState(false);
   const row = useRef<HTMLDivElement>(null);
   const errorId = useId();

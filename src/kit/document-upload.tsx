@@ -25,11 +25,18 @@ interface UiDocumentUploadProps {
   policy?: string;
   /** The document's name in the row of the attached file. */
   label?: string;
+  /** Name of the file that is attached already. */
+  filename?: string;
 }
 
 export function UiDocumentUpload(props: UiDocumentUploadProps) {
   const { title, description, isRequired, error, isAdmin = false, policy, label } = props;
-  const upload = useUploadState({ isAdmin, uploadDoc: props.uploadDoc, deleteDoc: props.deleteDoc });
+  const upload = useUploadState({
+    isAdmin,
+    uploadDoc: props.uploadDoc,
+    deleteDoc: props.deleteDoc,
+    filename: props.filename,
+  });
   const id = useId();
   const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
   return (

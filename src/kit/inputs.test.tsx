@@ -106,6 +106,13 @@ test("the select field filters its options, reports the choice and shows all aga
   expect(ticked).toEqual(["false", "false", "true"]);
 });
 
+test("a field that is drawn anew shows what was chosen before", () => {
+  render(<UiSelectField title="Doctor" options={doctors} value="1" />);
+  render(<UiConsentCheckbox text="I read the notice" checked />);
+  expect(button(/Doctor Dr Rossi/)).toBeTruthy();
+  expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
+});
+
 test("the option list ticks by the exact value and reports a click on the ticked row too", () => {
   const onSelect = vi.fn();
   const family = vi.fn();

@@ -69,7 +69,8 @@ const texts = { title: "To pay", description: "80", firstStepButtonTitle: "Book"
 test.each([
   ["desktop", false, () => click("Cancel")],
   ["phone", true, () => fireEvent.click(document.querySelector(".ui-book-sheet__shade") as Element)],
-])("the booking button of a %s books once, after a confirmation", (_, phone, goBack) => {
+])("the booking button of a %s books once, after a confirmation that no double tap can give", (_, phone, goBack) => {
+  vi.useFakeTimers();
   vi.stubGlobal("matchMedia", () => ({ matches: phone, addEventListener() {}, removeEventListener() {} }));
   const onClick = vi.fn();
   const validate = vi.fn().mockReturnValue(false);
@@ -81,6 +82,9 @@ test.each([
   goBack();
   expect(onClick).not.toHaveBeenCalled();
   fireEvent.click(hook("summary-book-btn") as HTMLElement);
+  click("Pay");
+  expect(onClick).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(600);
   click("Pay");
   expect(onClick).toHaveBeenCalledTimes(1);
   expect(validate).toHaveBeenCalledTimes(3);

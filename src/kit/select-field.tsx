@@ -3,7 +3,7 @@ import { t } from "../core/translator.ts";
 import { ChoiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choice-list.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";
-import { FieldContext, FieldError } from "./field.tsx";
+import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
 import { UiText } from "./text.tsx";
 import { UiTextInput } from "./text-input.tsx";
 import "./field-rows.css";
@@ -13,12 +13,15 @@ interface UiSelectFieldProps<Option extends UiOption> {
   options: readonly Option[];
   showFilter?: boolean;
   error?: string;
+  /** The `value` of the option that is chosen already. */
+  value?: UiOption["value"];
   onSelect?: (option: Option) => void;
 }
 
 export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps<Option>) {
   const { title, options, showFilter = true, error, onSelect } = props;
-  const [chosen, setChosen] = useState<Option>();
+  const [value, setValue] = useFollowedValue(props.value);
+  const chosen = options.find((option) => option.value === value);
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState("");
   const row = useRef<HTMLButtonElement>(null);
@@ -37,7 +40,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
     setOpen(true);
   };
   const choose = (option: Option) => {
-    setChosen(option);
+    setValue(option.value);
     setOpen(false);
     onSelect?.(option);
   };

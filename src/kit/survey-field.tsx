@@ -19,6 +19,8 @@ interface UiSurveyFieldProps {
   error?: string;
   /** Address of the survey page. */
   src?: string;
+  /** It has been answered before. */
+  isCompleted?: boolean;
   onError?: () => void;
   onCompleted?: (answers: unknown) => void;
   fullScreen?: boolean;
@@ -40,7 +42,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
   const { title, description, isRequired, error, src, onError, fullScreen = false } = props;
   const mobile = useMobileLayout();
   const [open, setOpen] = useState(false);
-  const [completed, setCompleted] = useState(false);
+  const [completed, setCompleted] = useState(props.isCompleted ?? false);
   const [loading, setLoading] = useState(true);
   const [barHeight, setBarHeight] = useState(0);
   const anchor = useRef<HTMLDivElement>(null);

@@ -13,6 +13,8 @@ interface UploadOptions {
   isAdmin: boolean;
   uploadDoc?: (file: File) => unknown;
   deleteDoc?: () => unknown;
+  /** Of a file that is attached from the start. */
+  filename?: string;
 }
 
 export interface UploadState extends UploadOptions {
@@ -36,9 +38,9 @@ export function useUploadState(options: UploadOptions): UploadState {
   const { isAdmin } = options;
   const inputRef = useRef<HTMLInputElement>(null);
   const uploadRef = useRef<HTMLDivElement>(null);
-  const [status, setStatus] = useState<UploadStatus>("STATUS_START");
+  const [status, setStatus] = useState<UploadStatus>(options.filename ? "STATUS_POLICY_ACCEPTED" : "STATUS_START");
   const [privacyAccepted, setPrivacyAccepted] = useState(isAdmin);
-  const [filename, setFilename] = useState("");
+  const [filename, setFilename] = useState(options.filename ?? "");
 
   const clearInput = () => {
     if (inputRef.current) inputRef.current.value = "";
