@@ -15,7 +15,9 @@ export function watchFrameHeight(KIV: Kiv): void {
   new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
 
   const tellList = debounce(({ action, height }: ListChange) => {
-    KIV.TM.oldResizeThisFrame(action === "closed" ? -height : height, action === "opened", action === "closed");
+    if (action === "opened") KIV.TM.oldResizeThisFrame(height, true);
+    // The list hangs over the page and never was part of its height, so nothing is to be taken off again.
+    else KIV.TM.oldResizeThisFrame(0, false, true);
   }, PAUSE);
   document.body.addEventListener("hotdog-change", (event) => tellList((event as CustomEvent<ListChange>).detail));
 }

@@ -65,7 +65,7 @@ test("a list that hangs over the page's end is not cut off when the page changes
   document.body.append(document.createElement("p"));
   await new Promise((resolve) => setTimeout(resolve, 150));
   change("closed");
-  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 700]));
+  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1002]));
 });
 
 test.each([
