@@ -7,6 +7,7 @@ import { checkinMembers } from "./checkin-banner.ts";
 import { registerCommands } from "./commands.ts";
 import { deviceModule, ratingMembers } from "./device.ts";
 import { domModule } from "./dom.ts";
+import { showFailedStart } from "./failed-start.ts";
 import { guardMembers } from "./guard.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
 import { loginModule } from "./login.ts";
@@ -87,7 +88,13 @@ export function assembleKiv(parts: Parts): Kiv {
 
 async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   if (!KIV.isMaintenanceMode) {
-    await parts.shell(KIV);
+    try {
+      await parts.shell(KIV);
+    } catch (failure) {
+      KIV.log(failure);
+      showFailedStart(KIV);
+      return;
+    }
     if (window.location.hash.includes("maintenance")) window.location.hash = "";
   }
   KIV.startRouter(KIV);

@@ -1,6 +1,8 @@
 import Backbone from "backbone";
 import { DEVELOPMENT, empty, PRODUCTION, parseQueryString } from "../utilities/index.ts";
+import { showStoredAlert } from "./commands.ts";
 import { loadCustomerFile } from "./customer-file.ts";
+import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import { watchLayout } from "./layout-watch.ts";
@@ -8,7 +10,7 @@ import { responseCache } from "./response-cache.ts";
 import { passStartGate } from "./start-gate.ts";
 import { startPhrases } from "./start-phrases.ts";
 import { registerTemplateHelpers } from "./template-helpers.ts";
-import { extendPhrases, loadPhrases, t } from "./translator.ts";
+import { extendPhrases, loadPhrases, phraseLanguage, t } from "./translator.ts";
 import { createTransport } from "./transport.ts";
 
 type Query = Record<string, string>;
@@ -73,17 +75,21 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     await KIV.init({ querystring: query, environment: query.forceLog === "true" ? DEVELOPMENT : PRODUCTION });
   } catch (failure) {
     console.error("querystring_params failed!", failure);
+    showFailedStart(KIV);
     return;
   }
 
   if (!empty(KIV.config.getInstanceConfig("KivParentLocationsTrackingEnabled"))) KIV.sendKIVLocation();
   KIV.TM.init();
-  await loadTexts(KIV);
-  const alert = KIV.localStorage.get("alert");
-  if (alert) {
-    KIV.execute("KIV:alert", alert);
-    KIV.localStorage.unset("alert");
+  try {
+    await loadTexts(KIV);
+  } catch (failure) {
+    KIV.log(failure);
+    showFailedStart(KIV);
+    return;
   }
+  // Not before: opening the first page takes an alert away.
+  KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
@@ -91,15 +97,16 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
 
 async function loadTexts(KIV: Kiv): Promise<void> {
   const { config } = KIV;
-  const phrases = await loadPhrases({
+  const request = {
     version: config.get("langSpecificVersion"),
     lang: config.get("lang"),
-    defaultLang: config.getInstanceConfig("defaultLanguage") as string | undefined,
-    instanceType: config.getInstanceConfig("special_lang") as string | undefined,
-  });
+    defaultLang: config.getInstanceConfig("defaultLanguage"),
+    instanceType: config.getInstanceConfig("special_lang"),
+  };
+  const phrases = await KIV.retryLoad(() => loadPhrases(request));
   extendPhrases(phrases);
   extendPhrases(config.get("instance")?.spec_lang);
-  document.documentElement.lang = String(config.get("lang") ?? "en").replace("_", "-");
+  document.documentElement.lang = phraseLanguage(config.get("lang"));
 }
 
 function offerRetry(KIV: Kiv, query: Query): void {
@@ -122,18 +129,13 @@ function startDevice(KIV: Kiv): void {
 }
 
 function watchKeyboard(KIV: Kiv): void {
-  document.addEventListener(
-    "keydown",
-    (event) => {
-      // The profile form is long: a stray Enter must not send it half filled.
-      if (event.key !== "Enter" || pageGlobals().page !== "profile") return;
-      if (event.target instanceof HTMLInputElement) {
-        event.stopPropagation();
-        event.preventDefault();
-      }
-    },
-    true,
-  );
+  // Heard last, so that Enter still chooses from a field's own list.
+  document.addEventListener("keydown", (event) => {
+    const { target } = event;
+    const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
+    // The profile form is long: a stray Enter must not send it half filled.
+    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
+  });
   if (!pageGlobals().fromMobileApp || !KIV.Utilities.isAppleDevice()) return;
   // Fixed bars jump over the keyboard on these devices while a field has the focus.
   document.addEventListener("focusin", ({ target }) => {

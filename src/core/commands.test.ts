@@ -13,7 +13,7 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
       this.model = options.model;
     }
   }
-  const region = { el: document.body, show: (view: View) => shown.push(view) };
+  const region = { el: document.body, show: (view: View) => shown.push(view), reset: () => shown.splice(0) };
   const KIV = fakeKiv({
     Common: { Views: { Alert } },
     alertRegion: region,
@@ -54,4 +54,18 @@ test.each([
   const { KIV, shown } = setUp(page, added, configured);
   KIV.execute("KIV:banner:show");
   expect(shown.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
+});
+
+test("the banner waits for the first page and follows the page changes", () => {
+  registerTemplate("banner", () => "");
+  let page: string | undefined;
+  const { KIV, shown } = setUp("search", "Hello", "Closed");
+  Object.assign(KIV, { getCurrentPage: () => page });
+  KIV.execute("KIV:banner:show");
+  const texts = [undefined, "search", "home", "login"].map((next) => {
+    page = next;
+    if (next) KIV.trigger("subapp:start", next);
+    return shown.map((view) => view.data()).at(-1);
+  });
+  expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
 });

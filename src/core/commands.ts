@@ -48,6 +48,27 @@ function bannerText(KIV: Kiv): string {
   return configured ? `${text}<br /> ${configured}` : text;
 }
 
+/** What is shown depends on the page, which the start does not know yet when the header asks for the banner. */
+function bannerOf(KIV: Kiv): () => void {
+  let shown = "";
+  return () => {
+    const page = KIV.getCurrentPage();
+    const text = page && !["delay", "home"].includes(page) ? bannerText(KIV) : "";
+    if (text === shown) return;
+    shown = text;
+    if (text) KIV.bannerRegion.show(new Banner(text));
+    else KIV.bannerRegion.reset();
+  };
+}
+
+/** Shows what a page change, or the page before a reload, has left to say. */
+export function showStoredAlert(KIV: Kiv): void {
+  const alert = KIV.localStorage.get<AlertOptions>("alert");
+  if (!alert) return;
+  KIV.execute("KIV:alert", alert);
+  KIV.localStorage.unset("alert");
+}
+
 function scrollToAlert(KIV: Kiv): void {
   const { top } = KIV.alertRegion.el.getBoundingClientRect();
   window.scrollTo(0, top + window.scrollY - (KIV.config.isMobile() ? MOBILE_HEADER_PX : 0));
@@ -69,15 +90,16 @@ export function registerCommands(KIV: Kiv): void {
     return new KIV.Common.Views.Dialog({ template, events, model: { header, body, footer, type } });
   };
 
+  const showBanner = bannerOf(KIV);
+
   KIV.commands.setHandlers({
     "KIV:alert": showAlert,
     "KIV:alert:danger": (options) => showAlert({ ...options, type: "danger" }),
     "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
     "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
     "KIV:banner:show": () => {
-      const text = bannerText(KIV);
-      const hasNoBanner = ["delay", "home"].includes(KIV.getCurrentPage() ?? "");
-      if (text && !hasNoBanner) KIV.bannerRegion.show(new Banner(text));
+      showBanner();
+      KIV.off("subapp:start", showBanner).on("subapp:start", showBanner);
     },
     "KIV:permanentAlert:show": (msg) => {
       KIV.permanentAlert.show(new KIV.Common.Views.Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));

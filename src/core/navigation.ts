@@ -1,4 +1,4 @@
-import { history } from "../screen/index.ts";
+import { encodeAddress, history } from "../screen/index.ts";
 import { getPublicURL, isMobileApp, log } from "../utilities/index.ts";
 import type { AlertOptions } from "./commands.ts";
 import type { Id } from "./envelope.ts";
@@ -40,6 +40,13 @@ const collapseSlashes = (route: string) => route.replace(/([^:]\/)\/+/g, "$1");
 
 const hashRoute = () => window.location.hash.slice(1) || undefined;
 
+/** A sign-in may lead on before the routing has begun, which then starts from the address. */
+function go(route: string, options: { trigger?: boolean; replace?: boolean }): void {
+  const address = collapseSlashes(route);
+  if (history.isStarted()) history.navigate(address, options);
+  else window.history.replaceState(null, "", `#${encodeAddress(address)}`);
+}
+
 function routeMembers(KIV: Kiv) {
   return {
     getCurrentPage: () => pageGlobals().page,
@@ -48,12 +55,12 @@ function routeMembers(KIV: Kiv) {
     navigate(route, options = {}, keepScroll = false) {
       if (!keepScroll) KIV.TM.scrollTo(0, 0);
       if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
-      history.navigate(collapseSlashes(route), options);
+      go(route, options);
     },
     forceNavigate(route, keepScroll = false) {
       if (!keepScroll) window.scrollTo(0, 0);
       history.forget();
-      history.navigate(collapseSlashes(route), { trigger: true });
+      go(route, { trigger: true });
     },
     navigateBack() {
       window.KIV_regionDirectionReverse = true;

@@ -110,6 +110,14 @@ describe("at the start", () => {
     expect(window.history.length).toBe(entries);
   });
 
+  test("a page change from before the routing, such as a sign-in's, is where the routing begins", async () => {
+    const KIV = app();
+    KIV.changePage("login", "x");
+    await vi.waitFor(() => expect(window.location.hash).toBe("#login/x"));
+    KIV.startRouter(KIV);
+    await showing("login/x");
+  });
+
   test("the route in the address is shown as it is", async () => {
     window.location.hash = "login/y/5";
     const KIV = app();
@@ -138,6 +146,7 @@ describe("at the start", () => {
     [{ forcePage: "search_area", forceRoute: "search_area/query/a", enableNewSearch: "1" }, "search", "search/query/a"],
     [{ forcePage: "profile", forceRoute: "sharedDocuments/1" }, "login", undefined, "profile"],
     [{ forcePage: "dossier", forceRoute: "sharedDocuments/1" }, "dossier", "sharedDocuments/1"],
+    [{ forcePage: "profile", doLogin: "true" }, "login", undefined, "profile"],
   ])("the query %o leads to %s", (querystring, expected, route, anchorPage) => {
     const KIV = app({ querystring });
     expect(KIV.startIndex(KIV)).toMatchObject({ page: expected, route, ...(anchorPage && { anchorPage }) });
@@ -243,6 +252,15 @@ describe("changing the page", () => {
     const KIV = await started(situation);
     KIV.changePage(...change);
     await vi.waitFor(() => expect(vi.mocked(leaveTo).mock.lastCall).toEqual([expected]));
+  });
+
+  test("a page that opens in another browser leaves this one usable", async () => {
+    const openInSystem = vi.fn();
+    const KIV = await started({ members: { bridge: { openInSystem } } });
+    KIV.changePage("login", "x", null, null, null, null, { a: "50%" }, null, true);
+    expect(openInSystem).toHaveBeenCalledWith("https://clinic.example/kiv/index.php?a=50%25#login/x");
+    const [block, unblock] = [KIV.TM.blockLoading, KIV.TM.unblockLoading].map((mask) => vi.mocked(mask).mock);
+    expect(unblock?.invocationCallOrder.at(-1)).toBeGreaterThan(block?.invocationCallOrder.at(-1) ?? 0);
   });
 
   test("a person who owes a code stays in the app although the clinic has a sign-in page of its own", async () => {

@@ -1,6 +1,6 @@
 import { encodeAddress } from "../screen/index.ts";
 import { disconnectAlertInformation, empty, encodeQuery, formatPageRoute, isMobileApp } from "../utilities/index.ts";
-import type { AlertOptions } from "./commands.ts";
+import { type AlertOptions, showStoredAlert } from "./commands.ts";
 import type { Id } from "./envelope.ts";
 import { usesNewerPage } from "./front-ends.ts";
 import { pageGlobals } from "./globals.ts";
@@ -70,11 +70,7 @@ function pageOpener(KIV: Kiv) {
     latest += 1;
     const opening = latest;
     KIV.execute("KIV:clearAlert");
-    const alert = KIV.localStorage.get<AlertOptions>("alert");
-    if (alert) {
-      KIV.execute("KIV:alert", alert);
-      KIV.localStorage.unset("alert");
-    }
+    showStoredAlert(KIV);
     KIV.TM.unblockLoading();
     KIV.TM.blockLoading({}, true);
 
@@ -146,8 +142,9 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       leaveTo(String(signInElsewhere));
     } else if (external) {
-      KIV.TM.blockLoading();
       KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut ?? [], true)));
+      // The other browser covers this page, which has to be there when the person comes back.
+      KIV.TM.unblockLoading();
     } else if (needsRestart(KIV, parameters)) {
       KIV.TM.blockLoading();
       setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut ?? [], false, freshQuery)), 1);

@@ -23,7 +23,7 @@ export async function startRequestProtection(KIV: Kiv): Promise<boolean> {
   const setting = KIV.config.getInstanceConfig("requestProtection") as RequestProtection | undefined;
   if (empty(setting?.enabled)) return true;
   if (UrlHelpers.isMakerWebAppHost() && navigator.webdriver) return false;
-  const { Secret, TOTP } = await import("otpauth");
+  const { Secret, TOTP } = await KIV.retryLoad(() => import("otpauth"));
   signer = new TOTP({
     secret: Secret.fromBase32(setting?.secret ?? ""),
     period: setting?.period ?? 30,

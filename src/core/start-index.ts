@@ -58,15 +58,23 @@ function messageOfLink(KIV: Kiv): AlertOptions | null {
   return key && t(key) !== key ? { type: "warning", msg: t(key) } : null;
 }
 
+const signInBefore = ({ page, route }: FirstPage): StartResult => ({
+  page: "login",
+  route: undefined,
+  alert: null,
+  ...(page !== "login" && { anchorPage: page, anchorRoute: route }),
+});
+
 function withSignIn(KIV: Kiv, first: FirstPage): StartResult {
   const { page, route } = first;
-  const signIn = { page: "login", route: undefined, anchorPage: page, anchorRoute: route, alert: null };
   if (!KIV.isLoggedIn()) {
     if (page === "downloads") {
-      return empty(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired) ? { ...first, alert: null } : signIn;
+      return empty(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)
+        ? { ...first, alert: null }
+        : signInBefore(first);
     }
     if (page === "delay") return { ...first, alert: null };
-    if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments")) return signIn;
+    if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments")) return signInBefore(first);
   }
   return { ...first, alert: messageOfLink(KIV) };
 }
@@ -77,12 +85,17 @@ export function startIndex(KIV: Kiv): StartResult {
   const globals = pageGlobals();
   const route = KIV.getCurrentRoute();
   if (!globals.page && route) globals.page = KIV.getPageFromRoute();
-  if (globals.page) return { page: globals.page, route, alert: null };
+  // Such an address may name who wants to sign in; the sign-in page fills the name in.
+  const asksForSignIn = KIV.querystring.doLogin === "true" && !KIV.isLoggedIn();
+  if (globals.page) {
+    const first = { page: globals.page, route };
+    return asksForSignIn && first.page !== "login" ? signInBefore(first) : { ...first, alert: null };
+  }
 
   if (takesOverParent(KIV)) {
     KIV.embeddingPage.goTo(addressInPlaceOfParent(KIV));
     return { page: "", route: undefined, alert: null };
   }
   if (!empty(KIV.querystring.forceMsg)) KIV.permanentLocalStorage.set("forceMsg", KIV.querystring.forceMsg);
-  return withSignIn(KIV, firstPage(KIV));
+  return asksForSignIn ? signInBefore(firstPage(KIV)) : withSignIn(KIV, firstPage(KIV));
 }

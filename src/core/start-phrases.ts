@@ -1,5 +1,7 @@
 /** Texts that may be needed before the phrase files have arrived, or when they cannot arrive at all. */
 export const startPhrases: Record<string, string> = {
+  "Device Not Secure":
+    "The protection of this device has been switched off, so your health data would not be safe here. Please use another device, or call your clinic.",
   "KIV App Device Offline On Start Message":
     "The app needs an internet connection to start. Please connect and try again.",
   "KIV App Device Offline On Start Title": "You are offline",

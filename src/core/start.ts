@@ -1,24 +1,26 @@
 import type { UserFields } from "../records/user.ts";
 import { injectHtml } from "../screen/inject-html.ts";
-import { empty, getDeviceLanguage, makeRandomID } from "../utilities/index.ts";
+import { empty, getDeviceLanguage, makeRandomID, sentrySetUser } from "../utilities/index.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
-import type { HandledException } from "./answer-check.ts";
+import { HandledException } from "./answer-check.ts";
 import { ConfigModel } from "./config.ts";
 import { constants } from "./constants.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
+import { showFailedStart } from "./failed-start.ts";
 import { watchFrameHeight } from "./frame-height.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import type { LoginData } from "./login.ts";
 import type { PortalInstance } from "./page-loader.ts";
 import { startRequestProtection } from "./request-protection.ts";
-import { NO_ANSWER, type RequestOptions } from "./requests.ts";
+import type { RequestOptions } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
 import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { loginByToken } from "./token-login.ts";
 import { t } from "./translator.ts";
+import { removeItem } from "./web-storage.ts";
 
 export interface BootOptions {
   querystring: Record<string, string>;
@@ -68,6 +70,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const [, selectedInstance] = await Promise.all([KIV.permanentLocalStorage.fetch(), storedInstance()]);
 
     KIV.state.loggedUser = KIV.request("user:entity:new");
+    KIV.state.loggedUser.on("change", sentrySetUser);
     const sessionid =
       querystring.sessionid || KIV.permanentLocalStorage.get("sessionid") || KIV.getLoginData()?.sessionid;
     if (!empty(sessionid)) KIV.state.loggedUser.set({ sessionid: String(sessionid) });
@@ -77,16 +80,15 @@ export function startMembers(KIV: Kiv): StartMembers {
       responseCacheKey,
     });
 
+    await KIV.localStorage.fetch();
     if (movesToChosenInstance(selectedInstance)) return neverSettles();
     const loginData = await KIV.getLoginDataWithPassword();
-    await KIV.localStorage.fetch();
     if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {
       KIV.localStorage.set("GoogleMapAPISessionToken", makeRandomID(15));
     }
-    if (querystring.doLogin === "true") openSignInWith(querystring.username);
-
+    // A phone app stands in no frame, and may come here again.
+    if (!KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
     await startNewKiv(undefined, undefined, loginData);
-    watchFrameHeight(KIV);
   }
 
   /** A centre chosen on an earlier visit. It is written to the app's own storage, which a frame may not be given. */
@@ -111,17 +113,9 @@ export function startMembers(KIV: Kiv): StartMembers {
       KIV.goToSelectedInstance(chosen);
       return true;
     }
-    window.localStorage.removeItem("selectedInstance");
+    removeItem("localStorage", "selectedInstance");
+    if (KIV.config.isInIFrame()) StorageAdaptor.removeItem("selectedInstance").catch(KIV.log);
     return false;
-  }
-
-  /** A page query may name who wants to sign in, never the password. */
-  function openSignInWith(username: string | undefined): void {
-    KIV.once("start", () => {
-      if (KIV.isLoggedIn()) return;
-      if (username) KIV.localStorage.set("fromRegister", username);
-      KIV.changePage("login");
-    });
   }
 
   async function startNewKiv(
@@ -139,6 +133,8 @@ export function startMembers(KIV: Kiv): StartMembers {
   }
 
   async function obtainConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+    // These two say who is signed in: only the platform may, never the page's address.
+    KIV.config.unset("sessionid").unset("logged_user");
     const globals = pageGlobals();
     const fromPage = KIV.Utilities.isMobileApp() ? undefined : globals.bootstrapData;
     if (globals.e2e === true) {
@@ -161,7 +157,10 @@ export function startMembers(KIV: Kiv): StartMembers {
       const { deviceLang } = getDeviceLanguage(KIV);
       if (deviceLang) config.set({ lang: deviceLang });
     }
-    if (Utilities.isMobileApp(true) && (await KIV.bridge.security.isRooted())) return neverSettles();
+    if (Utilities.isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
+      showFailedStart(KIV, t("Device Not Secure"), false);
+      return neverSettles();
+    }
     await requestConfiguration({ ...startData(), ...data }, options);
     if (!Utilities.isMobileApp()) addOwnMarkup();
   }
@@ -180,23 +179,27 @@ export function startMembers(KIV: Kiv): StartMembers {
   async function requestConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
     const ajax = { ...options.ajax, data: { ...options.ajax?.data, ...data } };
     const answer = await KIV.config
-      .fetch(KIV, { ...options, ajax, preventThrowException: true })
-      .catch((handled: HandledException) => handled.answer);
-    if (answer?.result === "OK") return;
+      .fetch(KIV, { ...options, ajax, preventThrowException: true, bypassCheckResponse: true })
+      .then(checkFailureBody, handledAnswer);
+    if (answer.result === "OK") return;
     if (KIV.isMaintenanceMode) {
-      KIV.config.set((answer?.return as Record<string, unknown> | undefined) ?? {});
+      KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
       return;
     }
-    reportFailedStart(answer);
+    // Without the clinic's settings nothing can be shown. The dialog of an outdated app says what to do by itself.
+    if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") KIV.mainRegion.reset();
+    else showFailedStart(KIV, navigator.onLine ? answer.msg || undefined : t("Network Down"));
     return neverSettles();
   }
 
-  /** Without the clinic's settings nothing can be shown; a restored session outlives the failure. */
-  function reportFailedStart(answer: ResponseEnvelope | undefined): void {
-    KIV.mainRegion.reset();
-    const isReported = answer?.exception === NO_ANSWER || answer?.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED";
-    if (isReported) return;
-    KIV.execute("KIV:alert:danger", { msg: answer?.msg || t("Something Went Wrong"), showReloadPage: true });
+  /** The request layer leaves the body of a failed exchange to the caller, who would not learn its message otherwise. */
+  function checkFailureBody(answer: ResponseEnvelope): ResponseEnvelope {
+    try {
+      KIV.checkAjaxResponse(answer);
+      return answer;
+    } catch (error) {
+      return handledAnswer(error);
+    }
   }
 
   /** What the clinic adds to its web page; it comes from the clinic's settings only. */
@@ -248,6 +251,11 @@ export function startMembers(KIV: Kiv): StartMembers {
   }
 
   return { init, startNewKiv, sendKIVLocation };
+}
+
+function handledAnswer(error: unknown): ResponseEnvelope {
+  if (error instanceof HandledException) return error.answer;
+  throw error;
 }
 
 function parsed(text: string): PortalInstance | undefined {

@@ -74,7 +74,9 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       removeItemsMatching(ownStores);
       StorageAdaptor.removeItemByRegExp(ownStores).catch(ignoreFailure);
       KIV.localStorage = moved.moveTo(generateApplicationId());
-      if (loginData) members.setLoginData(loginData);
+      if (!loginData || !members.setLoginData(loginData)) return;
+      // A sign-in without one must not leave the password of the person before.
+      if (!loginData.password) KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
     },
 
     getLoginData: () =>

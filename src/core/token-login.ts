@@ -1,8 +1,8 @@
 import type { User } from "../records/user.ts";
 import { empty, getTimestamp } from "../utilities/index.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
+import { showFailedStart } from "./failed-start.ts";
 import type { Kiv } from "./kiv.ts";
-import { t } from "./translator.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
 export function tokenLoginAddress(KIV: Kiv): string | undefined {
@@ -44,7 +44,6 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   } catch {
     // A lost connection ends like a refusal: the token is used up or unread, and the user has to open the link again.
   }
-  KIV.TM.unblockLoading();
-  KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+  showFailedStart(KIV);
   return false;
 }

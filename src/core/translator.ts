@@ -31,6 +31,10 @@ export function t(key: string, parameters: PhraseParameters = [], _asKey = false
 /** Declares keys that are looked up by name at run time, where the test for missing texts would not see them. */
 export const phraseKeys = <const Keys extends readonly string[] | Record<string, unknown>>(keys: Keys): Keys => keys;
 
+/** The language in which most texts will stand, for screen readers to pronounce them. */
+export const phraseLanguage = (lang?: string): string =>
+  lang && Object.hasOwn(files, `../phrases/${lang}.json`) ? lang.replace("_", "-") : "en";
+
 /**
  * The phrases of a language. English carries every text, so what a language lacks shows in English and never as a
  * bare key.

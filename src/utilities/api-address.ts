@@ -1,6 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { requireApp } from "./app-argument.ts";
 import { isIE } from "./browser.ts";
+import { pathSegment } from "./path-segment.ts";
 import { encodeFormData } from "./query.ts";
 
 type QueryRecord = Record<string, unknown>;
@@ -17,7 +18,9 @@ function getRestAddress(KIV: Kiv, request: { searchPath?: string; querystring?: 
   const { searchPath = "", querystring = {} } = request;
   Object.assign(querystring, KIV.config.getAjaxDefaultParamsV3(KIV));
   const restapi = KIV.config.get("restapi");
-  const path = [KIV.config.get("hostname"), restapi?.subpath, KIV.config.get("dbName"), searchPath].join("/");
+  const path = [KIV.config.get("hostname"), restapi?.subpath, pathSegment(KIV.config.get("dbName")), searchPath].join(
+    "/",
+  );
   return `${scheme(KIV)}${path}?${encodeFormData(querystring)}`;
 }
 

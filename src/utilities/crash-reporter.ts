@@ -11,6 +11,7 @@ export interface Breadcrumb {
 interface CrashReporter {
   captureMessage(text: string): void;
   addBreadcrumb(crumb: Breadcrumb): void;
+  setUser(user: Record<string, unknown> | null): void;
 }
 
 /** Present when the hosting page has loaded the clinic's reporter. */
@@ -24,4 +25,10 @@ export function sentryCaptureMessage(KIV: Kiv, text: string): void {
 
 export function sentryAddBreadcrumb(_KIV: Kiv, crumb: Breadcrumb): void {
   reporter()?.addBreadcrumb(crumb);
+}
+
+/** Lets the clinic call back whoever the app has failed. */
+export function sentrySetUser(person: { get(name: string): unknown }): void {
+  const fields = ["email", "id", "fname", "lname"].map((name) => [name, person.get(name)]);
+  reporter()?.setUser(person.get("id") ? Object.fromEntries(fields) : null);
 }

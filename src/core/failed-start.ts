@@ -1,0 +1,9 @@
+import type { Kiv } from "./kiv.ts";
+import { t } from "./translator.ts";
+
+/** A start that cannot go on must say so in place of its spinner, and offer to try again. */
+export function showFailedStart(KIV: Kiv, msg = t("Something Went Wrong"), showReloadPage = true): void {
+  KIV.mainRegion.reset();
+  KIV.TM.unblockLoading();
+  KIV.execute("KIV:alert:danger", { msg, ...(showReloadPage && { showReloadPage }) });
+}
