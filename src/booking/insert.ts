@@ -6,7 +6,6 @@ import {
   type StoreAction,
   setLoader,
 } from "../availabilities/index.ts";
-import { HandledException } from "../core/answer-check.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
@@ -16,6 +15,7 @@ import { findSent, forgetSent, rememberSent, saveSummaryBookingData } from "./ke
 import { handleInsertReservationError } from "./refusals.ts";
 import {
   type BookedReservation,
+  checked,
   findReservations,
   type InsertAnswer,
   postReservation,
@@ -23,16 +23,6 @@ import {
   type ReservationRequest,
 } from "./requests.ts";
 import { advance } from "./steps.ts";
-
-/** Lets the answer check act on an exception; nothing when it has, and the patient knows. */
-function checked(KIV: Kiv, answer: InsertAnswer): InsertAnswer | undefined {
-  try {
-    return KIV.checkAjaxResponse(answer);
-  } catch (error) {
-    if (error instanceof HandledException) return undefined;
-    throw error;
-  }
-}
 
 function send(KIV: Kiv, { requests, isMultiple }: AvailabilitiesState): Promise<InsertAnswer | undefined> {
   const all = Object.values(requests ?? {});

@@ -1,4 +1,5 @@
 import type { Availability } from "../availabilities/index.ts";
+import { HandledException } from "../core/answer-check.ts";
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
@@ -57,6 +58,16 @@ function answerOrNothing(KIV: Kiv, options: RequestOptions): Promise<ResponseEnv
       () => resolve(undefined),
     );
   });
+}
+
+/** Lets the answer check act on an exception; nothing when it has, and the patient knows. */
+export function checked<Answer extends ResponseEnvelope>(KIV: Kiv, answer: Answer): Answer | undefined {
+  try {
+    return KIV.checkAjaxResponse(answer);
+  } catch (error) {
+    if (error instanceof HandledException) return undefined;
+    throw error;
+  }
 }
 
 /** Nothing when it is unknown what has become of the booking. */
