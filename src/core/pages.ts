@@ -15,6 +15,8 @@ export const pages: Record<string, PageSource> = {
   login: () => import("../login/index.ts"),
   reservations: () => import("../reservations/index.ts"),
   maintenance: () => import("../maintenance/index.ts"),
+  payment: () => import("../payment/index.ts"),
   prices: async () => (await import("../information/index.ts")).prices,
+  profile: () => import("../profile/index.ts"),
   search: () => import("../search/index.ts"),
 };

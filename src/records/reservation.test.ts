@@ -38,6 +38,11 @@ describe("booking", () => {
     expect(record.save({ res_custom_policy: "a" })).toBe(false);
     expect(record.validationError).toEqual({ userid: "User is required.", missing_custom_fields: "Allergies" });
     expect(ajaxRest).not.toHaveBeenCalled();
+
+    // The questions of a booking form have no say over an appointment that exists.
+    validateCustomReservationFields.mockClear();
+    expect(reservation({ id: 7, resid: 7 }).record.validate({})).toBeUndefined();
+    expect(validateCustomReservationFields).not.toHaveBeenCalled();
   });
 
   it("gives the new appointment what the platform says about it", async () => {

@@ -134,14 +134,15 @@ export class Reservation extends BaseModel<ReservationFields> {
     ];
   }
 
-  /** Also tells the person what the form lacks. An appointment that exists is saved all the same. */
+  /** Also tells the person what the form lacks. An appointment that exists is saved all the same, and asks nothing. */
   validate(data: ReservationData, _options?: unknown, slotId?: string): ReservationErrors | undefined {
+    if (!this.isNew()) return undefined;
     const form = this.app.TM as TemplateModule & Partial<BookingFormChecks>;
     const errors: ReservationErrors = { ...form.validatePrescriptionFields?.(data) };
     if (empty(data.userid)) errors.userid = t("User is required.");
     const missing = form.validateCustomReservationFields?.(data.res_custom_policy, slotId);
     if (missing) errors.missing_custom_fields = missing;
-    return this.isNew() && !empty(errors) ? errors : undefined;
+    return empty(errors) ? undefined : errors;
   }
 
   /** Books, or changes an appointment that exists. False when `validationError` says what is missing. */
