@@ -130,6 +130,10 @@ describe("the stores of the app", () => {
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    // Somebody else, by a sign-on without a password
+    KIV.moveSessionStore("s2", { sessionid: "s2" });
+    expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });
+    KIV.setLoginData(data);
     KIV.resetLoginData();
     expect(await KIV.getLoginDataWithPassword()).toBeUndefined();
     expect(credentials.size).toBe(0);
