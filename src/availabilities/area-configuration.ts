@@ -1,9 +1,10 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { CustomReservationField } from "../shell/custom-fields/field-settings.ts";
 
 /** What a place can arrange differently from its clinic. */
 export interface AreaConfiguration {
-  customsReservationConfigurations: Record<string, CustomFieldSetting | undefined>;
+  customsReservationConfigurations: Record<string, CustomReservationField | undefined>;
   addReservationAdditionalFields: { communicationEmail?: Digits; communicationPhone?: Digits };
   prescriptionPolicy: { kivCode?: Digits; kivPriority?: Digits; kivDoctor?: Digits; kivSummary?: Digits };
   /** Only the first time of a day can be booked. */
@@ -11,12 +12,6 @@ export interface AreaConfiguration {
 }
 
 type Digits = number | string;
-
-export interface CustomFieldSetting {
-  enabled?: Digits;
-  policy?: Digits;
-  properties?: Record<string, unknown> & { type?: Digits };
-}
 
 declare module "../core/instance-settings.ts" {
   interface InstanceSettings {

@@ -144,3 +144,7 @@ export const checkCoupon = (KIV: Kiv, data: RequestData) =>
   answerOrNothing(KIV, { searchPath: "coupons/_validate", ajax: sending("POST", data) }) as Promise<
     ResponseEnvelope<Partial<Availability>> | undefined
   >;
+
+/** Tells the clinic which slots a patient would like to have who may not book them. */
+export const postSlotWish = (KIV: Kiv, slots: readonly object[]): Promise<ResponseEnvelope | undefined> =>
+  answerOrNothing(KIV, { searchPath: "users/_untrustablemail", ajax: sending("POST", { ...slots }) });

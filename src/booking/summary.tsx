@@ -11,7 +11,7 @@ import { SvgSpinner } from "../shell/components/index.ts";
 import { findOut } from "./insert.ts";
 import { saveSummaryBookingData } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
-import { SummaryRoot } from "./summary-root.tsx";
+import { SummaryRoot } from "./summary/root.tsx";
 
 /** The header leads back to the slots, for the patient whom the booking is for by then. */
 function useHeaderWithBack(): void {

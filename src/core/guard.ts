@@ -43,7 +43,13 @@ type PrivacyDeadline = { enabled?: number | string; minDate?: number | string };
 declare module "./instance-settings.ts" {
   interface InstanceSettings {
     keepPrivacyUpToDate: PrivacyDeadline;
-    singleSignOn: { privacyPolicyConfigurations?: { keepPrivacyUpToDate?: PrivacyDeadline } };
+    singleSignOn: {
+      privacyPolicyConfigurations?: {
+        keepPrivacyUpToDate?: PrivacyDeadline;
+        generalPrivacyCommunicationType?: number | string;
+        privacyUrl?: string;
+      };
+    };
     viewOptions: { isLoginRequired?: Flag };
     letKivIframeBecomeParentOnMobile: Flag;
     forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;

@@ -3,10 +3,12 @@ import { UiCheckbox } from "./checkbox.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";
 import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
+import { safeMarkup } from "./markup.ts";
 import { UiText } from "./text.tsx";
 import "./field-rows.css";
 
 interface UiConsentCheckboxProps {
+  /** May hold markup. */
   text?: string;
   /** The words after the text that lead to the document. */
   placeholder?: string;
@@ -36,7 +38,8 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
       <div className={classes("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
         <FieldContext value={{ descriptionId: error && errorId }}>
           <UiCheckbox checked={checked} onClick={check}>
-            {text}{" "}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+            {text && <span dangerouslySetInnerHTML={safeMarkup(text)} />}{" "}
             {placeholder && (
               <button
                 type="button"

@@ -14,6 +14,7 @@ import "./document-upload.css";
 
 interface UiDocumentUploadProps {
   title?: string;
+  /** May hold markup. */
   description?: string;
   isRequired?: boolean;
   error?: string;
@@ -45,9 +46,8 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       </div>
       {description && (
-        <UiText size="medium" color="text_light">
-          {description}
-        </UiText>
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />
       )}
       <input
         ref={upload.inputRef}

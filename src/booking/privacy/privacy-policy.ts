@@ -13,11 +13,6 @@ declare module "../../core/instance-settings.ts" {
   }
 }
 
-interface SignOnPrivacy {
-  generalPrivacyCommunicationType?: Digits;
-  privacyUrl?: string;
-}
-
 /** Clinics keep a privacy page of their own for each kind of sign-in. */
 function ownPage(KIV: Kiv, isOneTimeRegistration: boolean): { type: unknown; url: string | undefined } {
   const setting = KIV.config.getInstanceConfig.bind(KIV.config);
@@ -25,7 +20,7 @@ function ownPage(KIV: Kiv, isOneTimeRegistration: boolean): { type: unknown; url
     return { type: setting("ot_generalPrivacyCommunicationType"), url: setting("ot_userInfoPolicy")?.kivPrivacy?.url };
   }
   if (KIV.isSSOUser()) {
-    const privacy: SignOnPrivacy = setting("singleSignOn")?.privacyPolicyConfigurations ?? {};
+    const privacy = setting("singleSignOn")?.privacyPolicyConfigurations ?? {};
     return { type: privacy.generalPrivacyCommunicationType, url: privacy.privacyUrl };
   }
   return { type: setting("generalPrivacyCommunicationType"), url: setting("privacyUrl") };

@@ -1,0 +1,36 @@
+import { useEffect, useState } from "react";
+import { UiText, useKiv } from "../../kit/index.ts";
+import { advertising } from "../../shell/advertising.ts";
+import { SvgSpinner } from "../../shell/components/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { externalLinkProtocolValidator } from "../../utilities/form-posting.ts";
+
+const PERIOD = 10_000;
+
+/** Takes the place of the page while the platform works; the clinic may use the time to tell something. */
+export function SummaryLoadingAdvertising() {
+  const KIV = useKiv();
+  const [entries] = useState(() => advertising(KIV).getAdvertisers());
+  const [shown, setShown] = useState(0);
+  useEffect(() => {
+    if (entries.length < 2) return;
+    const timer = setTimeout(() => setShown((shown + 1) % entries.length), PERIOD);
+    return () => clearTimeout(timer);
+  }, [entries, shown]);
+
+  const { title, text, image, link } = entries[shown] ?? {};
+  return (
+    <div className="qv-summary-loading">
+      {!empty(title) && <h2>{title}</h2>}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {!empty(text) && <UiText size="medium" dangerouslySetInnerHTML={text} />}
+      {!empty(image) && <img src={image} alt="" />}
+      {!empty(link) && (
+        <a href={externalLinkProtocolValidator(KIV, link) ?? undefined} target="_blank" rel="noopener">
+          {link}
+        </a>
+      )}
+      <SvgSpinner size="medium" />
+    </div>
+  );
+}

@@ -1,0 +1,20 @@
+import type { Availability } from "../../availabilities/index.ts";
+import type { Kiv } from "../../core/kiv.ts";
+
+/** How the summary names the slots that are being booked. On a portal the portal's own names win. */
+
+const named = (KIV: Kiv, own: string | undefined, portal: string | undefined): string =>
+  (KIV.config.isPortalInstance() && portal) || own || "";
+
+export const slotTitle = (KIV: Kiv, slot: Availability) => named(KIV, slot.activityTitle, slot.portal_activityTitle);
+export const typologyTitle = (KIV: Kiv, slot: Availability) =>
+  named(KIV, slot.typologyTitle, slot.portal_typologyTitle);
+export const insuranceTitle = (KIV: Kiv, slot: Availability) =>
+  named(KIV, slot.insurance_title, slot.portal_insurance_title);
+
+/** The kind of service stands beside the doctor's name; where no doctor is named, it stands here. */
+export const activityLine = (KIV: Kiv, slot: Availability, isResourceHidden: boolean): string =>
+  [isResourceHidden && typologyTitle(KIV, slot), slotTitle(KIV, slot)].filter(Boolean).join(": ");
+
+export const addressLine = ({ address, cp, city }: Availability): string =>
+  [address, [cp, city].filter(Boolean).join(" ")].filter(Boolean).join(", ");
