@@ -1,6 +1,5 @@
 import "./contact-panel.css";
 import template from "./contactus.hbs";
-import type { ListReturn } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 import { t } from "./translator.ts";
 
@@ -21,13 +20,7 @@ let drawn: string | undefined;
 /** Without the places the panel still shows the phone number, which matters most. */
 export async function fetchAreas(KIV: Kiv): Promise<ContactArea[]> {
   try {
-    const answer = await KIV.ajaxRest<ListReturn<ContactArea>>({
-      searchPath: "areas",
-      loading: { enabled: true },
-      preventThrowException: true,
-    });
-    const list = answer.return;
-    return (Array.isArray(list) ? list : list?.results) ?? [];
+    return (await KIV.request("area:entities")).toJSON() as ContactArea[];
   } catch (failure) {
     KIV.log(failure);
     return [];
@@ -48,8 +41,8 @@ function draw(KIV: Kiv, areas: ContactArea[]): string {
   });
 }
 
-/** Shows the panel in the page's place; called again, it brings the page back. */
-export function toggleContactPanel(KIV: Kiv, areas: ContactArea[]): void {
+/** Shows the panel in the page's place; called again, it brings the page back, and the focus to the `opener`. */
+export function toggleContactPanel(KIV: Kiv, areas: ContactArea[], opener?: Element | null): void {
   document.body.click();
   KIV.TM.unblockLoading();
   const container = document.getElementById("contactus-container");
@@ -57,8 +50,9 @@ export function toggleContactPanel(KIV: Kiv, areas: ContactArea[]): void {
   const opens = container.classList.contains("qv-hide");
   document.body.classList.toggle("find", opens);
   if (opens) {
-    drawn ??= draw(KIV, areas);
-    container.innerHTML = drawn;
+    container.innerHTML = drawn ?? draw(KIV, areas);
+    // Places that could not be had this time are asked for again.
+    if (areas.length) drawn = container.innerHTML;
   }
   KIV.TM.hide(".header-page");
   KIV.TM.toggleMainRegion("#contactus-container");
@@ -66,7 +60,9 @@ export function toggleContactPanel(KIV: Kiv, areas: ContactArea[]): void {
 
   const close = () => {
     window.removeEventListener("hashchange", close);
-    if (!container.classList.contains("qv-hide")) toggleContactPanel(KIV, areas);
+    if (container.classList.contains("qv-hide")) return;
+    toggleContactPanel(KIV, areas);
+    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
   };
   // Another page would open behind the panel.
   window.addEventListener("hashchange", close);

@@ -158,9 +158,11 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     },
 
     async startContactus() {
+      const opener = document.activeElement;
       const { toggleContactPanel, fetchAreas } = await import("./contact-panel.ts");
+      KIV.TM.blockLoading();
       const areas = await fetchAreas(KIV);
-      toggleContactPanel(KIV, areas);
+      toggleContactPanel(KIV, areas, opener);
       KIV.loadingRegion.reset();
     },
   };

@@ -72,7 +72,8 @@ export const loadDocuments = platformAction(
   async (KIV, _: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { documents: current.documents.data };
-    const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>({ searchPath: documentsPath(current) }));
+    const request = { searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
+    const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
     return { documents: Array.isArray(list) ? list : (list?.results ?? []) };
   },
 );

@@ -41,7 +41,10 @@ export function commonBehavior(KIV: Kiv): BehaviorFactory {
         KIV.LM.doLogout();
         if (KIV.config.isMobile()) closeMenus();
       },
-      "click .contactus-link": () => KIV.MAM.startContactus(),
+      "click .contactus-link": (event) => {
+        event.preventDefault();
+        KIV.MAM.startContactus();
+      },
       "keyup .qv-dynamic-text": (_event, input) => {
         const isLong = (input as HTMLInputElement).value.length > LONG_TEXT;
         input.classList.toggle("textbox-smaller", isLong);
