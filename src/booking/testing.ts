@@ -1,0 +1,94 @@
+import { type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
+import { found, slotAt, slotKiv } from "../availabilities/testing.ts";
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { RequestOptions } from "../core/request-types.ts";
+
+type Answer = ResponseEnvelope & Record<string, unknown>;
+interface Sent {
+  method: string;
+  path: string;
+  query: Record<string, unknown>;
+  data: Record<string, unknown>;
+}
+
+/** "lost" breaks the connection: the exchange fails, and the request layer never answers its caller. */
+type Reply = Answer | "lost" | ((sent: Sent) => Answer | "lost" | Promise<Answer | "lost">);
+
+export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
+
+/**
+ * The app on the summary's page. Requests are answered by the first entry of `replies` that their "METHOD path" begins
+ * with, and are kept in `sent`.
+ */
+export function bookingKiv(
+  settings: Record<string, unknown> = {},
+  members: { [Name in keyof Kiv]?: unknown } = {},
+  user: Record<string, unknown> = {},
+) {
+  const sent: Sent[] = [];
+  const replies: Record<string, Reply> = {};
+  const fields: Record<string, unknown> = { fname: "Ana", lname: "Rossi", email: "ana@demo.example", ...user };
+  const state = { route: route("s1"), isLoggedIn: true };
+  const answerTo = async (request: Sent): Promise<Answer | "lost"> => {
+    const call = `${request.method} ${request.path}`;
+    const name = Object.keys(replies).find((start) => call.startsWith(start));
+    const reply = name === undefined ? { result: "OK" as const, return: {} } : (replies[name] as Reply);
+    return typeof reply === "function" ? reply(request) : reply;
+  };
+  const app = (): Kiv => harness.KIV;
+  const harness: ReturnType<typeof slotKiv> = slotKiv(
+    { price: 1, currencySymbol: "€", ...settings },
+    {
+      isLoggedIn: () => state.isLoggedIn,
+      getCurrentRoute: () => state.route,
+      navigate: (next: string) => {
+        state.route = next;
+      },
+      setLocalStorageDisposable: () => {},
+      getLoggedUserData: () => ({ ...fields, parents: { 6: "Leo Rossi" } }),
+      getLoggedUserDataField: (name: string) => fields[name],
+      getLoggedUser: () => ({ isUserCertified: () => true, updateUserData: async () => ({}) }),
+      updateLoggedUserData: (more: object) => void Object.assign(fields, more),
+      getSessionid: () => "session",
+      isOneTimeUser: () => false,
+      isOperatorNotResourceLoggedIn: () => false,
+      isBaseResourceLoggedIn: () => false,
+      isKioskKiv: () => false,
+      getProfileFieldToUpdate: () => [],
+      state: { networkReachability: true },
+      mainRegion: {
+        show: (view: unknown) => void Object.assign(app().mainRegion, { currentView: view }),
+      },
+      ajaxRest: (options: RequestOptions) =>
+        new Promise((resolve) => {
+          const request: Sent = {
+            method: String(options.ajax?.options?.method),
+            path: options.searchPath ?? "",
+            query: options.querystring ?? {},
+            data: (options.ajax?.data ?? {}) as Record<string, unknown>,
+          };
+          sent.push(request);
+          void answerTo(request).then((answer) => {
+            if (answer !== "lost") return resolve(answer);
+            // The connection is refused, and nobody else tells the caller.
+            options.ajaxFunction?.({ url: "http://localhost:1/" });
+          });
+        }),
+      ...members,
+    },
+  );
+  return { ...harness, sent, replies, page: state, fields };
+}
+
+export const slot = (fields: Partial<Availability> = {}): Availability =>
+  slotAt("2026-03-28 09:00", { id: "s1", typologyid: "4", machid: "m7", payment_required: 0, ...fields });
+
+/** The slot list has been searched and holds these slots. */
+export function withSlots({ KIV, replies }: ReturnType<typeof bookingKiv>, ...slots: Availability[]) {
+  replies["GET availabilities"] = found(slots) as Answer;
+  loadAvailabilitiesSearch(KIV, { activityid: "12" }, false);
+  const { store } = KIV.AvailabilitiesApp;
+  if (!store) throw new Error("There is no store");
+  return store;
+}
