@@ -73,3 +73,57 @@ test("the phone app's logic runs in a browser", async () => {
   const starts = run.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
   expect(starts.at(-1)?.query).toContain("client=app");
 });
+
+test("an address may name who signs in, never the password, and the page it leads to comes afterwards", async () => {
+  const page = await run.open("?doLogin=true&username=patient@demo.example&password=demo-clinic#reservations");
+  await page.locator("input[type=password]").waitFor();
+  expect(
+    await page
+      .getByRole("main")
+      .getByLabel(/^Email or mobile/)
+      .inputValue(),
+  ).toBe("patient@demo.example");
+  expect(run.platform.log().filter(({ call }) => call.includes("fn=login"))).toEqual([]);
+  await run.signIn(page);
+  await page.waitForURL(/#reservations/);
+});
+
+test("a session from elsewhere signs in, and still owes the clinic's code", async () => {
+  const page = await run.open("#login");
+  await run.signIn(page);
+  const sessionid = /sessionid=(\w+)/.exec(await page.evaluate(() => document.cookie))?.[1];
+  run.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const other = await run.open(`?oauthSession=${sessionid}`, phone);
+  await other.waitForURL(/#login\/otp/);
+  await other.getByRole("main").getByRole("heading").first().waitFor();
+});
+
+test("what was to be said before a reload is said after it", async () => {
+  const page = await run.open("#login");
+  await page.locator("input[type=password]").waitFor();
+  await page.evaluate(() => {
+    const key = Object.keys(sessionStorage).find((name) => name.startsWith("KIV.demo.")) ?? "";
+    const alert = { type: "warning", msg: "Your language has changed" };
+    sessionStorage.setItem(key, JSON.stringify({ ...JSON.parse(sessionStorage.getItem(key) ?? "{}"), alert }));
+  });
+  await page.goto(`${run.platform.url}/kiv/index.php`);
+  const message = page.getByText("Your language has changed");
+  await message.waitFor();
+  await page.reload();
+  await page.getByRole("main").getByRole("heading").first().waitFor();
+  expect(await message.count()).toBe(0);
+});
+
+test("a phone that starts offline tries again once it is asked to", async () => {
+  const page = await run.open("#login", phone);
+  await page.addInitScript(() => {
+    Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
+  });
+  await page.goto(`${run.platform.url}/kiv/index.php?forceMobileApp=1#login`);
+  const retry = page.getByRole("alertdialog").getByRole("button", { name: "Try again" });
+  await retry.click();
+  await retry.waitFor();
+  await page.evaluate(() => Object.assign(window, { isBack: true }));
+  await retry.click();
+  await page.locator("input[type=password]").waitFor();
+});

@@ -30,8 +30,14 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     log: () => {},
     retryLoad: (load: () => Promise<unknown>) => load(),
     addBeforeLeavingHandler: vi.fn(),
+    sendMessageToParentFrame: vi.fn(),
     mainRegion: { reset: vi.fn() },
-    config: { get: (name: string) => settings[name], getInstanceConfig: () => undefined, isMobile: () => false },
+    config: {
+      get: (name: string) => settings[name],
+      getInstanceConfig: () => undefined,
+      isMobile: () => false,
+      isNewLauncher: () => true,
+    },
     TM: { init: vi.fn(), unblockLoading: vi.fn() },
     MAM: { init: vi.fn() },
     localStorage: new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" }),
@@ -92,6 +98,7 @@ test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
   await boot(KIV, {});
   expect([alert.mock.lastCall?.[0].showReloadPage, vi.mocked(KIV.start).mock.calls.length]).toEqual([true, 0]);
   expect(KIV.mainRegion.reset).toHaveBeenCalled();
+  expect(KIV.sendMessageToParentFrame).toHaveBeenCalledWith({ fn: "kivLauncher-hideLoader" });
 });
 
 describe("in the phone app", () => {
@@ -135,6 +142,15 @@ describe("in the phone app", () => {
     await enter(KIV);
     expect([run, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, starts]);
   });
+});
+
+test("a password in the address is dropped before anything can store it", async () => {
+  history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
+  const { KIV } = app();
+  await enter(KIV);
+  expect(vi.mocked(KIV.init).mock.lastCall?.[0].querystring).toEqual({ a: "100%", b: "à b" });
+  expect(window.location.href).not.toContain("secret");
+  expect(window.location.hash).toBe("#login");
 });
 
 test("a link that opens the app is logged without what it carries", () => {

@@ -33,7 +33,7 @@ export async function enter(KIV: Kiv): Promise<void> {
   watchKeyboard(KIV);
 
   const globals = pageGlobals();
-  const query = parseQueryString(window.location.search.slice(1)) as Query;
+  const query = withoutPassword(parseQueryString(window.location.search.slice(1)));
   if (!empty(query.forceMobileApp)) {
     globals.fromMobileApp = true;
     globals.isFakeMobileApp = true;
@@ -53,6 +53,15 @@ export async function enter(KIV: Kiv): Promise<void> {
     return;
   }
   return start();
+}
+
+/** Older links carry one. It is not used, and must not go on into stored addresses and the browser's history. */
+function withoutPassword({ password, ...query }: Query): Query {
+  if (password === undefined) return query;
+  const address = new URL(window.location.href);
+  address.searchParams.delete("password");
+  window.history.replaceState(null, "", address);
+  return query;
 }
 
 /** Runs once a page load, and again for each "Retry" of a phone that was started offline. */

@@ -6,4 +6,6 @@ export function showFailedStart(KIV: Kiv, msg = t("Something Went Wrong"), showR
   KIV.mainRegion.reset();
   KIV.TM.unblockLoading();
   KIV.execute("KIV:alert:danger", { msg, ...(showReloadPage && { showReloadPage }) });
+  // The launcher would go on covering the message with its own spinner.
+  if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });
 }
