@@ -1,5 +1,6 @@
 import { assembleKiv } from "./core/assemble.ts";
 import { enter } from "./core/boot.ts";
+import { Translator } from "./core/translator.ts";
 import { registerRecords } from "./records/index.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { commonViews } from "./shell/common-views.ts";
@@ -16,4 +17,5 @@ const KIV = assembleKiv({
   },
 });
 
+window.QVPolyglot = Translator;
 enter(KIV);

@@ -56,3 +56,10 @@ export async function loadPhrases(request: PhraseRequest): Promise<Phrases> {
 
 export const Translator = { t, extendPhrases, loadPhrases };
 export type Translator = typeof Translator;
+
+declare global {
+  interface Window {
+    /** For the scripts that clinics and phone shells add to the page. */
+    QVPolyglot?: Translator;
+  }
+}

@@ -1,4 +1,5 @@
 import { t } from "../../core/translator.ts";
+import { MONTHS } from "../../utilities/date-names.ts";
 import calendar from "./calendar.hbs";
 import { dayKey, dayOfKey, daysOfMonth, monthStart, needsSixWeeks, weekDayName } from "./month-days.ts";
 import "./datepicker.css";
@@ -45,20 +46,7 @@ const ACTIVE_DAY = `${DAY}--active`;
 const nothing = () => {};
 const defaults: DatepickerOptions = {
   selector: "[data-qv-calendar]",
-  months: [
-    "January",
-    "February",
-    "March",
-    "April",
-    "May",
-    "June",
-    "July",
-    "August",
-    "September",
-    "October",
-    "November",
-    "December",
-  ],
+  months: MONTHS,
   weekDays: ["Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"],
   onDaySelect: nothing,
   onOpen: nothing,
