@@ -61,6 +61,15 @@ describe("what is asked for", () => {
   });
 });
 
+it("asks for the doctors chosen for single services of a booking, and for none of an older one", () => {
+  const { KIV } = slotKiv();
+  KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "12" }, { activityid: "7" }]);
+  const activities = (all_activityids: string[]) =>
+    buildMultipleAvailabilitiesRequest(KIV, { all_activityids, all_typologyids: ["1", "1"] }, false).post.activities;
+  expect(activities(["5", "7"])).toEqual([{ activityid: "5", resourceids: ["12"] }, { activityid: "7" }]);
+  expect(activities(["5", "8"])).toEqual([{ activityid: "5" }, { activityid: "8" }]);
+});
+
 describe("what an answer means", () => {
   const busy: SlotAnswer = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" };
   const failed: SlotAnswer = { result: "ERROR" };

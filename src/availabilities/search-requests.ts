@@ -2,6 +2,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/request-types.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
+import { SearchObjectList } from "../records/search-object-list.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import "./search-settings.ts";
 import {
@@ -69,6 +70,15 @@ const oneByOne = [
 const without = (record: SearchCriteria, names: readonly string[]): SearchCriteria =>
   Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
 
+/** Doctors whom the patient chose for single services of the booking that these services make up. */
+function chosenDoctors(KIV: Kiv, activityids: Id[]): Map<string, Id[]> {
+  const booking = new SearchObjectList();
+  booking.load(KIV.localStorage.get<object[]>("searchObjects") ?? []);
+  if (booking.pluck("activityid").join() !== activityids.join()) return new Map();
+  const { activities } = booking.getPostParams();
+  return new Map(activities.map(({ activityid, resourceids }) => [String(activityid), resourceids]));
+}
+
 export function buildMultipleAvailabilitiesRequest(
   KIV: Kiv,
   criteria: SearchCriteria,
@@ -80,6 +90,7 @@ export function buildMultipleAvailabilitiesRequest(
     : { resourceids: [resourceid as Id] };
   const isNominal = !empty(nominal) && !(empty(resourceid) && empty(resource_consumerid));
   const activityids = Array.isArray(criteria.all_activityids) ? (criteria.all_activityids as Id[]) : [];
+  const doctors = chosenDoctors(KIV, activityids);
   const isWizardSearch = KIV.AvailabilitiesApp.isNewMultipleSearch(criteria);
   return {
     querystring: {
@@ -92,6 +103,7 @@ export function buildMultipleAvailabilitiesRequest(
     post: {
       activities: activityids.map((activityid) => ({
         activityid,
+        ...(!empty(doctors.get(String(activityid))) && { resourceids: doctors.get(String(activityid)) }),
         ...(isNominal && String(activityid) === String(nominal) && doctor),
       })),
     },

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { SearchObject } from "../records/search-object.ts";
 import { SearchObjectList } from "../records/search-object-list.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 
 declare module "../core/kiv.ts" {
   interface AppEvents {
@@ -47,14 +47,24 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     restart(commonQuery() ?? query);
   });
 
+  /** The slot page takes the services of the whole booking from its route, so that a reload and a link keep them. */
+  const wholeBooking = (list: SearchObjectList) =>
+    encodeFormData({
+      ...list.getQuerystringParams(),
+      all_activityids: list.pluck("activityid"),
+      all_typologyids: list.pluck("typologyid"),
+    });
+
   KIV.on("search:goToAvailabilities", (search) => {
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
-    if (isMultiple) {
-      if (search && !realEmpty(search.get("activityid"))) add(search, true);
-      KIV.localStorage.set("searchObjects", KIV.searchObjects?.toJSON());
-    } else if (KIV.localStorage.has("searchObjects")) {
-      dropSearchList(KIV);
+    if (isMultiple && search && !realEmpty(search.get("activityid"))) add(search, true);
+    const { searchObjects } = KIV;
+    if (isMultiple && searchObjects) {
+      KIV.localStorage.set("searchObjects", searchObjects.toJSON());
+      KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
+      return;
     }
+    if (KIV.localStorage.has("searchObjects")) dropSearchList(KIV);
     const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
     KIV.changePage("availabilities", query);
   });

@@ -4,6 +4,7 @@ import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/request-types.ts";
 import { StorageModel } from "../core/storage.ts";
+import { registerCatalogueRecords } from "../records/catalogue-requests.ts";
 import { SearchObject } from "../records/search-object.ts";
 import { Region } from "../screen/index.ts";
 import { shellKiv } from "../shell/testing.ts";
@@ -143,6 +144,7 @@ export function searchKiv(settings: Record<string, unknown> = {}, members: { [Na
       loadingRegion: new Region("#loading-region"),
       querystring: {},
       log: () => {},
+      pageLoader: () => undefined,
       navigate: (route: string) => routes.push(route),
       getCurrentRoute: () => routes.at(-1),
       getLoggedUser: () => new SearchObject(),
@@ -159,6 +161,7 @@ export function searchKiv(settings: Record<string, unknown> = {}, members: { [Na
     },
   });
   KIV.TM.scrollToElement = () => {};
+  registerCatalogueRecords(KIV);
   register(KIV);
   return { KIV, routes, store, route: () => decodeQuery(routes.at(-1) ?? "") };
 }
