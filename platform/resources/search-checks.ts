@@ -1,7 +1,5 @@
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Call, type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
-import { DAY } from "../kernel/time.ts";
 import { criteriaFields, fittingOffers } from "./criteria.ts";
 import { type FoundSlot, firstDayWanted, slotFinder } from "./slot-search.ts";
 
@@ -21,13 +19,9 @@ export const searchChecks: Endpoint[] = [
   }),
 
   rest("GET", "resources/_workingtime", "anyone", { accepts: criteriaFields }, ({ clinic, data }) => {
-    const day = clinic.parseDate(text(data.start_date));
-    const weekdays = day === undefined ? [0, 1, 2, 3, 4, 5, 6] : [Math.floor(day / DAY + 4) % 7];
+    // The search begins with `start_date` and goes on from there: the hours of every weekday count.
     const hours = fittingOffers(clinic, data, false).flatMap(({ doctor, area }) =>
-      weekdays.flatMap((weekday) => {
-        const own = doctor.week[weekday];
-        return own?.[0] === area.areaid ? [own] : [];
-      }),
+      Object.values(doctor.week).flatMap((own) => (own?.[0] === area.areaid ? [own] : [])),
     );
     return ok(
       hours.length

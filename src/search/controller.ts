@@ -46,4 +46,11 @@ export function search(KIV: Kiv, query: string): void {
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
   KIV.firstWidget?.run();
+  prepareResults(KIV);
+}
+
+/** The code of the free times is there before the patient has answered the questions. */
+function prepareResults(KIV: Kiv): void {
+  const load = () => KIV.pageLoader(KIV, "availabilities")?.catch((failure) => KIV.log(failure));
+  setTimeout(load, 500);
 }

@@ -78,7 +78,8 @@ export class ActivityView extends ViewBase<Activities> {
   private showCaption(): void {
     const { collection, typologies } = this.options;
     const group = typologies.selected;
-    if (collection.selected) this.dropdown?.setCaption(this.textOf(collection.selected));
+    if (this.typed) this.dropdown?.setCaption(this.typed);
+    else if (collection.selected) this.dropdown?.setCaption(this.textOf(collection.selected));
     else if (group) this.dropdown?.setCaption(`${t("KIV Select Group")}: ${group.get("typologyTitle")}`);
   }
 
@@ -107,7 +108,9 @@ export class ActivityView extends ViewBase<Activities> {
     const isListed = (activity: Activity) =>
       String(activity.get("typologyid")) === String(typology.id) && (activity.selected || !isOtherName(activity));
     return [
-      this.placeholder(typologies.length > 1 ? t("Search Other Groups") : t("Select")),
+      typologies.length > 1
+        ? { ...this.placeholder(t("Search Other Groups")), isWayBack: true }
+        : this.placeholder(t("Select")),
       ...collection.filter(isListed).map((activity) => this.entryOf(activity)),
     ];
   }

@@ -7,6 +7,8 @@ export interface Entry {
   isChosen?: boolean;
   /** Stands for no choice, and stays out of the search. */
   isPlaceholder?: boolean;
+  /** Leads out of the list, so that Enter on a fresh list does not choose it. */
+  isWayBack?: boolean;
   /** Name of a registered icon. */
   icon?: string;
   choose?: () => void;
@@ -57,6 +59,7 @@ export function entryList(id: string, first: Entry[]) {
   let texts: string[] = [];
   let options: (HTMLElement | undefined)[] = [];
   let groups: HTMLElement[] = [];
+  let isDrawn = false;
   let shown: number[] = [];
   let active = -1;
 
@@ -84,6 +87,7 @@ export function entryList(id: string, first: Entry[]) {
       return option;
     });
     el.replaceChildren(top);
+    isDrawn = true;
   };
 
   const activate = (position: number) => {
@@ -108,10 +112,11 @@ export function entryList(id: string, first: Entry[]) {
     setEntries(next: Entry[]) {
       entries = next;
       options = [];
+      isDrawn = false;
     },
     /** Shows the entries that hold every typed word; answers whether there are any. */
     filter(typed: string): boolean {
-      if (options.length !== entries.length) draw();
+      if (!isDrawn) draw();
       const words = plain(typed).split(/\s+/).filter(Boolean);
       shown = [];
       options.forEach((option, position) => {
@@ -122,7 +127,10 @@ export function entryList(id: string, first: Entry[]) {
         if (fits) shown.push(position);
       });
       for (const group of groups) group.hidden = !group.querySelector("[role=option]:not([hidden])");
-      const start = words.length === 0 && shown.includes(chosenPosition()) ? chosenPosition() : shown[0];
+      const start =
+        words.length === 0 && shown.includes(chosenPosition())
+          ? chosenPosition()
+          : (shown.find((position) => !entries[position]?.isWayBack) ?? shown[0]);
       activate(start ?? -1);
       return shown.length > 0;
     },

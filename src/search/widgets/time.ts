@@ -14,8 +14,8 @@ class TimeView extends ViewBase<Workingtimes> {
     no_model_found: "Search No Results",
   });
 
-  /** The entry without hours stands for a day on which nobody works. */
-  protected textOf = (time: Item) => (time.id ? String(time.get("title")) : t("Time Closed"));
+  /** On a day without hours there is nothing to choose, and the search goes on to the days after it. */
+  protected textOf = (time: Item) => (time.id ? String(time.get("title")) : t("As soon as possible"));
 }
 
 export class Time extends EntityBase<Workingtimes> {

@@ -1,0 +1,201 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const run = journeys();
+
+const list = (page: Page, question: RegExp) => page.getByRole("main").getByRole("button", { name: question });
+const questions = {
+  pays: /^How will you pay/,
+  service: /^Which service/,
+  place: /^Which place/,
+  doctor: /^Which doctor/,
+};
+
+async function choose(page: Page, question: RegExp, ...entries: string[]): Promise<void> {
+  await list(page, question).click();
+  for (const name of entries) await page.getByRole("option", { name, exact: true }).click();
+}
+
+/** The criteria that the address carries. */
+function criteria(page: Page): Record<string, string> {
+  const query = decodeURIComponent(page.url().split("/query/")[1] ?? "").replaceAll("{PERCENT}", "%");
+  return Object.fromEntries(new URLSearchParams(query));
+}
+
+const search = (page: Page) => page.getByRole("button", { name: "Search", exact: true });
+const fitsScreen = (page: Page) => page.evaluate(() => document.documentElement.scrollWidth <= window.innerWidth);
+
+test.each([
+  ["phone", phone],
+  ["desktop", desktop],
+])("a patient on a %s says what, where, with whom and from when, and reload and back keep it", async (_, viewport) => {
+  const page = await run.open("#search", viewport);
+  await list(page, questions.service).waitFor();
+  expect(await search(page).isVisible()).toBe(false);
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await list(page, questions.service).click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole("option", { name: "Cardiology" }).click();
+  await page.getByRole("option", { name: /Cardiology visit$/ }).click();
+  await choose(page, questions.place, "Tre Tigli Centro - Verona");
+  await choose(page, questions.doctor, "Dr. Paolo Ferrante");
+  await page.getByRole("button", { name: /^From which day/ }).click();
+  await page.getByRole("button", { name: "Next month" }).click();
+  await page.getByRole("button", { name: /^15 / }).click();
+  await list(page, /^What time of day/).click();
+  await page.getByRole("option", { name: "Morning" }).click();
+  await expect.poll(() => criteria(page).maxTime).toBe("780");
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await fitsScreen(page)).toBe(true);
+
+  const chosen = { activityid: "201", areaid: "1", resourceid: "302", typologyTitle: "Cardiology", minTime: "540" };
+  expect(criteria(page)).toMatchObject(chosen);
+  expect(criteria(page).start_date).toMatch(/^15\//);
+
+  const isShown = async () => {
+    await list(page, /Dr\. Paolo Ferrante$/).waitFor();
+    await list(page, /Cardiology: Cardiology visit$/).waitFor();
+    await list(page, /15\/\d\d\/\d{4}$/).waitFor();
+    await list(page, /Morning$|09:00 - 10:00$/).waitFor();
+    expect(criteria(page)).toMatchObject(chosen);
+  };
+  await page.reload();
+  await isShown();
+  await search(page).click();
+  await page.waitForURL(/#availabilities\/query\//);
+  expect(criteria(page)).toMatchObject(chosen);
+  await page.goBack();
+  await isShown();
+});
+
+test("what leaves no choice is chosen, and the doctor's remark is there to read", async () => {
+  const page = await run.open("#search");
+  await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
+  await page.getByText("Dr. Tomás Herrera").waitFor();
+  await expect.poll(() => criteria(page).resourceid).toBe("307");
+  expect(await list(page, questions.doctor).count()).toBe(0);
+
+  await list(page, questions.service).click();
+  await page.getByRole("option", { name: "Back to all kinds of service" }).click();
+  await page.getByRole("option", { name: "Dermatology" }).click();
+  await page.getByRole("option", { name: /Mole check$/ }).click();
+  await choose(page, questions.doctor, "Dr. Sofia Lindqvist");
+  await page.getByText("Please remove make-up").waitFor();
+});
+
+test("services are found by their other names, and a notice says how to prepare", async () => {
+  const page = await run.open("#search");
+  await list(page, questions.service).click();
+  const box = page.getByRole("combobox", { name: "Which service?" });
+  await box.pressSequentially("nothing of this kind");
+  await page.getByText("Nothing found. Try another word.").waitFor();
+  await box.fill("blood sam");
+  await expect.poll(() => page.getByRole("option").allInnerTexts()).toEqual(["Blood test\nBlood sample"]);
+  await page.keyboard.press("Enter");
+  const dialog = page.getByRole("dialog").filter({ hasText: "Come fasting" });
+  await dialog.getByRole("button", { name: "Close" }).click();
+  await search(page).waitFor();
+  expect(criteria(page).activityid).toBe("801");
+});
+
+test("a service that can only be requested offers that, also after signing in", async () => {
+  const page = await run.open("#search");
+  await choose(page, questions.service, "Dermatology", "Dermatology: Removal of a skin lesion");
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
+  expect(await search(page).isVisible()).toBe(false);
+  expect(await list(page, questions.place).count()).toBe(0);
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  await page.waitForURL(/#search\/activity\/thanks$/);
+});
+
+test("an insurance that takes requests only sends one, once the patient has signed in", async () => {
+  const page = await run.open("#search");
+  await choose(page, questions.pays, "Previdenza Nord");
+  await choose(page, questions.service, "General medicine", "General medicine: Follow-up visit");
+  await page.getByText("Previdenza Nord confirms each visit first").waitFor();
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  await page.getByText("Your request has been sent").waitFor();
+  const requests = run.platform.log().filter(({ call }) => call.includes("_apprequest"));
+  expect(requests).toMatchObject([{ call: "POST activities/102/_apprequest", result: "OK" }]);
+});
+
+test("a slow list shows that something is happening, and one that fails leaves a way on", async () => {
+  const page = await run.open("#search");
+  await list(page, questions.service).waitFor();
+  run.platform.control({ delay: 1500 });
+  await choose(page, questions.service, "Cardiology", "Cardiology: Electrocardiogram");
+  await page.locator(".qv-spinner, .qv-loader, [role=progressbar]").first().waitFor();
+  await list(page, questions.place).waitFor();
+
+  run.platform.control({ delay: 0, fail: [{ match: "GET areas" }] });
+  await choose(page, questions.service, "Cardiology: Cardiology visit");
+  await page.getByText("Your choices are kept").waitFor();
+  await page.getByRole("button", { name: "Try again" }).click();
+  await list(page, /Cardiology: Cardiology visit$/).waitFor();
+  await list(page, questions.place).waitFor();
+  await search(page).waitFor();
+});
+
+test("clinics whose search begins with the service, the place or the doctor", async () => {
+  const service = ["Cardiology", "Cardiology: Electrocardiogram"];
+  // The doctor below has one kind of service only, so that its services are listed at once.
+  const ways = {
+    activity: [[questions.service, ...service]],
+    area: [
+      [questions.pays, "I pay myself"],
+      [questions.place, "Tre Tigli Borgo - Verona"],
+      [questions.service, ...service],
+    ],
+    resource: [
+      [questions.doctor, "Dr. Paolo Ferrante"],
+      [questions.service, "Cardiology: Electrocardiogram"],
+      [questions.place, "Tre Tigli Borgo - Verona"],
+    ],
+  } as const;
+  for (const entry of ["activity", "area", "resource"] as const) {
+    run.platform.control({ searchBy: entry });
+    const page = await run.open("#search");
+    for (const [question, ...entries] of ways[entry]) {
+      await list(page, question).waitFor();
+      expect(await search(page).isVisible()).toBe(false);
+      await choose(page, question, ...entries);
+    }
+    await search(page).waitFor();
+    expect(page.url()).toContain(`#search/${entry}/query/`);
+    await search(page).click();
+    await page.waitForURL(/#availabilities\/query\//);
+  }
+});
+
+test("two thousand services follow the typing without a pause", async () => {
+  run.platform.control({ services: 2000 });
+  const page = await run.open("#search");
+  await list(page, questions.service).click();
+  const longest = await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box) => {
+    const times: number[] = [];
+    for (const text of ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"]) {
+      const start = performance.now();
+      (box as HTMLInputElement).value = text;
+      box.dispatchEvent(new Event("input", { bubbles: true }));
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      times.push(performance.now() - start);
+    }
+    return Math.max(...times);
+  });
+  // What people feel as immediate is 100 ms; the machine of a test run may be busy.
+  expect(longest).toBeLessThan(250);
+});
+
+test("titles in a shared link are text", async () => {
+  const markup = encodeURIComponent("<img src=x onerror=\"document.title='broken into'\">");
+  const query = `activityid=201&activityTitle=${markup}&areaid=1&areaTitle=${markup}&typologyTitle=${markup}`;
+  const page = await run.open(`#search/activity/query/${encodeURIComponent(query.replaceAll("%", "{PERCENT}"))}`);
+  await list(page, /Cardiology: Cardiology visit$/).waitFor();
+  expect(await page.title()).not.toBe("broken into");
+  expect(await page.locator("img[src=x]").count()).toBe(0);
+});

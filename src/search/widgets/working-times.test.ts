@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { workingTimes } from "./working-times.ts";
+
+const division = {
+  morning: { start: 420, end: 780 },
+  afternoon: { start: 780, end: 1080 },
+  evening: { start: 1080, end: 1380 },
+};
+const titles = (start: number, end: number, parts = division) =>
+  workingTimes(start, end, parts).map((one) => one.title);
+
+test.each([
+  [
+    480,
+    1200,
+    [
+      "Morning",
+      "Afternoon",
+      "08:00 - 10:00",
+      "10:00 - 12:00",
+      "12:00 - 14:00",
+      "14:00 - 16:00",
+      "16:00 - 18:00",
+      "18:00 - 20:00",
+    ],
+  ],
+  [1080, 1230, ["Evening", "18:00 - 20:00", "20:00 - 20:30"]],
+  [450, 600, ["Morning", "07:30 - 08:00", "08:00 - 10:00"]],
+  [1440, 0, ["No"]],
+])("a day from minute %d to %d", (start, end, expected) => {
+  expect(titles(start, end)).toEqual(expected);
+});
+
+test("the hours of a part of the day end with it, or with the day", () => {
+  const parts = workingTimes(450, 1000, division).slice(0, 2);
+  expect(parts).toMatchObject([
+    { id: "450-780", minTime: 450, maxTime: 780 },
+    { id: "780-1000", minTime: 780, maxTime: 1000 },
+  ]);
+  expect(titles(600, 900, { ...division, morning: { start: 420, end: 720 } })).toEqual([
+    "Afternoon",
+    "10:00 - 12:00",
+    "12:00 - 14:00",
+    "14:00 - 15:00",
+  ]);
+});
