@@ -7,6 +7,7 @@ import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "..
 import { empty } from "../../utilities/emptiness.ts";
 import { handleFormRedirection } from "../../utilities/form-posting.ts";
 import type { SlotAnswer } from "../slot.ts";
+import { setDeferredBanner } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { currentSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
@@ -53,7 +54,7 @@ export function buildFallbackDeferredObject({
 /** Asks the clinic to contact the patient, who signs in first. */
 export const sendDeferredRequest =
   (KIV: Kiv): StoreAction =>
-  (_, getState) => {
+  (dispatch, getState) => {
     const state = getState();
     const { kivBookability, kivBookabilityOptions, from_fallback } = requestWay(currentSearch(state).rawResponse);
     const way = { kivBookability, kivBookabilityOptions, from_fallback };
@@ -70,13 +71,15 @@ export const sendDeferredRequest =
       makeDeferredRequest(KIV, null, false, null, null, request);
       handleFormRedirection(KIV, createDeferredForm(KIV, request));
     } else {
-      const report = (answer?: ResponseEnvelope) =>
+      const report = (answer?: ResponseEnvelope) => {
+        const isSent = !answer || answer.result === "OK";
+        // Once is enough: the clinic would call for each request.
+        if (isSent) dispatch(setDeferredBanner(false));
         KIV.execute(
           "KIV:alert",
-          !answer || answer.result === "OK"
-            ? { type: "success", msg: t("Deferred Email Success") }
-            : { type: "danger", msg: answer.msg },
+          isSent ? { type: "success", msg: t("Deferred Email Success") } : { type: "danger", msg: answer.msg },
         );
+      };
       makeDeferredRequest(KIV, null, true, report, null, request);
     }
   };
