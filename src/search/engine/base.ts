@@ -1,45 +1,12 @@
 import Backbone from "backbone";
-import type { BaseModel } from "../../core/base-records.ts";
 import { constants } from "../../core/constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { SearchFields } from "../../records/search-object.ts";
 import type { Region } from "../../screen/index.ts";
-import { realEmpty } from "../../utilities/emptiness.ts";
-import { encodeQuery } from "../../utilities/query.ts";
 import { offerToGoOn } from "../layout/interrupted.ts";
-import type {} from "../page-state.ts";
+import { SearchAccess } from "./search-access.ts";
+import type { FillResult, Item, SearchField, Status, StepOptions, WidgetOptions } from "./types.ts";
 
-export type SearchField = keyof SearchFields;
-export type Status = "INIT" | "FILL" | "EMPTY";
-
-export interface StepOptions {
-  /** The widget starts afresh: what was chosen in it is not chosen again. */
-  emptyBeforeFill?: true;
-  /** A refill also applies while the widget is empty. */
-  fillIsEmpty?: true;
-  switchOff?: true;
-}
-
-export interface FillResult {
-  /** The widgets that depend on this one do not fill. */
-  stop: boolean;
-  /** The fill has changed the search, so that the widgets start over. */
-  search_again: boolean;
-}
-
-export interface WidgetOptions {
-  name: string;
-  type: string;
-  region: Region;
-  is_compulsory?: boolean;
-  is_off?: boolean;
-  /** The patient may go over to the widget that shares the region. */
-  switch_enabled?: boolean;
-}
-
-/** Any entry of a catalogue list. */
-// biome-ignore lint/suspicious/noExplicitAny: each list has records of its own fields
-export type Item = BaseModel<any>;
+export type { FillResult, Item, SearchField, Status, StepOptions, WidgetOptions } from "./types.ts";
 
 interface Step {
   run: boolean;
@@ -56,7 +23,7 @@ const isEmptyValue = (value: unknown) => value === "" || value === undefined || 
  * Until its list is there, a fill counts as still to be done. Whatever outdates it aborts its signal, so that a late
  * answer finds nothing to change, and the next run fills again.
  */
-export abstract class Base {
+export abstract class Base extends SearchAccess {
   /** The fields of the search that the widget writes. */
   abstract readonly targetFilters: readonly SearchField[];
 
@@ -74,9 +41,10 @@ export abstract class Base {
   private choice: AbortController | undefined;
 
   constructor(
-    protected readonly KIV: Kiv,
+    KIV: Kiv,
     readonly options: WidgetOptions,
   ) {
+    super(KIV);
     this.name = options.name;
     this.entitiesType = options.type;
     this.region = options.region;
@@ -316,7 +284,7 @@ export abstract class Base {
 
   private isVisible = (): boolean => this.KIV.isSearchEntitiesVisible(this.entitiesType);
 
-  /* Search button, switch and route */
+  /* Search button and switch */
 
   initSearchButtonVisibility(): void {
     this.blockSearchButton(this.is_compulsory);
@@ -353,49 +321,6 @@ export abstract class Base {
     if (KIV.firstWidget === this) KIV.firstWidget = target;
     this.mark("empty", { switchOff: true });
     this.updateQuerystringRouteAndSearchAgain();
-  }
-
-  /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
-  updateQuerystringRoute(): void {
-    const { KIV, search } = this;
-    const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(search.toQuerystring())}`;
-    KIV.navigate(route, { replace: true, trigger: false }, true);
-  }
-
-  updateQuerystringRouteAndSearchAgain(): void {
-    this.updateQuerystringRoute();
-    this.KIV.firstWidget?.run();
-  }
-
-  /* The search */
-
-  protected get search() {
-    const { searchObject } = this.KIV;
-    if (!searchObject) throw new Error("No search is open");
-    return searchObject;
-  }
-
-  /** Ids arrive as numbers or texts; the same id in another form is no change, and must not start the widgets over. */
-  protected writeFields(fields: Partial<Record<SearchField, unknown>>): void {
-    const changed = Object.entries(fields).filter(
-      ([field, value]) => String(this.search.get(field) ?? "") !== String(value ?? ""),
-    );
-    this.search.set(Object.fromEntries(changed.map(([field, value]) => [field, value ?? ""])));
-  }
-
-  protected clearFields(fields: readonly SearchField[]): void {
-    this.writeFields(Object.fromEntries(fields.map((field) => [field, ""])));
-  }
-
-  /** What should be chosen, from the preselection, which gives it only once, or else from the search. */
-  protected retrieveFiltersSelected(fields: readonly SearchField[]): Partial<Record<SearchField, unknown>> {
-    const { preselectionObject } = this.KIV;
-    const wanted = fields.map((field) => {
-      const preselected = preselectionObject?.get(field);
-      preselectionObject?.unset(field);
-      return [field, realEmpty(preselected) ? this.search.get(field) : preselected];
-    });
-    return Object.fromEntries(wanted.filter(([, value]) => !realEmpty(value)));
   }
 
   private log(message: string): void {
