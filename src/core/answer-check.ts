@@ -72,17 +72,23 @@ function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {
   if (dialog) KIV.execute("KIV:dialog:show", dialog);
 }
 
-function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
+/** What the person is told of an exception; a developer is told its code too. */
+export function explainException(KIV: Kiv, answer: ResponseEnvelope): string | undefined {
   const { exception = "", msg } = answer;
-  const alert = (text: string | undefined, showChangeSearch?: boolean) =>
-    KIV.execute("KIV:alert", { type: "danger", msg: text, ...(showChangeSearch && { showChangeSearch }) });
+  const isPlain = exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE";
+  if (!isPlain && weAreOnDevelopment(KIV)) return describe(answer);
+  return CLINIC_SYSTEM_FAILURES.has(exception) ? t("Kiv not allowed") : msg;
+}
 
-  if (exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE") alert(msg);
-  else if (exception === "VELQUIN_LOGIN_FIRST" || LOST_SESSION.includes(exception)) askToSignIn(KIV);
+function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
+  const { exception = "" } = answer;
+  if (exception === "VELQUIN_LOGIN_FIRST" || LOST_SESSION.includes(exception)) askToSignIn(KIV);
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
-  else if (CLINIC_SYSTEM_FAILURES.has(exception)) {
-    alert(weAreOnDevelopment(KIV) ? describe(answer) : t("Kiv not allowed"), true);
-  } else alert(weAreOnDevelopment(KIV) ? describe(answer) : msg);
+  else {
+    const msg = explainException(KIV, answer);
+    const showChangeSearch = CLINIC_SYSTEM_FAILURES.has(exception);
+    KIV.execute("KIV:alert", { type: "danger", msg, ...(showChangeSearch && { showChangeSearch }) });
+  }
 }
 
 function clearLoadingMasks(KIV: Kiv): void {

@@ -6,6 +6,7 @@ export const startPhrases: Record<string, string> = {
     "The app needs an internet connection to start. Please connect and try again.",
   "KIV App Device Offline On Start Title": "You are offline",
   "Kiv not allowed": "This is not possible right now. Please try again, or contact the clinic.",
+  "Mobile App Do Upgrade": "Update the app",
   "Network Down": "You are offline. Check your connection and try again.",
   "Service Not Reachable":
     "The clinic's service cannot be reached right now. Check your connection and try again in a moment.",

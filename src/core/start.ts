@@ -3,7 +3,7 @@ import { injectHtml } from "../screen/inject-html.ts";
 import { empty, getDeviceLanguage, makeRandomID, sentrySetUser } from "../utilities/index.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
-import { HandledException } from "./answer-check.ts";
+import { explainException, HandledException } from "./answer-check.ts";
 import { ConfigModel } from "./config.ts";
 import { constants } from "./constants.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
@@ -188,7 +188,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     }
     // Without the clinic's settings nothing can be shown. The dialog of an outdated app says what to do by itself.
     if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") KIV.mainRegion.reset();
-    else showFailedStart(KIV, navigator.onLine ? answer.msg || undefined : t("Network Down"));
+    else showFailedStart(KIV, navigator.onLine ? explainException(KIV, answer) || undefined : t("Network Down"));
     return neverSettles();
   }
 
