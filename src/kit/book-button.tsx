@@ -96,6 +96,12 @@ function Sheet({ data, disabled, confirming, next, back }: LayoutProps) {
             <UiText size="medium">{data.description}</UiText>
           </div>
         </div>
+        {/* Above the button, where no second tap of a double tap falls. */}
+        {confirming && (
+          <UiButton type="text" onClick={back} e2eid="summary-book-dialog-cancel">
+            {t("Cancel")}
+          </UiButton>
+        )}
         <UiBarButton
           disabled={disabled}
           onClick={next}

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { type AvailabilitiesState, useAvailabilities } from "../../availabilities/index.ts";
+import { type Availability, useAvailabilities } from "../../availabilities/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { UiText, useKiv } from "../../kit/index.ts";
@@ -22,12 +22,12 @@ interface Banner {
   isWarning: boolean;
 }
 
-export function bannersOf(KIV: Kiv, { isMultiple, selectedAvailabilities: [slot] }: AvailabilitiesState): Banner[] {
+/** `slot` only of a booking of a single appointment. */
+function bannersOf(KIV: Kiv, slot: Availability | undefined): Banner[] {
   const information = KIV.config.getInstanceConfig("summaryAvailabilityAdditionalInfo");
   const markup = information?.[String(KIV.config.get("lang"))] ?? "";
   const minutes = KIV.config.getInstanceConfig("kivShowBannerIfAvailabilityTooClose");
   const isTooClose =
-    !isMultiple &&
     slot !== undefined &&
     !empty(minutes) &&
     KIV.isAdminLoggedIn() &&
@@ -40,8 +40,8 @@ export function bannersOf(KIV: Kiv, { isMultiple, selectedAvailabilities: [slot]
 
 export function SummaryBanners() {
   const KIV = useKiv();
-  const state = useAvailabilities((all) => all);
-  return bannersOf(KIV, state).map(({ markup, isWarning }) => (
+  const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
+  return bannersOf(KIV, slot).map(({ markup, isWarning }) => (
     <div key={markup} className={`qv-alert qv-summary__banner${isWarning ? " qv-alert--warning" : ""}`}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       <UiText size="medium" dangerouslySetInnerHTML={markup} />

@@ -52,7 +52,7 @@ export function SummaryInfo() {
   const [slot] = slots;
   if (!slot) return null;
   const insuranceid = KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid;
-  const day = `${slot.start_date_day_week}, ${formatDayMonthYear(KIV, slot.start_date)}`;
+  const day = [slot.start_date_day_week, formatDayMonthYear(KIV, slot.start_date)].filter(Boolean).join(", ");
   return (
     <div className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
@@ -71,7 +71,11 @@ export function SummaryInfo() {
         </div>
       ))}
       {isMultiple && <UiDivider />}
-      {!isMultiple && <Line icon="ClipboardLight">{activityLine(KIV, slot, hidesResource(KIV, slot))}</Line>}
+      {!isMultiple && (
+        <Line icon="ClipboardLight">
+          <strong>{activityLine(KIV, slot, hidesResource(KIV, slot))}</strong>
+        </Line>
+      )}
       <Line icon="CalendarLight">
         <strong>{isMultiple ? day : `${day}, ${slot.startTime}`}</strong>
       </Line>
