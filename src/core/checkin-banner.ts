@@ -111,7 +111,8 @@ export const checkinBanner = (KIV: Kiv) => ({
       loading: { enabled: false },
     });
     if (answer.result && answer.result !== "OK") throw answer;
-    const { coords } = await KIV.config.geolocatorFactory().loadCoordinates();
+    // Phone apps stay open for days: the patient may have been at home when the position was first asked for.
+    const { coords } = await KIV.config.geolocatorFactory().loadCurrentCoordinates();
     return { reservations: listed(answer.return), myPosition: coords };
   },
 

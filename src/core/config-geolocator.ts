@@ -66,9 +66,17 @@ export function createGeolocator(KIV: Kiv) {
     return coordinates;
   }
 
+  /** Where the device is now. A refusal holds here too. */
+  async function loadCurrentCoordinates(): Promise<GeolocationPosition> {
+    if (!coordinates) return loadCoordinates();
+    await coordinates;
+    return locate();
+  }
+
   return {
     getPosition: () => position,
     loadCoordinates,
+    loadCurrentCoordinates,
     loadPlaceData(app: Kiv, language: string): Promise<string> {
       place ??= loadCoordinates().then(async (found) => {
         await loadGoogleAPI(app, language);

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { accessibilityFaults, journeys, phone } from "./journey.ts";
+
+const run = journeys();
+
+test("the phone app offers the check-in once the patient has come to the clinic", async () => {
+  run.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
+  const page = await run.open("?forceMobileApp=1#login", phone);
+  await page.context().grantPermissions(["geolocation"]);
+  const standAt = (latitude: number, longitude: number) => page.context().setGeolocation({ latitude, longitude });
+  const offer = page.getByRole("dialog").getByRole("button", { name: "Check in" });
+  await standAt(45.6, 10.9);
+  const asked = page.waitForResponse(/checkinable/);
+  await run.signIn(page);
+  await asked;
+  await page.getByRole("link", { name: "Appointments" }).click();
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  expect(await offer.count()).toBe(0);
+
+  await standAt(45.4421, 10.9971);
+  await page.getByRole("link", { name: "Book a visit" }).click();
+  await offer.waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await offer.click();
+  await page.getByText("You are checked in").waitFor();
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+});
