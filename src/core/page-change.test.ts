@@ -309,6 +309,13 @@ describe("shortcuts", () => {
     expect(changePage.mock.calls.map(([, route]) => route)).toEqual([detail, list]);
   });
 
+  test("an id from a link cannot lead to another route", () => {
+    const changePage = vi.fn();
+    const KIV = app({ members: { changePage } });
+    KIV.goToPrintReservation("5@clinic/force", "../7");
+    expect(changePage.mock.calls[0]?.[1]).toBe("userid/..%2F7/print/5@clinic%2Fforce");
+  });
+
   test("a link to the search starts the shown search afresh", () => {
     const changePage = vi.fn();
     const KIV = app({ members: { changePage, getCurrentPage: () => "search" } });

@@ -1,5 +1,12 @@
 import { encodeAddress } from "../screen/index.ts";
-import { disconnectAlertInformation, empty, encodeQuery, formatPageRoute, isMobileApp } from "../utilities/index.ts";
+import {
+  disconnectAlertInformation,
+  empty,
+  encodeQuery,
+  formatPageRoute,
+  isMobileApp,
+  pathSegment,
+} from "../utilities/index.ts";
 import { type AlertOptions, showStoredAlert } from "./commands.ts";
 import type { Id } from "./envelope.ts";
 import { usesNewerPage } from "./front-ends.ts";
@@ -188,28 +195,30 @@ function subAppMembers(KIV: Kiv) {
 function reservationMembers(KIV: Kiv) {
   const open = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
     KIV.changePage(page, route, null, null, alert, null, null, null, false, false, force);
-  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${userid}` : "&")}`;
+  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
 
   return {
     goToPrintReservation(reservationId, userid, alert, force, fromPage) {
-      const print = `print/${reservationId}`;
+      const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
+      const print = `print/${reservation}`;
       if (!KIV.isAdminLoggedIn()) {
-        const parts = [userid && `userid/${userid}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
+        const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
-        open("agenda", `agenda/${reservationId}/summary`, alert, force);
+        open("agenda", `agenda/${reservation}/summary`, alert, force);
       } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", userid ? `user/${userid}/${print}` : print, alert, force);
+        open("patients", user ? `user/${user}/${print}` : print, alert, force);
       } else {
         open("patients", `${patientQuery(userid)}/${print}`, alert, force);
       }
     },
     goToMyReservations(userid, alert, cancelled, force) {
+      const user = pathSegment(userid);
       if (!KIV.isAdminLoggedIn()) {
-        const parts = [!empty(cancelled) && "cancel", userid && `userid/${userid}`, force && "force/true"];
+        const parts = [!empty(cancelled) && "cancel", user && `userid/${user}`, force && "force/true"];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", userid ? `user/${userid}` : "", alert, force);
+        open("patients", user ? `user/${user}` : "", alert, force);
       } else {
         open("patients", patientQuery(userid), alert, force);
       }
