@@ -16,7 +16,7 @@ const KIV = fakeKiv({
 });
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  vi.useFakeTimers({ now: new Date("2026-06-15T12:00-04:00") });
   isResourceLoggedIn.mockReturnValue(false);
 });
 afterEach(() => void vi.useRealTimers());
@@ -113,23 +113,18 @@ describe("what is said about an appointment", () => {
 });
 
 describe("when an appointment is", () => {
-  const start = { start_date: "25/10/2026", startTime: "03:00" };
-
+  // The device stands in Rome, six hours ahead of the clinic, or five between the clock changes of the two.
   it.each([
-    // The clocks of the device go back at 03:00 on 25 October and forward at 02:00 on 29 March; those of the clinic on other days.
-    ["the hour that comes twice", "2026-10-25T00:30:00Z", start, false],
-    ["the same hour again", "2026-10-25T01:30:00Z", start, false],
-    ["the start in winter time", "2026-10-25T02:00:01Z", start, true],
-    [
-      "before the hour that is left out",
-      "2026-03-29T00:59:00Z",
-      { start_date: "29/03/2026", startTime: "03:00" },
-      false,
-    ],
-    ["after the hour that is left out", "2026-03-29T01:01:00Z", { start_date: "29/03/2026", startTime: "03:00" }, true],
-    ["the clinic's own clock change", "2026-11-01T07:59:00Z", { start_date: "01/11/2026", startTime: "09:00" }, false],
-  ])("knows on the device's clock whether it has begun: %s", (_, now, reservation, isPast) => {
+    ["what is over by the device's clock only", "2026-06-15T12:59:59Z", "15/06/2026", "09:00", false],
+    ["what has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
+    ["after the device's clock change", "2026-10-25T12:59:00Z", "25/10/2026", "09:00", false],
+    ["after the clinic's clock change", "2026-11-01T13:59:00Z", "01/11/2026", "09:00", false],
+    ["the same, begun", "2026-11-01T14:01:00Z", "01/11/2026", "09:00", true],
+    ["after the clinic's change to summer time", "2026-03-08T13:01:00Z", "08/03/2026", "09:00", true],
+    ["an hour that the device's clock leaves out", "2026-03-29T06:29:00Z", "29/03/2026", "02:30", false],
+  ])("goes by the clinic's clock: %s", (_, now, start_date, startTime, isPast) => {
     vi.setSystemTime(new Date(now));
+    const reservation = { start_date, startTime };
     expect(status.isReservationStartPast(KIV, reservation)).toBe(isPast);
     expect(status.pickPastReservations(KIV, [reservation])).toHaveLength(isPast ? 1 : 0);
     expect(status.pickFutureReservations(KIV, [reservation])).toHaveLength(isPast ? 0 : 1);
@@ -140,12 +135,18 @@ describe("when an appointment is", () => {
     expect([status.pickPastReservations(KIV, now), status.pickFutureReservations(KIV, now)]).toEqual([[], []]);
   });
 
+  it("takes one without a date for neither past nor future", () => {
+    const undated = { start_date: "", startTime: "" };
+    expect(status.isReservationStartPast(KIV, undated)).toBe(false);
+    expect(status.pickFutureReservations(KIV, [undated])).toEqual([]);
+  });
+
   it.each([
-    ["2026-10-25T22:59:00Z", false],
-    ["2026-10-25T23:00:00Z", true],
-  ])("tells today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
+    ["2026-11-02T04:59:00Z", false],
+    ["2026-11-02T05:00:00Z", true],
+  ])("tells the clinic's today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
     vi.setSystemTime(new Date(now));
-    expect(status.isReservationBeforeToday(KIV, start)).toBe(isBefore);
+    expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
   });
 });
 

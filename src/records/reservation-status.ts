@@ -1,6 +1,7 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../core/translator.ts";
+import { getInstanceTimeZone, toInstanceClock, toInstanceTimeZoneDate } from "../utilities/date-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { humanDateToDateObj } from "../utilities/human-dates.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
@@ -48,9 +49,12 @@ export const isBundleReservation = (reservation: Reservation) => !empty(reservat
 export const pickActiveReservations = (list: Reservation[]) => list.filter(isReservationActive);
 export const pickCancelledReservations = (list: Reservation[]) => list.filter(isReservationCancelled);
 
-/** On the device's clock, as the appointment lists show it. */
+/**
+ * The moment of the start. Date and time are the clinic's own: read on the device's clock, a patient who travels, or
+ * lives in another zone, would lose an appointment hours before it begins.
+ */
 export const getReservationStartDate = (KIV: Kiv, { start_date, startTime }: Reservation): Date =>
-  humanDateToDateObj(KIV, start_date ?? "", startTime);
+  toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV)).toDate();
 
 const startSeconds = (KIV: Kiv, reservation: Reservation) => getReservationStartDate(KIV, reservation).getTime() / 1000;
 
@@ -68,7 +72,7 @@ export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): bool
   getReservationStartDate(KIV, reservation).getTime() < Date.now();
 
 export const isReservationBeforeToday = (KIV: Kiv, { start_date }: Reservation): boolean =>
-  humanDateToDateObj(KIV, start_date ?? "").getTime() < new Date().setHours(0, 0, 0, 0);
+  humanDateToDateObj(KIV, start_date ?? "").getTime() < toInstanceClock(KIV, new Date()).setHours(0, 0, 0, 0);
 
 export const isReservationPaymentDisabled = (reservation: Reservation) => empty(reservation.payment_required);
 export const isPaymentCompulsory = (reservation: Reservation) =>

@@ -1,5 +1,6 @@
+import { twoDigits } from "./numbers.ts";
+
 const DAY = 86_400;
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 export function requireDuration(value: number): void {
   if (typeof value !== "number" || Number.isNaN(value)) throw new TypeError("The parameter has to be a number");

@@ -7,6 +7,7 @@ import { t } from "../core/translator.ts";
 import { convertTimeInMinutes, getTimestamp, readClockTime, requireDuration } from "./clock.ts";
 import { SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "./date-names.ts";
 import { dateStyle, getMonthsArray, inDateOrder } from "./human-dates.ts";
+import { twoDigits } from "./numbers.ts";
 
 dayjs.extend(customParseFormat);
 dayjs.extend(utc);
@@ -101,7 +102,6 @@ export const timeToMinutes = (time: string): number => convertTimeInMinutes(time
 
 export function minutesToTime(minutes: number): string {
   const ofDay = ((Math.floor(minutes) % DAY_IN_MINUTES) + DAY_IN_MINUTES) % DAY_IN_MINUTES;
-  const twoDigits = (value: number) => String(value).padStart(2, "0");
   return `${twoDigits(Math.floor(ofDay / 60))}:${twoDigits(ofDay % 60)}`;
 }
 
@@ -110,7 +110,7 @@ export const formatDurationBetweenTimes = (KIV: Kiv, from: string, to: string): 
 
 export function formatCountdown(_KIV: Kiv, seconds: number): string {
   const minutes = Math.floor(seconds / 60);
-  const rest = String(Math.floor(seconds % 60)).padStart(2, "0");
+  const rest = twoDigits(Math.floor(seconds % 60));
   return minutes > 0 ? `${minutes}:${rest} ${t("Minutes")}` : `${rest} ${t("Seconds")}`;
 }
 
@@ -120,7 +120,9 @@ export const isSameDay = (one: ConfigType, other: ConfigType): boolean => dayjs(
 export const isDateToday = (date: ConfigType): boolean => isSameDay(date, dayjs());
 export const isBeforeToday = (value: ConfigType): boolean => dayjs(value).isBefore(dayjs(), "day");
 
-export const getInstanceTimeZone = (KIV: Kiv): string => KIV.config.getInstanceConfig("timeZone") as string;
+/** Undefined where the clinic has set none; the device's own zone counts then. */
+export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
+  (KIV.config.getInstanceConfig("timeZone") as string | undefined) || undefined;
 
 /**
  * How far an appointment is from now, in seconds. The platform stamps appointments with the clinic's clock counted as
@@ -131,8 +133,17 @@ export function getTimeZoneOffsetSeconds(KIV: Kiv, stamp: number): number {
   return Math.abs(Math.floor(nowUnix()) - dayjs.tz(clockTime, getInstanceTimeZone(KIV)).unix());
 }
 
-export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone: string): Dayjs {
+export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone?: string): Dayjs {
   const { hours, minutes } = readClockTime(time);
-  const clockTime = `${date} ${hours}:${String(minutes).padStart(2, "0")}`;
-  return dayjs.tz(clockTime, `${getInstanceDatePattern(KIV)} H:mm`, zone);
+  const clockTime = `${date} ${hours}:${twoDigits(minutes)}`;
+  // One letter reads days and months with and without a leading zero.
+  const pattern = `${getInstanceDatePattern(KIV).replace(/DD|MM/g, ([letter]) => letter ?? "")} H:mm`;
+  const onDevice = dayjs(clockTime, pattern);
+  return zone && onDevice.isValid() ? dayjs.tz(clockTime, pattern, zone) : onDevice;
+}
+
+/** A date that reads as the clinic's clock does at that moment, for the helpers that write dates. */
+export function toInstanceClock(KIV: Kiv, moment: Date): Date {
+  const there = dayjs(moment).tz(getInstanceTimeZone(KIV));
+  return new Date(there.year(), there.month(), there.date(), there.hour(), there.minute(), there.second());
 }

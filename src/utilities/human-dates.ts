@@ -4,6 +4,7 @@ import { requireApp } from "./app-argument.ts";
 import { readClockTime } from "./clock.ts";
 import { CALENDAR_WEEK_DAYS, MONTHS, WEEK_DAYS } from "./date-names.ts";
 import { empty } from "./emptiness.ts";
+import { twoDigits } from "./numbers.ts";
 
 /** How a clinic writes its dates; what it has not set, or set to something unknown, is European. */
 interface DateStyle {
@@ -20,7 +21,6 @@ const STYLES: Record<string, DateStyle> = {
 const MONDAY_FIRST = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
 
 const instanceSetting = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 export function dateStyle(KIV: Kiv, format?: string | null): DateStyle {
   requireApp(KIV);

@@ -15,7 +15,6 @@ const NATIONAL_DOCUMENT = 1;
 /** The label of an identity document by its code and the clinic's country. */
 export function translateIDType(KIV: Kiv, code: string | number | null | undefined | false): string {
   requireApp(KIV);
-  requireApp(KIV);
   if (!code) return t("Document");
   const national =
     Number.parseInt(String(code), 10) === NATIONAL_DOCUMENT &&

@@ -1,3 +1,6 @@
+/** For clocks and dates. */
+export const twoDigits = (value: number): string => String(value).padStart(2, "0");
+
 export function convertMeasureOrder(value: number, from: number, to: number): number {
   const values = [value, from, to];
   if (values.includes(undefined as never)) throw new Error("The parameter has to be 3");

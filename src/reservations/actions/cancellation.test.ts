@@ -79,6 +79,11 @@ it.each<[string, ReservationFields, string]>([
   expect(cancellationText(KIV, reservation)).toBe(text);
 });
 
+it("names the deadline as the clinic's clock shows it", () => {
+  settings = { ...settings, timeZone: "America/New_York" };
+  expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €40.45 15/06/2026 17:00");
+});
+
 it.each([
   [24, "16/06/2026", "11:00", false],
   [24, "16/06/2026", "13:00", true],

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import { getReservationStartDate } from "../../records/reservation-status.ts";
+import { toInstanceClock } from "../../utilities/date-helpers.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../../utilities/human-dates.ts";
 
@@ -41,7 +42,7 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
   if (!tier) return undefined;
   if (tier.percent === 0) return t("Kiv Refund Percent 0 Dialog");
   const amount = (Math.round(Number(price_end) * tier.percent) / 100).toFixed(2);
-  const deadline = new Date(start - tier.hours * HOUR);
+  const deadline = toInstanceClock(KIV, new Date(start - tier.hours * HOUR));
   const details = [
     tier.percent,
     `${KIV.config.getCurrencySymbol()}${amount}`,
