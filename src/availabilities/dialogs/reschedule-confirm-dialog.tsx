@@ -9,7 +9,7 @@ import {
   humanDateLongFormat,
   humanDateToDateObj,
 } from "../../utilities/human-dates.ts";
-import { useMobileForm } from "../list/use-mobile-form.ts";
+import { useMobileForm } from "../list/mobile-form.ts";
 import {
   type AvailabilitiesState,
   clearRescheduleDialog,

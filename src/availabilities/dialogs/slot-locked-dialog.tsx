@@ -1,6 +1,6 @@
 import { t } from "../../core/translator.ts";
 import { UiText } from "../../kit/index.ts";
-import { useMobileForm } from "../list/use-mobile-form.ts";
+import { useMobileForm } from "../list/mobile-form.ts";
 import {
   confirmRetry,
   setLockRequestErrorDialog,

@@ -4,7 +4,7 @@ import { UiIcon, UiToggle, useKiv } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { handleBackButton, SPONSORED_ENABLED, setToggle, useAvailabilities, useStoreAction } from "../store/index.ts";
 import { copySearchLink } from "./copy-link.ts";
-import { useMobileForm } from "./use-mobile-form.ts";
+import { useMobileForm } from "./mobile-form.ts";
 
 function HeaderCard({ children }: { children: ReactNode }) {
   const { typologyTitle, activityTitle, insurance_title } = useAvailabilities((state) => state.slots.header);

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { classes } from "../../kit/elements.ts";
-import { useSlotChoice } from "../week/slot-button.tsx";
+import { useSlotChoice } from "../week/slot-button.ts";
 
 interface ListContainerProps {
   children: ReactNode;

@@ -2,6 +2,7 @@ import { type ComponentType, useLayoutEffect } from "react";
 import { useKiv } from "../../kit/index.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { handleBackButton, isRescheduling, useAvailabilities, useStoreAction } from "../store/index.ts";
+import { MobileFormProvider, useWindowForm } from "./mobile-form.ts";
 import {
   MultipleSolutionList,
   OperatorRescheduleSlotList,
@@ -48,5 +49,8 @@ export function AvailabilitiesPage() {
   const isLoading = useAvailabilities((state) => state.loader);
   useHeaderWithBack();
   useFirstSearch();
-  return isLoading ? <SvgSpinner size="large" /> : <Variant />;
+  const isMobile = useWindowForm();
+  return (
+    <MobileFormProvider value={isMobile}>{isLoading ? <SvgSpinner size="large" /> : <Variant />}</MobileFormProvider>
+  );
 }

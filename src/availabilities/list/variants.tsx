@@ -1,5 +1,11 @@
-import { type ReactNode, useEffect } from "react";
-import { AvailabilitiesTip, NoAvailabilitiesCard, PriceTip, SlotConflictWarning } from "../banners/index.ts";
+import { type ReactNode, useLayoutEffect } from "react";
+import {
+  AvailabilitiesTip,
+  DeferredRequestBanner,
+  NoAvailabilitiesCard,
+  PriceTip,
+  SlotConflictWarning,
+} from "../banners/index.ts";
 import {
   BackToDefaultViewButton,
   NeighbourSlotsDialog,
@@ -26,7 +32,7 @@ import {
 } from "../week/week-tables.tsx";
 import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } from "./header-cards.tsx";
 import { ListContainer } from "./list-container.tsx";
-import { useMobileForm } from "./use-mobile-form.ts";
+import { useMobileForm } from "./mobile-form.ts";
 
 const useHeader = () => useAvailabilities((state) => state.slots.header);
 const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
@@ -36,7 +42,7 @@ export function useFirstSearch(): void {
   const hasRows = useHasRows();
   const search = useStoreAction(fetchAvailabilities);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!hasRows) void search();
   }, []);
 }
@@ -74,6 +80,7 @@ export function PatientSlotList() {
       <SlotLockedDialog />
       <SlotConflictWarning />
       <Tips />
+      <DeferredRequestBanner />
       <RowsOrNone>
         <ListContainer className={SURVEY_PLACE} e2eid="availabilities-container">
           <WeekTable data={data} header={header} />
@@ -94,6 +101,7 @@ export function PatientRescheduleSlotList() {
       <RescheduleConfirmDialog />
       <SlotLockedDialog />
       <SlotConflictWarning />
+      <DeferredRequestBanner />
       <Tips />
       <RowsOrNone>
         <ListContainer className={SURVEY_PLACE}>

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useState } from "react";
+import { type MouseEvent, memo, useDeferredValue, useState } from "react";
 import { t } from "../../core/translator.ts";
 import { classes } from "../../kit/elements.ts";
 import { UiIcon } from "../../kit/index.ts";
@@ -10,8 +10,8 @@ import {
   ResourceReviews,
   RowAvatar,
 } from "../details/index.ts";
-import { type DayUi, type RowDay, type WeekRow, weekDayKeys } from "../grouping/rows.ts";
-import { SlotButton, useSlotLook } from "./slot-button.tsx";
+import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../grouping/rows.ts";
+import { useSlotButton } from "./slot-button.ts";
 
 /** Position of the time that a closed row cuts in half, to show that there are more. */
 const HALF = 5;
@@ -24,14 +24,22 @@ export const DayColumnHead = ({ name, date }: DayUi) => (
 );
 
 const DayColumns = memo(function DayColumns({ days }: { days: WeekRow["days"] }) {
-  const look = useSlotLook();
+  const slotButton = useSlotButton();
+  // What a closed row hides is drawn when the patient already sees the rest.
+  const isWhole = useDeferredValue(true, false);
+  const buttons = (slots: readonly SlotEntry[]) =>
+    (isWhole ? slots : slots.slice(0, HALF + 1)).map((slot, position) => slotButton(slot, position === HALF)).join("");
   return weekDayKeys.map((key) => {
     const { dayUi, slots }: RowDay = days[key];
     return (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
       <div key={key} className="qv-week-day" role="group" aria-label={`${dayUi.name} ${dayUi.date}`}>
         <DayColumnHead {...dayUi} />
-        {slots.map((slot, position) => SlotButton(slot, look, position === HALF))}
+        <div
+          className="qv-week-day__slots"
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
+          dangerouslySetInnerHTML={{ __html: buttons(slots) }}
+        />
       </div>
     );
   });

@@ -2,7 +2,7 @@ import { memo } from "react";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
 import type { DayGroup, DayListSlot, OperatorDay } from "../grouping/rows.ts";
-import { useMobileForm } from "../list/use-mobile-form.ts";
+import { useMobileForm } from "../list/mobile-form.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
 import { useGradually } from "./gradually.ts";
 import { SlotGrid } from "./slot-grid.tsx";

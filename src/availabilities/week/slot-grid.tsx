@@ -1,6 +1,8 @@
-import { type CSSProperties, useState } from "react";
+import { type CSSProperties, type MouseEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { t } from "../../core/translator.ts";
-import { type ShownSlot, SlotButton, useSlotLook } from "./slot-button.tsx";
+import { escapeMarkup } from "../../utilities/text.ts";
+import { type ShownSlot, useSlotButton } from "./slot-button.ts";
 
 interface SlotRowsProps {
   slots: readonly ShownSlot[];
@@ -12,21 +14,30 @@ interface SlotRowsProps {
 }
 
 export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
-  const look = useSlotLook();
+  const slotButton = useSlotButton();
+  const grid = useRef<HTMLDivElement>(null);
+  if (slots.length === 0) return null;
   const room = slotsPerRow * hideRowsIndex;
   const isCut = !isExpanded && slots.length >= room;
-  const shown = isCut ? slots.slice(0, room - 1) : slots;
-  if (slots.length === 0) return null;
+  const shown = (isCut ? slots.slice(0, room - 1) : slots).map((slot) => slotButton(slot));
+  if (isCut) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
+
+  const expand = ({ target }: MouseEvent) => {
+    if (!(target as Element).closest(".qv-slot--more")) return;
+    flushSync(onExpand);
+    // The time that took the place of "More".
+    (grid.current?.children[room - 1] as HTMLElement | undefined)?.focus({ preventScroll: true });
+  };
   return (
-    <div className="qv-slot-grid" style={{ "--slots": slotsPerRow } as CSSProperties}>
-      {shown.map((slot) => SlotButton(slot, look))}
-      {isCut && (
-        // By its key it turns into the slot whose place it holds, and so keeps the keyboard's focus there.
-        <button key={slots[room - 1]?.id} type="button" className="qv-slot qv-slot--more" onClick={onExpand}>
-          {t("More")}
-        </button>
-      )}
-    </div>
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
+    <div
+      ref={grid}
+      className="qv-slot-grid"
+      style={{ "--slots": slotsPerRow } as CSSProperties}
+      onClick={expand}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
+      dangerouslySetInnerHTML={{ __html: shown.join("") }}
+    />
   );
 }
 

@@ -12,8 +12,8 @@ interface WeekTableProps {
   header: ListHeader;
 }
 
-/** More than fit on any screen. */
-const FIRST_ROWS = 12;
+/** As many as fit on a large screen. */
+const FIRST_ROWS = 4;
 
 const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
 

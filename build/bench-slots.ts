@@ -1,0 +1,163 @@
+/**
+ * How long patients wait for the free times, apart from the platform: prints what the page adds to its answer, and what
+ * drawing a week costs compared with a bare loop that makes as many buttons.
+ */
+import { fileURLToPath } from "node:url";
+import type { Page } from "playwright-core";
+import { launchBrowser } from "../e2e/browser.ts";
+import { demoPassword } from "../platform/demo/people.ts";
+import { type Platform, startPlatform } from "../platform/server.ts";
+
+const rounds = 7;
+const limits = { timesBareLoop: 3, addedToAnswer: 100 };
+
+/** From the press of "Search" to the frame that shows free times, without the time in which the platform was asked. */
+const measureSearch = (page: Page): Promise<{ total: number; platform: number }> =>
+  page.evaluate(async () => {
+    performance.clearResourceTimings();
+    const visible = new Promise<number>((resolve) => {
+      const observer = new MutationObserver(() => {
+        if (!document.querySelector("[data-e2eid=availabilities-slot-btn]")) return;
+        observer.disconnect();
+        // The task after the frame begins when the frame has been painted.
+        requestAnimationFrame(() => {
+          const { port1, port2 } = new MessageChannel();
+          port1.onmessage = () => resolve(performance.now());
+          port2.postMessage(null);
+        });
+      });
+      observer.observe(document.body, { childList: true, subtree: true });
+    });
+    const start = performance.now();
+    document.getElementById("search_availabilities_button")?.click();
+    const total = (await visible) - start;
+
+    const calls = (performance.getEntriesByType("resource") as PerformanceResourceTiming[])
+      .filter(({ name, startTime }) => name.includes("/api/v3/") && startTime < start + total)
+      .sort((a, b) => a.startTime - b.startTime);
+    let [platform, until] = [0, start];
+    for (const { startTime, responseEnd } of calls) {
+      platform += Math.max(0, responseEnd - Math.max(startTime, until));
+      until = Math.max(until, responseEnd);
+    }
+    return { total, platform };
+  });
+
+/** Leaves the list for a chosen time and comes back, which draws the same week without a request. */
+const measureDrawing = (page: Page): Promise<{ list: number; first: number; bare: number; buttons: number }> =>
+  page.evaluate(async () => {
+    const slots = "[data-e2eid=availabilities-slot-btn]";
+    const count = () => document.querySelectorAll(slots).length;
+    const until = (isDone: () => boolean) =>
+      new Promise<number>((resolve) => {
+        const observer = new MutationObserver(() => {
+          if (!isDone()) return;
+          observer.disconnect();
+          document.body.getBoundingClientRect();
+          resolve(performance.now());
+        });
+        observer.observe(document.body, { childList: true, subtree: true });
+      });
+    const rest = () => new Promise((resolve) => setTimeout(resolve, 300));
+
+    const buttons = count();
+    const list = location.hash;
+    const isLeft = until(() => count() === 0);
+    location.hash = `${list}/summary/${document.querySelector<HTMLButtonElement>(slots)?.value}`;
+    await isLeft;
+    await rest();
+
+    const box = document.createElement("div");
+    document.getElementById("main-region")?.append(box);
+    document.body.getBoundingClientRect();
+    const bareStart = performance.now();
+    for (let made = 0; made < buttons; made++) {
+      const button = document.createElement("button");
+      button.textContent = "09:00";
+      box.append(button);
+    }
+    document.body.getBoundingClientRect();
+    const bare = performance.now() - bareStart;
+    box.remove();
+    await rest();
+
+    const shown = [until(() => count() > 0), until(() => count() === buttons)];
+    const start = performance.now();
+    location.hash = list;
+    const [first = 0, all = 0] = await Promise.all(shown);
+    return { list: all - start, first: first - start, bare, buttons };
+  });
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+const medians = <Key extends string>(all: Record<Key, number>[]): Record<Key, number> =>
+  Object.fromEntries(
+    Object.keys(all[0] ?? {}).map((key) => [key, median(all.map((one) => one[key as Key]))]),
+  ) as Record<Key, number>;
+
+async function openSearch(page: Page, { url }: Platform): Promise<void> {
+  await page.goto("about:blank");
+  await page.goto(`${url}/kiv/index.php#search/query/activityid%3D201`);
+  await page.locator("#search_availabilities_button").waitFor();
+  // Nobody presses the button the moment it appears.
+  await page.waitForTimeout(1500);
+}
+
+async function measure(page: Page, platform: Platform, slotLoad: number) {
+  platform.control({ slotLoad });
+  const searches = [];
+  for (let round = 0; round < rounds; round++) {
+    await openSearch(page, platform);
+    searches.push(await measureSearch(page));
+  }
+  await page.waitForTimeout(1000);
+  const drawings = [];
+  for (let round = 0; round < rounds; round++) drawings.push(await measureDrawing(page));
+  const { total, platform: answer } = medians(searches);
+  const { list, first, bare, buttons } = medians(drawings);
+  const added = median(searches.map((one) => one.total - one.platform));
+  return { slotLoad, buttons, bare, list, first, ratio: list / bare, total, answer, added };
+}
+
+const dist = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
+const platform = await startPlatform({ port: 0, dist });
+const browser = await launchBrowser();
+try {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
+  // The functions that run in the page come with calls of this helper, which only the script's own loader knows.
+  await page.addInitScript("globalThis.__name = (named) => named");
+  await page.goto(`${platform.url}/kiv/index.php#login`);
+  await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
+  await page.locator("input[type=password]").fill(demoPassword);
+  await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  await page.locator("input[type=password]").waitFor({ state: "detached" });
+
+  const results = [await measure(page, platform, 2000), await measure(page, platform, 20_000)];
+  const milliseconds = (value: number) => `${value.toFixed(1)} ms`;
+  console.table(
+    Object.fromEntries(
+      results.map((one) => [
+        `${one.slotLoad} free times`,
+        {
+          "buttons drawn": one.buttons,
+          "bare loop": milliseconds(one.bare),
+          "whole week": milliseconds(one.list),
+          "first rows": milliseconds(one.first),
+          "times the loop": one.ratio.toFixed(1),
+          "search to visible": milliseconds(one.total),
+          "platform's answer": milliseconds(one.answer),
+          "added by the page": milliseconds(one.added),
+        },
+      ]),
+    ),
+  );
+  const [ordinary] = results;
+  if (!ordinary || ordinary.ratio > limits.timesBareLoop || ordinary.added > limits.addedToAnswer) {
+    console.error(
+      `Too slow: 2000 free times may take ${limits.timesBareLoop} times the loop, and ${limits.addedToAnswer} ms.`,
+    );
+    process.exitCode = 1;
+  }
+} finally {
+  await browser.close();
+  await platform.close();
+}
