@@ -23,7 +23,7 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
 
   /** The platform changes its stamp whenever the clinic's catalogue changes. */
   const checkCatalogue = async () => {
-    const answer = await KIV.ajax({ fetch_fn: "check_recache", loading: { enabled: false } });
+    const answer = await KIV.ajax({ fetch_fn: "check_recache", loading: { enabled: false }, isRepeated: true });
     record("check_recache");
     if (answer?.result !== "OK" || empty(answer.return)) return;
     const stamp = Number.parseInt(String(answer.return), 10);
@@ -39,6 +39,7 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
       querystring,
       ajax: { options: { method: "GET" } },
       loading: { enabled: false },
+      isRepeated: true,
     });
     if (answer.result === "OK") record("reservations");
   };

@@ -40,11 +40,11 @@ export function sendRequest(
 
   const isPhoneApp = KIV.config.isMobileApp();
   if (isPhoneApp && !KIV.state.networkReachability) {
-    tellPhoneIsOffline(KIV, options.searchPath ?? options.fetch_fn);
+    if (!options.isRepeated) tellPhoneIsOffline(KIV, options.searchPath ?? options.fetch_fn);
     return Promise.reject(AJAX_OFFLINE_REJECT);
   }
   if (!isPhoneApp && !navigator.onLine) {
-    tellBrowserIsOffline(KIV);
+    if (!options.isRepeated) tellBrowserIsOffline(KIV);
     return Promise.reject();
   }
 
@@ -61,7 +61,7 @@ export function sendRequest(
     .catch((failure: FailedExchange) => {
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      if (!isPhoneApp) tellBrowserIsOffline(KIV);
+      if (!isPhoneApp && !options.isRepeated) tellBrowserIsOffline(KIV);
       return neverSettles();
     });
 }

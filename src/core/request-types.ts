@@ -32,6 +32,8 @@ export interface RequestOptions {
   bypassCheckResponse?: boolean;
   /** The caller is rejected when the answer check has dealt with an exception; without it the caller never hears back. */
   preventThrowException?: boolean;
+  /** Asked again and again behind the page: the person is not told each time that the platform cannot be reached. */
+  isRepeated?: boolean;
   /** 1 or "client": fetches again what the response cache holds. */
   nocache?: unknown;
   /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */

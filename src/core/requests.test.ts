@@ -191,6 +191,18 @@ describe("what a caller hears", () => {
     expect(alerts.mock.calls).toEqual([[{ msg, showReloadPage: true }]]);
   });
 
+  it.each([
+    ["an unreachable service", unreachable],
+    ["a browser offline before sending", () => browserIs(false)],
+    ["a connection lost on the way", connectionLostOnTheWay],
+    ["a phone app offline", phoneAppOffline],
+  ])("leaves the person in peace with %s when it is asked again and again", async (_, arrange) => {
+    arrange();
+    await outcomeOf(KIV.ajaxRest({ ...rest, isRepeated: true }));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect([alerts.mock.calls, confirm.mock.calls]).toEqual([[], []]);
+  });
+
   it("hides the loading mask whatever comes back", async () => {
     const loading = { enabled: true, replace_main_region: true, options: { text: "Wait" } };
     for (const arrange of [() => answering(ok), () => answering(exception), unreachable]) {

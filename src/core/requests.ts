@@ -57,7 +57,7 @@ function checkAnswer(
 function missingAnswer(KIV: Kiv, options: RequestOptions): ResponseEnvelope {
   const msg = t("Service Not Reachable");
   // Without a connection the request layer has shown its own alert.
-  if (navigator.onLine && !options.bypassCheckResponse) {
+  if (navigator.onLine && !options.bypassCheckResponse && !options.isRepeated) {
     KIV.execute("KIV:alert:danger", { msg, showReloadPage: true });
   }
   return { result: "ERROR", exception: NO_ANSWER, msg };
