@@ -76,7 +76,7 @@ export function getCheckinCodeInfo(
     return { ...hidden, payBefore: waitsForPayment && isPayButtonVisible(KIV, reservation) };
   }
 
-  if (checkin_info) {
+  if (checkin_info && !empty(checkin_info)) {
     const code = String(checkin_info.code ?? "");
     return {
       visibility: true,

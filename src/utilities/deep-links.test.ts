@@ -94,6 +94,19 @@ describe("return from a payment", () => {
     expect(calls.changePage.mock.calls[0]?.[10]).toBe(true);
   });
 
+  it.each([
+    ["resid=5&userid=7&type=reservation", "Card & bank = 10% off&type=request"],
+    ["episodeid=2&downloadid=3&userid=7&type=document", "&resid=5&userid=1"],
+  ])("keeps a message as the payment page wrote it, before %s", (rest, message) => {
+    const { KIV } = clinicApp();
+    const start = "auth_mode=from_payment&response=success&alertType=success";
+    handleSchemaUrl(KIV, `clinic://?${start}&alertMsg=${message}&${rest}`);
+    expect(KIV.queryStringSchemaUrl).toEqual({
+      ...Object.fromEntries(new URLSearchParams(`${start}&${rest}`)),
+      alertMsg: message,
+    });
+  });
+
   it("finds its page after the phone has ended the app meanwhile", () => {
     const { KIV } = clinicApp({ config: undefined });
     handleSchemaUrl(KIV, link("type=reservation&response=success&resid=5"));

@@ -6,7 +6,7 @@ import { t } from "../core/translator.ts";
 import { requireApp } from "./app-argument.ts";
 import { empty } from "./emptiness.ts";
 import { pathSegment } from "./path-segment.ts";
-import { parseQueryString } from "./query.ts";
+import { decodeFormValue, parseQueryString } from "./query.ts";
 import { escapeMarkup } from "./text.ts";
 
 // Written out, since the helpers load before the core; the types keep both spellings the same.
@@ -14,6 +14,19 @@ const FROM_PAYMENT: typeof constants.AUTH_MODE_FROM_PAYMENT = "from_payment";
 const FROM_DIGITAL_IDENTITY: typeof secondaryConstants.AUTH_MODE_SPID = "from_spid";
 
 type LinkQuery = Record<string, string | undefined>;
+
+/**
+ * The payment page writes its link unencoded and always in this order, so a message may hold "&" and "=" itself. What
+ * follows it is read from the end of the link.
+ */
+const PAYMENT_MESSAGE =
+  /(^|&)alertMsg=(.*)(?=&(?:resid=[^&]*|episodeid=[^&]*&downloadid=[^&]*)&userid=[^&]*&type=[^&]*$)/s;
+
+function readLink(query: string): LinkQuery {
+  const message = query.startsWith(`auth_mode=${FROM_PAYMENT}&`) && PAYMENT_MESSAGE.exec(query);
+  if (!message) return parseQueryString(query);
+  return { ...parseQueryString(query.replace(message[0], "")), alertMsg: decodeFormValue(message[2] ?? "") };
+}
 
 interface Landing {
   page: string;
@@ -26,12 +39,13 @@ export const createSchemaUrl = (_KIV: Kiv, scheme: string, query?: string | null
   `${scheme}://${query ? `?${query}` : ""}`;
 
 /** Anybody can write a link: its text is shown as text, and its type chooses among the known looks only. */
-function alertOf({ alertType, alertMsg }: LinkQuery): AlertOptions {
+function alertOf({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
+  if (!alertMsg) return null;
   const known = (["success", "info", "warning", "danger"] as const).find((type) => type === alertType);
   return { type: known ?? "info", msg: escapeMarkup(alertMsg) };
 }
 
-function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions): Landing | undefined {
+function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): Landing | undefined {
   const { resid = "", userid = "" } = link;
   const [user, success] = [pathSegment(userid), link.response === "success"];
   const forced = (page: string, route: string): Landing => ({
@@ -132,7 +146,7 @@ export function handleSchemaUrl(KIV: Kiv, address: string): void {
   const scheme = window.KIV_globals?.customerConfig?.schemaUrl;
   if (scheme && address.split("://")[0] !== scheme) return;
 
-  const link: LinkQuery = parseQueryString(address.slice(address.indexOf("?") + 1));
+  const link = readLink(address.slice(address.indexOf("?") + 1));
   const pending: PendingLink = { ...link };
   KIV.queryStringSchemaUrl = pending;
   const hasPage = !empty(link.forcePage);

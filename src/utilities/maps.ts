@@ -102,6 +102,7 @@ function loadGoogleMapByAddress(
   if (!areMapsLoaded()) {
     const element = document.getElementById(elementId);
     if (element) element.textContent = t("Maps Not Available");
+    for (const folded of elements) KIV.TM.show(folded);
     return;
   }
   const drawn = initializeGoogleMap(elementId, zoom);
