@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { t } from "../core/translator.ts";
+import { staticMapAddress } from "../utilities/maps-script.ts";
 import { UiArrowLink } from "./arrow-link.tsx";
 import { UiRoundIconButton } from "./round-icon-button.tsx";
 import { UiText } from "./text.tsx";
@@ -27,7 +28,9 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
   const mobile = useMobileLayout();
   const link = useRef<HTMLAnchorElement>(null);
   const [width, setWidth] = useState(0);
+  const [failed, setFailed] = useState<string>();
   useLayoutEffect(() => setWidth(link.current?.offsetWidth ?? 0), []);
+  const map = showMap && staticMapAddress({ key: apiKey, latitude: lat, longitude: lng, width, height: HEIGHT });
 
   return (
     <div className="ui-area-map" style={{ pointerEvents: props.disablePointerEvents ? "none" : undefined }}>
@@ -44,11 +47,11 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
             ),
         )}
       </UiArrowLink>
-      {width > 0 && showMap && apiKey && (
-        <div
-          className="ui-area-map__map"
-          style={{ width, height: HEIGHT, backgroundImage: `url("${mapAddress(apiKey, `${lat},${lng}`, width)}")` }}
-        >
+      {map && map === failed && <UiText color="text_light">{t("Maps Not Available")}</UiText>}
+      {map && map !== failed && (
+        <div className="ui-area-map__map" style={{ width, height: HEIGHT, backgroundImage: `url("${map}")` }}>
+          {/* A background does not tell when it cannot be fetched. */}
+          <img src={map} alt="" hidden onError={() => setFailed(map)} />
           <div className="ui-area-map__button">
             <UiRoundIconButton
               label={t("KIV Open Map")}
@@ -63,9 +66,4 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
       )}
     </div>
   );
-}
-
-function mapAddress(key: string, place: string, width: number): string {
-  const query = new URLSearchParams({ key, center: place, zoom: "15", size: `${width}x${HEIGHT}`, markers: place });
-  return `https://maps.googleapis.com/maps/api/staticmap?${query}`;
 }

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { UiAreaMapCard } from "./area-map-card.tsx";
 import { UiBookButton } from "./book-button.tsx";
 import { UiButton } from "./button.tsx";
 import { highlightRuns } from "./highlight-text.tsx";
@@ -33,6 +34,17 @@ test("a text shows markup without what could run", () => {
   render(<UiText e2eid="line" icon={{ name: "TagLight" }} {...markup} />);
   expect(hook("line")?.innerHTML).toBe("<a>Go</a>");
   expect(hook("line-icon")).not.toBeNull();
+});
+
+test("a map that cannot be fetched makes room for a word about it", () => {
+  vi.spyOn(HTMLElement.prototype, "offsetWidth", "get").mockReturnValue(343);
+  render(<UiAreaMapCard areaName="Centre" apiKey="K" lat="45" lng="9" showMap />);
+  const picture = document.querySelector("img");
+  expect(new URL(picture?.src ?? "").searchParams.get("size")).toBe("343x250");
+  if (picture) fireEvent.error(picture);
+  expect(screen.queryByRole("button", { name: "KIV Open Map" })).toBeNull();
+  screen.getByText("Maps Not Available");
+  screen.getByText("Centre");
 });
 
 test("a working or disabled button cannot be used, by keyboard neither", () => {
