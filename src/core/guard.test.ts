@@ -111,6 +111,18 @@ describe("route guard", () => {
     expect(settle("search")).toBe("search");
   });
 
+  test.each<[string, Record<string, unknown>, Partial<UserFields>, boolean]>([
+    ["must confirm a contact", { validation_required: 1 }, { is_admin: 0 }, true],
+    ["is reminded of a contact", { validation_required: 0 }, { is_admin: 0 }, false],
+    ["may leave a contact unconfirmed", { validation_required: 2 }, { is_admin: 0 }, false],
+    ["has a confirmed contact", { validation_required: 1 }, { is_admin: 0, validated: 5 }, false],
+    ["must renew a password", {}, { is_admin: 0, pwd_expired: 1 }, true],
+    ["owes the back office a phone number", { backofficeUsersVcodeEnabled: 1 }, { is_admin: 4, validated: 5 }, true],
+  ])("is held exactly when no other page opens: somebody who %s", (_case, settings, user, isHeld) => {
+    const { KIV, settle } = person({ settings, user });
+    expect([KIV.isUserHeld(), settle("reservations") !== "reservations"]).toEqual([isHeld, isHeld]);
+  });
+
   test("a deep link leads on once, and not away from where it points", () => {
     const { KIV, settle } = person({});
     KIV.queryStringSchemaUrl = { doChangePageForSchemaUrl: true, forcePage: "reservations", forceRoute: "print/5" };

@@ -27,6 +27,8 @@ export interface GuardMembers {
   getProfileFieldToUpdate(user?: Partial<UserFields>): string[];
   checkIfProfileIsComplete(route?: string): boolean;
   checkIfPrivacyUpdated(route?: string): boolean;
+  /** True while the signed-in person owes something first, such as a new password, and is led back to it from anywhere. */
+  isUserHeld(): boolean;
   /** True lets the page's action run; false means that the guard has led the user elsewhere. */
   routeGuard(page?: string, route?: string): boolean;
   getKivPageUrl(
@@ -179,6 +181,7 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     canNavigateToPage: (page, route = "") => mayNavigate(page, route, isVisible),
     checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(page, route),
     getKivPageUrl: kivPageUrl(KIV),
+    isUserHeld: () => KIV.isLoggedIn() && ruleOn(describeVisit(KIV, "search", "search")).kind === "detour",
 
     routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
       const ruling = ruleOn(describeVisit(KIV, page, route));

@@ -1,7 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { filterMessagesByChannel, getUserMessages } from "../../records/messages.ts";
 import type { UserFields } from "../../records/user-fields.ts";
-import { empty } from "../../utilities/index.ts";
 import { describePage, noPage } from "./active-page.ts";
 import { createHeaderStore, type HeaderStore } from "./state.ts";
 
@@ -19,12 +18,6 @@ export interface HeaderActions {
   setShowSideMenu(open: boolean): void;
 }
 
-/** Somebody who still owes a new password or a contact code cannot go anywhere else. */
-function isHeld(KIV: Kiv, user: UserFields | null): boolean {
-  if (!KIV.isLoggedIn()) return false;
-  return !empty(user?.pwd_expired) || (KIV.isValidationEnabled() && empty(user?.validated));
-}
-
 const startsHidden = (KIV: Kiv): boolean =>
   (KIV.config.isLoginFirst() && !KIV.isLoggedIn()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
 
@@ -34,7 +27,7 @@ export function headerStore(KIV: Kiv, forceDisabled = false): HeaderStore {
   const loggedUser = signedInUser(KIV);
   return createHeaderStore({
     loggedUser,
-    disabled: forceDisabled || isHeld(KIV, loggedUser),
+    disabled: forceDisabled || KIV.isUserHeld(),
     activePage: noPage,
     showBack: false,
     unreadNotifications: 0,
@@ -84,7 +77,7 @@ export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): He
     },
 
     reload(user) {
-      actions.setDisabled(isHeld(KIV, user));
+      actions.setDisabled(KIV.isUserHeld());
       if (KIV.config.isMobile()) actions.setHideBottomBar(startsHidden(KIV));
       else actions.setHideHeader(startsHidden(KIV));
       actions.setLoggedUser(user);

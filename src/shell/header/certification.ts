@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../core/translator.ts";
 import { type Template, View } from "../../screen/index.ts";
 import certificationStrip from "./certification-strip.hbs";
 import { wholeNumber } from "./menu-item.ts";
@@ -54,6 +55,7 @@ export class CertificationStrip extends View {
     return {
       ...this.score,
       logo: certificationLogo(this.KIV),
+      rating: t("Stars Out Of Five", [stars]),
       filled: Math.min(100, stars * 20),
       five: [1, 2, 3, 4, 5],
     };

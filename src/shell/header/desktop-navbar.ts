@@ -103,12 +103,16 @@ export class DesktopNavbar extends View {
     const { KIV, menu } = this;
     const { disabled, activePage, hideHeader } = this.store.getState();
     const right = buildRightMenu(KIV);
-    const entries = (items: Parameters<typeof menu.entry>[0][]) => items.map((item) => menu.entry(item, activePage));
+    const entries = (items: Parameters<typeof menu.entry>[0][] = []) =>
+      items.map((item) => menu.entry(item, activePage));
     menu.forget();
+    const actions = hideHeader ? [] : entries(buildMainMenu(KIV));
+    const additional = hideHeader || isInsideBackOffice(KIV) ? [] : entries(right?.additionalMenu);
     return {
       disabled,
-      actions: !hideHeader && entries(buildMainMenu(KIV)),
-      additional: !hideHeader && !isInsideBackOffice(KIV) && entries(right?.additionalMenu ?? []),
+      hasActions: actions.length + additional.length > 0,
+      actions,
+      additional,
       user: right && this.userMenu(right),
     };
   }

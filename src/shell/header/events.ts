@@ -21,6 +21,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   view.on("destroy", () => {
     lifetime.abort();
     KIV.off(undefined, undefined, view);
+    KIV.HeaderApp.showBackCallback = undefined;
   });
 
   let backActions: BackAction[] = [];

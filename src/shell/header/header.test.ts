@@ -64,6 +64,7 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     isBaseResourceLoggedIn: no,
     isResourceLoggedIn: no,
     isValidationEnabled: no,
+    isUserHeld: () => loggedUser.has("pwd_expired"),
     isLoggedUserValidated: yes,
     isOrvessaUser: no,
     fromBackOffice: () => undefined,
@@ -173,6 +174,12 @@ test("a header that is shown anew takes over from the former one", () => {
   expect(document.querySelectorAll(".qv-page-action-action")).toHaveLength(1);
   KIV.trigger("showBack", false);
   expect(document.querySelectorAll(".qv-bottom-nav-list li.disabled")).toHaveLength(2);
+
+  const outdated = vi.fn();
+  KIV.trigger("showBack", true, outdated);
+  KIV.trigger("header:show");
+  KIV.HeaderApp.showBackCallback?.();
+  expect(outdated).not.toHaveBeenCalled();
 });
 
 test("a desktop shows the address's notice as plain text, and its menus work by keyboard", () => {
@@ -207,5 +214,6 @@ test("the certified reviews appear where the clinic shows them", async () => {
 
   show(undefined, { settings, members, config });
   await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"));
+  expect(find(".qv-certification [role=img]")?.getAttribute("aria-label")).toBeTruthy();
   expect(find(".qv-certification img")?.getAttribute("src")).toBe("/img/certification-widget/default.svg");
 });

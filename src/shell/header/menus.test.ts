@@ -162,6 +162,7 @@ test("the bottom bar holds the enabled pages in the clinic's order, the side men
     { page: "dossier", enabled: "1", icon: "own-icon" },
     { page: "search", enabled: 1, icon: "qv-icon-search" },
     { page: "profile", enabled: 0, icon: "qv-icon-user" },
+    { page: "languageChoice", enabled: 1 },
     { icon: "qv-icon-bars" },
   ];
   const settings = { kivPatientBottomBar: bar, menuConfiguration: menuOf("home search dossier profile") };

@@ -39,7 +39,9 @@ export function getBottomBarConfig(KIV: Kiv): BottomBarEntry[] {
 
 export function splitBottomBar(entries: readonly BottomBarEntry[], items: readonly MenuItem[]): MobileMenus {
   const isInBar = ({ config }: MenuItem) =>
-    config !== null && entries.some(({ page, enabled }) => page === config && wholeNumber(enabled) === 1);
+    config !== null &&
+    config !== "languageChoice" &&
+    entries.some(({ page, enabled }) => page === config && wholeNumber(enabled) === 1);
   const pages = [...new Set(entries.map(({ page }) => page))];
   const iconOf = (config: string | null) => entries.findLast(({ page }) => page === config)?.icon ?? "";
   return {
