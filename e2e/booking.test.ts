@@ -1,0 +1,83 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const FOLLOW_UP = 102;
+const HEART = 201;
+
+const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
+const bookButton = (page: Page) => hook(page, "summary-book-btn");
+
+/** Opens the free times of a service and chooses the first one. */
+async function chooseTime(activityid: number, viewport = desktop, query = ""): Promise<Page> {
+  const page = await app.open(`${query}#availabilities/query/activityid%3D${activityid}`, viewport);
+  page.setDefaultTimeout(15_000);
+  await hook(page, "availabilities-slot-btn").first().click();
+  return page;
+}
+
+const bookings = () =>
+  app.platform.log().filter(({ call }) => call === "POST reservations" || call === "POST reserved").length;
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("a visitor on %s signs in on the way, books, and sees the appointment", async (_, viewport) => {
+  const page = await chooseTime(FOLLOW_UP, viewport);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
+  await bookButton(page).click();
+  await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
+  await page.getByText("Your appointment is booked.").waitFor();
+  await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
+  expect(bookings()).toBe(1);
+});
+
+test("what a relative's booking holds survives a reload", async () => {
+  const page = await chooseTime(HEART);
+  await app.signIn(page);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await page.reload();
+  await bookButton(page).waitFor();
+  await expect.poll(() => page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+});
+
+test("a booking whose answer is lost is found, and not made twice", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  await page.route("**/reservations?*", async (route) => {
+    if (route.request().method() !== "POST") return route.fallback();
+    await route.fetch();
+    await route.abort();
+  });
+  await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  expect(bookings()).toBe(1);
+});
+
+test("a time that somebody else has taken leads back to the others", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  const answer = { result: "ERROR", exception: "VELQUIN_RESERVATION_CONFLICT", msg: "Taken" };
+  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
+  await bookButton(page).click();
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+  expect(page.url()).not.toContain("summary");
+});
+
+test("an operator chooses the patient first", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page, "operator");
+  await bookButton(page).waitFor();
+  expect(await bookButton(page).isDisabled()).toBe(true);
+  await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
+  await page.getByText("Anna Rinaldi").first().click();
+  await bookButton(page).click();
+  await expect.poll(bookings).toBe(1);
+});
