@@ -36,3 +36,10 @@ it("posts app events without troubling anybody", async () => {
   await expect(sendAppEvent(KIV, { eventType: 10 })).rejects.toBe("offline");
   expect(ajaxRest.mock.calls[1]?.[0].ajax.data).toEqual({ eventType: 10, extra_info: "null" });
 });
+
+it("keeps the link to a result out of the request's address", () => {
+  const ajax = vi.fn();
+  const data = { address: "a@b.example", downloadFileUrl: "https://c.example/token.php?token=T" };
+  share.sendEmail(fakeKiv({ ajax }), data);
+  expect(ajax).toHaveBeenCalledWith({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
+});

@@ -46,7 +46,8 @@ export const share = {
 
   sendEmail(KIV: Kiv, data: Record<string, unknown>): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
-    return KIV.ajax({ fetch_fn: "share_downloads", ajax: { data } });
+    // Posted: the link opens the document for anybody, and addresses are written to logs.
+    return KIV.ajax({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
   },
 
   /** The caller examines `result` and shows `msg`. */
