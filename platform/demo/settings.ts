@@ -39,7 +39,7 @@ const shell: Settings = {
   kivPatientBottomBar: bottomBar,
   enableBetaKivPage: { search: 0, dossier: 0, patients: 0 },
   personalHealthRecord: 1,
-  kivShowHaldenCertificationWidget: { desktop: { enabled: 0 }, mobile: { enabled: 0 }, app: { enabled: 0 } },
+  kivShowHaldenCertificationWidget: { desktop: { enabled: 1 }, mobile: { enabled: 0 }, app: { enabled: 0 } },
   kivBanner: "",
   kivScrollTopOffset: 0,
   letKivIframeBecomeParentOnMobile: 0,

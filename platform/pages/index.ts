@@ -8,7 +8,7 @@ import { mayUseBackOffice, people } from "../demo/people.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
-import { calendarPage, requestFormPage } from "./written.ts";
+import { calendarPage, clinicPages, requestFormPage } from "./written.ts";
 
 const marker = "<!-- page-globals -->";
 
@@ -76,6 +76,9 @@ export const addPages = (
     return context.html(calendarPage(clinic, context.req.query()));
   });
 
+  for (const [name, markup] of Object.entries(clinicPages)) {
+    app.get(`/demo/${name}`, (context) => context.html(markup));
+  }
   app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
 
   app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));

@@ -10,6 +10,22 @@ export const requestFormPage = (fields: URLSearchParams): string => {
   return markupPage("Your request", `<p>The clinic's form would begin with:</p><dl>${rows.join("")}</dl>`);
 };
 
+/** Pages of the clinic's own that the app's menu leads to. */
+export const clinicPages: Record<string, string> = {
+  blog: markupPage(
+    "From our clinic",
+    "<h2>Before your blood test</h2><p>Eat nothing for eight hours, and drink water as usual.</p>",
+  ),
+  community: markupPage(
+    "Our community",
+    "<h2>Walking group</h2><p>Every Thursday at 18:00, from the entrance in Verona.</p>",
+  ),
+  prices: markupPage(
+    "Prices without insurance",
+    "<p>You see the exact price of your appointment before you book it.</p><ul><li>First visit: from 90 €</li><li>Follow-up visit: from 60 €</li></ul>",
+  ),
+};
+
 /** A doctor's week at one place, to look at and print. */
 export const calendarPage = (clinic: Clinic, query: Record<string, string>): string => {
   const { activities, doctors } = catalogue(clinic);

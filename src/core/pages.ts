@@ -12,6 +12,7 @@ export const pages: Record<string, PageSource> = {
   availabilities: () => import("../availabilities/index.ts"),
   blog: async () => (await import("../information/index.ts")).blog,
   community: async () => (await import("../information/index.ts")).community,
+  delay: () => import("../delay/index.ts"),
   login: () => import("../login/index.ts"),
   reservations: () => import("../reservations/index.ts"),
   maintenance: () => import("../maintenance/index.ts"),
