@@ -58,8 +58,23 @@ it("finds the keys that the app uses", () => {
   expect(keysInTemplate(markup)).toEqual(["Close", "Ok", "Menu"]);
 });
 
+const phrasesOf = (file: string): Record<string, string> =>
+  JSON.parse(readFileSync(join(source, "phrases", file), "utf8"));
+
+const placeholders = (text = "") => (text.match(/%\{\d+\}/g) ?? []).sort().join(" ");
+
+it("says in other languages only what English says, with the same details", () => {
+  const english = phrasesOf("en.json");
+  const strays = readdirSync(join(source, "phrases")).flatMap((file) =>
+    Object.entries(phrasesOf(file))
+      .filter(([key, text]) => !Object.hasOwn(english, key) || placeholders(text) !== placeholders(english[key]))
+      .map(([key]) => `${key} (${file})`),
+  );
+  expect(strays).toEqual([]);
+});
+
 it("has an English text for every key that the app uses", () => {
-  const phrases = JSON.parse(readFileSync(join(source, "phrases/en.json"), "utf8"));
+  const phrases = phrasesOf("en.json");
   const missing = readdirSync(source, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))
     .flatMap((file) => {
