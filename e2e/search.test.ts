@@ -63,6 +63,8 @@ test.each([
   };
   await page.reload();
   await isShown();
+  // There an open list pushes the button down, and closes while it is pressed.
+  if (viewport === phone) await list(page, /^What time of day/).click();
   await search(page).click();
   await page.waitForURL(/#availabilities\/query\//);
   expect(criteria(page)).toMatchObject(chosen);

@@ -159,15 +159,20 @@ export function dropdown(options: DropdownOptions): Dropdown {
     if (filters) filter();
   });
   list.el.addEventListener("click", (event) => choose(list.at(event.target)));
+  let isTabbing = false;
+  el.addEventListener("keydown", (event) => {
+    isTabbing = event.key === "Tab";
+  });
   el.addEventListener("focusout", (event) => {
     const next = event.relatedTarget;
-    if (next instanceof Node && !el.contains(next)) close();
+    if (isTabbing && next instanceof Node && !el.contains(next)) close();
   });
+  // Not before the click: what is pressed would move away from under the finger as the list closes.
   const closeFromOutside = (event: Event) => {
-    if (!el.isConnected) document.removeEventListener("pointerdown", closeFromOutside);
+    if (!el.isConnected) document.removeEventListener("click", closeFromOutside, true);
     else if (event.target instanceof Node && !el.contains(event.target)) close();
   };
-  document.addEventListener("pointerdown", closeFromOutside);
+  document.addEventListener("click", closeFromOutside, true);
   showCaption();
 
   return {

@@ -65,7 +65,10 @@ class DateView extends View {
       selectedDate: widget.selectedDate ?? undefined,
       dateToShow: new Date(),
       minDate: startOfDay(new Date()),
-      onOpen: () => tellOpen(true),
+      onOpen: () => {
+        tellOpen(true);
+        this.find("[data-qv-calendar]")?.scrollIntoView?.({ block: "nearest", behavior: "smooth" });
+      },
       onClose: () => tellOpen(false),
       onDaySelect: (day) => {
         KIV.execute("KIV:widget:selectDate", day);

@@ -1,0 +1,8 @@
+/** The screens of a request to be called back, for whoever shows them. */
+import "../../shell/custom-fields/index.ts";
+import "./deferred-contacts.hbs";
+import "./deferred-people.hbs";
+import "./summary_deferred.hbs";
+import "./summary_deferred-mobile.hbs";
+import "./thanks_page.hbs";
+import "./summary.css";
