@@ -33,24 +33,29 @@ interface LayoutProps {
   back: () => void;
 }
 
-/** On a phone both steps have the same place: the second tap of a double tap must not agree to what nobody has read. */
+/**
+ * Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap must
+ * neither agree to what nobody has read nor close it.
+ */
 const DEAF_MS = 500;
 
 /** Books on the second click only: the first one shows what the patient agrees to. */
 export const UiBookButton = memo(({ data, validate, onClick, disabled = false }: UiBookButtonProps) => {
   const [confirming, setConfirming] = useState(false);
   const openedAt = useRef(0);
+  const isDeaf = () => performance.now() - openedAt.current < DEAF_MS;
+  const back = () => {
+    if (!isDeaf()) setConfirming(false);
+  };
   const next = () => {
-    if (confirming && performance.now() - openedAt.current < DEAF_MS) return;
+    if (confirming && isDeaf()) return;
     if (!confirming && validate?.() === false) return;
     openedAt.current = performance.now();
     setConfirming(!confirming);
     if (confirming && !disabled) onClick?.();
   };
   const Layout = useMobileLayout() ? Sheet : DialogButton;
-  return (
-    <Layout data={data} disabled={disabled} confirming={confirming} next={next} back={() => setConfirming(false)} />
-  );
+  return <Layout data={data} disabled={disabled} confirming={confirming} next={next} back={back} />;
 });
 
 function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {

@@ -92,6 +92,9 @@ test.each([
   validate.mockReturnValue(true);
   click("Book");
   goBack();
+  expect(hook("summary-book-dialog-proceed")).not.toBeNull();
+  vi.advanceTimersByTime(600);
+  goBack();
   expect(onClick).not.toHaveBeenCalled();
   fireEvent.click(hook("summary-book-btn") as HTMLElement);
   click("Pay");

@@ -1,0 +1,148 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const sizes: [string, typeof phone][] = [
+  ["a phone", phone],
+  ["a desktop", desktop],
+];
+
+const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
+const times = (page: Page) => hook(page, "availabilities-slot-btn");
+const bookButton = (page: Page) => hook(page, "summary-book-btn");
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const sent = (call: string) => app.platform.log().filter((entry) => entry.call === call || entry.call.startsWith(call));
+
+/** As the summary writes it. The platform's slot ids end with the start on the clinic's clock. */
+function startOf(id: string | null): string {
+  const start = new Date(Number(id?.split("-").at(-1)) * 1000);
+  const day = start.toLocaleDateString("en-GB", { dateStyle: "full", timeZone: "UTC" }).replace(/,? /, ", ");
+  return `${day}, ${start.toISOString().slice(11, 16)}`;
+}
+
+/** Opens the summary of the first free time of a service. */
+async function openSummary(activityid: number, viewport = desktop, settings = {}): Promise<Page> {
+  app.platform.control({ settings });
+  const page = await app.open(`#availabilities/query/activityid%3D${activityid}`, viewport);
+  page.setDefaultTimeout(15_000);
+  await times(page).first().click();
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  return page;
+}
+
+async function expectNoBarriers(page: Page): Promise<void> {
+  // Colours are judged as they are once everything has faded in.
+  await page.waitForTimeout(400);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
+}
+
+const dialogFooter = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name });
+
+test.each(sizes)(
+  "on %s a visitor searches, answers the clinic's question, books, and the time is gone",
+  async (_, viewport) => {
+    const page = await app.open("#search", viewport);
+    page.setDefaultTimeout(15_000);
+    await button(page, /^Which service/).click();
+    await page.getByRole("option", { name: "General medicine" }).click();
+    await page.getByRole("option", { name: /General check-up$/ }).click();
+    await page.getByRole("button", { name: "Search", exact: true }).click();
+    const id = await times(page).first().getAttribute("value");
+    const list = page.url();
+    await times(page).first().click();
+    await app.signIn(page);
+
+    await page.getByText("General check-up").first().waitFor();
+    await page.getByText(startOf(id)).waitFor();
+    expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Anna Rinaldi");
+    await bookButton(page).click();
+    await page.getByText("Please complete this answer.").waitFor();
+    await expectNoBarriers(page);
+    expect(sent("POST reservations")).toEqual([]);
+
+    await button(page, /Is this your first visit/).click();
+    await page.getByRole("option", { name: "Yes" }).click();
+    await button(page, /^Your note to the clinic/).click();
+    await page.getByRole("dialog").getByRole("textbox").fill("I use a wheelchair");
+    await dialogFooter(page, "Save").click();
+    await bookButton(page).click();
+    await page.waitForURL(/reservations\/.*print\/\d+/);
+    await page.getByText("I use a wheelchair").waitFor();
+
+    await page.goto(list);
+    await times(page).first().waitFor();
+    expect(await page.locator(`button[value="${id}"]`).count()).toBe(0);
+  },
+);
+
+test.each(sizes)("on %s a file goes to the appointment that needs it", async (_, viewport) => {
+  const page = await openSummary(701, viewport);
+  await bookButton(page).click();
+  await page.getByText("Please complete this answer.").waitFor();
+  const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
+  await page.locator("input[type=file]").setInputFiles(file);
+  await page.getByRole("dialog").getByRole("checkbox").click();
+  await dialogFooter(page, "Save").click();
+  await page.getByText("referral.png").waitFor();
+  expect(await page.getByText("Please complete this answer.").count()).toBe(0);
+  await expectNoBarriers(page);
+  await bookButton(page).click();
+  await page.waitForURL(/reservations\/.*print\/\d+/);
+  const uploads = app.platform.log().filter(({ call }) => /^POST reservations\/\d+\/downloads/.test(call));
+  expect(uploads).toMatchObject([{ result: "OK" }]);
+});
+
+test.each(sizes)("on %s a coupon changes the price online, and goes again without a trace", async (_, viewport) => {
+  const page = await openSummary(202, viewport);
+  const online = button(page, /Pay online now/);
+  await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
+  await hook(page, "coupon-redeem").click();
+  await hook(page, "coupon-input").locator("xpath=ancestor::form").getByRole("alert").waitFor();
+  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+  await hook(page, "coupon-redeem").click();
+  await hook(page, "coupon-remove-icon").waitFor();
+  await expectNoBarriers(page);
+  expect(await online.innerText()).toMatch(/^€\s54 - /);
+  await hook(page, "coupon-remove-icon").click();
+  await page.getByPlaceholder("Coupon code").waitFor();
+  expect(await online.innerText()).toBe("Pay online now");
+});
+
+test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (_, viewport) => {
+  const page = await openSummary(104, viewport);
+  await page.getByText("Paid in advance").first().waitFor();
+  await bookButton(page).dblclick();
+  await hook(page, "summary-book-dialog-proceed").waitFor();
+  await expectNoBarriers(page);
+  await hook(page, "summary-book-dialog-cancel").click();
+  await bookButton(page).click();
+  expect(sent("POST reservations")).toEqual([]);
+  await page.waitForTimeout(600);
+  await hook(page, "summary-book-dialog-proceed").click();
+  await page.waitForURL(/payment|pay\//);
+  expect(sent("POST reservations")).toHaveLength(1);
+});
+
+test("a questionnaire is answered on the page", async () => {
+  const page = await openSummary(401, phone);
+  await button(page, "Answer the questionnaire").click();
+  await page.frameLocator("iframe").getByRole("button", { name: "Done" }).click();
+  await page.getByText("Questionnaire completed").waitFor();
+  await bookButton(page).click();
+  await page.waitForURL(/reservations\/.*print\/\d+/);
+});
+
+test("a portal's patient accepts the privacy terms of the clinic", async () => {
+  const page = await openSummary(102, desktop, { isPortal: 1, portal2privacy: 1 });
+  await bookButton(page).click();
+  await page.getByText("Please accept the privacy terms.").waitFor();
+  await button(page, "privacy policy").click();
+  await page.getByRole("dialog").locator("iframe").waitFor();
+  await dialogFooter(page, "Close").click();
+  await hook(page, "summary-privacy").click();
+  expect(await page.getByText("Please accept the privacy terms.").count()).toBe(0);
+});
