@@ -141,9 +141,13 @@ it("lists what is to come, and latest first what is past or cancelled", () => {
 });
 
 it.each<[string, ReservationFields, string]>([
-  ["what was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€40"],
-  ["the online price", { payment_status: "1", price_end: "40", online_activityPrice: "45", activityPrice: 50 }, "€45"],
-  ["the list price", { activityPrice: 50 }, "€50"],
+  ["what was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€\u00a040"],
+  [
+    "the online price",
+    { payment_status: "1", price_end: "40", online_activityPrice: "45", activityPrice: 50 },
+    "€\u00a045",
+  ],
+  ["the list price", { activityPrice: 50 }, "€\u00a050"],
   ["nothing that the insurance hides", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
 ])("a card shows %s", (_, reservation, text) => {
   expect(priceText(clinic({ price: 1 }), reservation)).toBe(text);

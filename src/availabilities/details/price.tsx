@@ -1,6 +1,7 @@
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { showPrice } from "../../utilities/money.ts";
 
 interface AvailabilityPriceProps {
   activityPrice?: number | string | null;
@@ -13,7 +14,8 @@ export function AvailabilityPrice({
   activityPriceInfo,
   insurance_isHiddenPrice,
 }: AvailabilityPriceProps) {
-  const { config } = useKiv();
+  const KIV = useKiv();
+  const { config } = KIV;
   const showsPrices = Boolean(wholeNumber(config.getInstanceConfig("price")));
   const isHidden = !empty(config.getInstanceConfig("hideAvailabilitesPrice")) || !empty(insurance_isHiddenPrice);
   if (!activityPrice || !showsPrices || isHidden) return null;
@@ -21,9 +23,7 @@ export function AvailabilityPrice({
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />
       <div>
-        <strong>
-          {config.getCurrencySymbol()}&nbsp;{activityPrice}
-        </strong>
+        <strong>{showPrice(KIV, activityPrice)}</strong>
         {activityPriceInfo && <div>{activityPriceInfo}</div>}
         <span hidden data-e2eid="availability-price-amount">
           {activityPrice}
@@ -35,11 +35,7 @@ export function AvailabilityPrice({
 
 /** For operators, who see prices that patients do not. */
 export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
-  const { config } = useKiv();
+  const KIV = useKiv();
   if (empty(activityPrice)) return null;
-  return (
-    <div className="qv-slot-price">
-      {config.getCurrencySymbol()}&nbsp;{activityPrice}
-    </div>
-  );
+  return <div className="qv-slot-price">{showPrice(KIV, activityPrice)}</div>;
 }

@@ -159,7 +159,7 @@ it("takes the header from the first slot", () => {
   expect(buildAvailabilitiesHeader(slotKiv().KIV, [])).toEqual({});
   expect(buildAvailabilitiesHeader(slotKiv({ currencySymbol: "€" }).KIV, [slot])).toMatchObject({
     insuranceid: "4",
-    activityPrice: "€ 20.50",
+    activityPrice: "€\u00a020.50",
   });
   expect(buildAvailabilitiesHeader(slotKiv({ isPortal: 1 }).KIV, [slot])).toMatchObject({
     insuranceid: "p4",

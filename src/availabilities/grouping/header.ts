@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { showPrice } from "../../utilities/money.ts";
 import type { Availability } from "../slot.ts";
 import type { ListHeader } from "./rows.ts";
 
@@ -15,6 +16,6 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
     typologyTitle: (isPortal && slot.portal_typologyTitle) || slot.typologyTitle,
     start_date,
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
-    activityPrice: empty(activityPrice) ? null : `${KIV.config.getCurrencySymbol()} ${activityPrice}`,
+    activityPrice: empty(activityPrice) ? null : showPrice(KIV, activityPrice),
   };
 }

@@ -65,7 +65,7 @@ const paid: ReservationFields = {
 };
 
 it.each<[string, ReservationFields, string]>([
-  ["with cents and the deadline", paid, "within 50 €40.45 15/06/2026 18:00"],
+  ["with cents and the deadline", paid, "within 50 €\u00a040.45 15/06/2026 18:00"],
   ["without money back", { ...paid, startTime: "06:00" }, "nothing"],
   ["paid at the clinic", { ...paid, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
   ["of a set", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
@@ -81,7 +81,7 @@ it.each<[string, ReservationFields, string]>([
 
 it("names the deadline as the clinic's clock shows it", () => {
   settings = { ...settings, timeZone: "America/New_York" };
-  expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €40.45 15/06/2026 17:00");
+  expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");
 });
 
 it.each([

@@ -5,6 +5,7 @@ import { getReservationStartDate } from "../../records/reservation-status.ts";
 import { toInstanceClock } from "../../utilities/date-helpers.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../../utilities/human-dates.ts";
+import { showCents, toCents } from "../../utilities/money.ts";
 
 /** What share of the price comes back when the appointment is cancelled at least so many hours before. */
 export interface RefundTier {
@@ -41,11 +42,11 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
   );
   if (!tier) return undefined;
   if (tier.percent === 0) return t("Kiv Refund Percent 0 Dialog");
-  const amount = (Math.round(Number(price_end) * tier.percent) / 100).toFixed(2);
+  const amount = Math.round((toCents(price_end) * tier.percent) / 100);
   const deadline = toInstanceClock(KIV, new Date(start - tier.hours * HOUR));
   const details = [
     tier.percent,
-    `${KIV.config.getCurrencySymbol()}${amount}`,
+    showCents(KIV, amount),
     dateObjToHumanDate(KIV, deadline),
     dateObjToHumanTime(KIV, deadline),
   ];

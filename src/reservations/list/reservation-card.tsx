@@ -5,6 +5,7 @@ import { type ReservationFields, wholeNumber } from "../../records/reservation-f
 import { getPatientCompleteName } from "../../records/reservation-helpers.ts";
 import { getReservationStatusTag } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { showPrice } from "../../utilities/money.ts";
 import {
   activityTitle,
   areaName,
@@ -24,7 +25,7 @@ export function priceText(KIV: Kiv, reservation: ReservationFields): string {
   const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
   const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !empty(price_end);
   const price = isSettled ? price_end : empty(online_activityPrice) ? activityPrice : online_activityPrice;
-  return isShown && !empty(price) ? `${KIV.config.getCurrencySymbol()}${price}` : "";
+  return isShown && !empty(price) ? showPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {
