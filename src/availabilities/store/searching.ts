@@ -1,4 +1,4 @@
-import { HandledException } from "../../core/answer-check.ts";
+import { explainException, HandledException } from "../../core/answer-check.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests.ts";
 import { t } from "../../core/translator.ts";
@@ -56,11 +56,17 @@ const isStillWanted = (state: AvailabilitiesState, name: SearchName, wanted: Wan
 /** Tells of what went wrong, once for all places that it concerns, whatever the others have answered. */
 function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
   const problems = new Map(answers.map((answer) => [answer.exception ?? "", answer]));
+  const isPartial = answers.some(({ result }) => result === "OK");
   for (const [exception, answer] of problems) {
     if (exception === "" || exception === TOO_MANY_SEARCHES) continue;
     if (exception === NO_ANSWER) {
       // Without a connection the request layer has told already.
       if (navigator.onLine) KIV.execute("KIV:alert:danger", { msg: answer.msg, showReloadPage: true });
+      continue;
+    }
+    if (isPartial && answer.result === "EXCEPTION") {
+      // The check would empty the page, and with it what the other places have free.
+      KIV.execute("KIV:alert", { type: "warning", msg: explainException(KIV, answer) });
       continue;
     }
     try {

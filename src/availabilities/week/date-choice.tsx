@@ -20,8 +20,8 @@ import { NextWeekArrow, PreviousWeekArrow } from "./week-navigation.tsx";
 /** Where the month calendar opens. */
 export const CalendarAnchor = () => <div className="qv-calendar-anchor" data-qv-calendar />;
 
-/** Opens the month calendar in the page's `CalendarAnchor`. */
-function useDateChoice(): () => void {
+/** Opens the month calendar in the page's `CalendarAnchor`, above or below it. */
+function useDateChoice(direction: "top" | "bottom"): () => void {
   const KIV = useKiv();
   const goToDate = useStoreAction(goToDateResults);
   return () => {
@@ -30,7 +30,7 @@ function useDateChoice(): () => void {
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),
       fixed: true,
-      direction: KIV.config.isMobile() ? "top" : "bottom",
+      direction,
       dateToShow: now,
       minDate: now,
       avoidBackOverMinDate: true,
@@ -45,7 +45,7 @@ function useDateChoice(): () => void {
 
 export function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: string }) {
   const isShown = useAvailabilities((state) => state.changeDate);
-  const chooseDate = useDateChoice();
+  const chooseDate = useDateChoice("bottom");
   if (!isShown) return null;
   return (
     <button type="button" className="qv-button qv-change-date" onClick={chooseDate}>
@@ -56,7 +56,7 @@ export function ChangeDateButton({ label = t("Reschedule Change Date") }: { labe
 }
 
 export function MobileChangeDateBar() {
-  const chooseDate = useDateChoice();
+  const chooseDate = useDateChoice("top");
   return (
     <div className="qv-change-date-bar">
       <CalendarAnchor />

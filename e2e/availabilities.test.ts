@@ -1,0 +1,113 @@
+import type { Locator, Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const clinic = journeys();
+
+const listOf = (criteria: string) => `#availabilities/query/${encodeURIComponent(criteria)}`;
+const slots = (part: Page | Locator) => part.locator("[data-e2eid=availabilities-slot-btn]:visible");
+const rows = (page: Page) => page.locator("[data-e2eid=availabilities-slots-container]");
+const dates = (page: Page) => rows(page).first().getByRole("group").first().getAttribute("aria-label");
+
+async function openList(criteria: string, viewport = desktop): Promise<Page> {
+  const page = await clinic.open(listOf(criteria), viewport);
+  await slots(page).first().waitFor();
+  return page;
+}
+
+async function openListAs(who: "patient" | "operator", criteria: string, viewport = desktop): Promise<Page> {
+  const page = await clinic.open("#login", viewport);
+  await clinic.signIn(page, who);
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, listOf(criteria));
+  await slots(page).first().waitFor();
+  return page;
+}
+
+/** Nothing in the way of anybody, and nothing beyond the edge of the screen. */
+async function expectFitForAll(page: Page): Promise<void> {
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
+}
+
+describe.each([
+  ["desktop", desktop],
+  ["phone", phone],
+])("on a %s", (_name, viewport) => {
+  test("a patient pages through the weeks and chooses a time", async () => {
+    const page = await openListAs("patient", "activityid=201", viewport);
+    await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
+    await expectFitForAll(page);
+
+    const first = await rows(page).allInnerTexts();
+    await page.getByRole("button", { name: "Next week" }).click();
+    await expect.poll(() => rows(page).allInnerTexts()).not.toEqual(first);
+    await slots(page).first().waitFor();
+    await page.getByRole("button", { name: "Previous week" }).click();
+    await expect.poll(() => rows(page).allInnerTexts()).toEqual(first);
+
+    const slot = slots(page).nth(1);
+    const id = await slot.getAttribute("value");
+    await slot.click();
+    await page.waitForURL((url) => url.hash.endsWith(`/summary/${id}`));
+    const searches = () => clinic.platform.log().filter(({ call }) => call === "GET availabilities").length;
+    const before = searches();
+    await page.goBack();
+    await slots(page).first().waitFor();
+    expect(searches()).toBe(before);
+  });
+
+  test("an operator sees the days, jumps to a date and changes the search", async () => {
+    const page = await openListAs("operator", "activityid=201", viewport);
+    await expectFitForAll(page);
+
+    await page.getByRole("button", { name: / - |- / }).click();
+    await page.getByRole("button", { name: "Next month" }).click();
+    await page.locator("[data-formatted-date$='15']:visible").click();
+    const asked = () => clinic.platform.log().findLast(({ call }) => call === "GET availabilities")?.query ?? "";
+    await expect.poll(() => new URLSearchParams(asked()).get("start_date")).toMatch(/^15\//);
+    await page
+      .getByRole("heading", { name: /\b(15|16|17|18|19|20|21)\b/ })
+      .first()
+      .waitFor();
+    const change = viewport === phone ? "Change search" : "Search again";
+    await page.getByRole("button", { name: change }).click();
+    await page.waitForURL((url) => url.hash.startsWith("#search"));
+  });
+
+  test("a search without free times says so and offers other places", async () => {
+    const page = await clinic.open(listOf("activityid=201&areaid=99"), viewport);
+    await page.getByRole("button", { name: "Show these times" }).click();
+    await slots(page).first().waitFor();
+    await page.getByRole("button", { name: "Back to my search" }).click();
+    await page.getByRole("heading", { name: "No free times found" }).waitFor();
+    await expectFitForAll(page);
+  });
+});
+
+test("a time that somebody else has just chosen is refused, and gone after an update", async () => {
+  const search = "activityid=501&resourceid=305";
+  const [quick, slow] = [await openListAs("patient", search), await openList(search)];
+  const taken = await slots(quick).first().getAttribute("value");
+  await slots(quick).first().click();
+  await quick.waitForURL(/summary/);
+  await slots(slow).first().click();
+  await slow.getByRole("dialog", { name: "This time is taken" }).waitFor();
+  await slow.getByRole("button", { name: "Update the list" }).click();
+  await expect.poll(() => slow.locator(`[value="${taken}"]`).count()).toBe(0);
+  await slots(slow).first().waitFor();
+});
+
+test("a place that cannot be searched does not hide the others", async () => {
+  clinic.platform.control({ fail: [{ match: "GET availabilities" }] });
+  const page = await openList("activityid=201&areaid[]=1&areaid[]=2");
+  expect(await rows(page).count()).toBeGreaterThan(0);
+  expect(await dates(page)).toMatch(/^\w{3} \d\d\/\d\d$/);
+});
+
+test("a busy platform is asked again when the patient wants to wait", async () => {
+  const page = await clinic.open(listOf("activityid=107"));
+  await page.getByRole("button", { name: "Try again" }).click();
+  await slots(page).first().waitFor();
+});
