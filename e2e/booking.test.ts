@@ -5,7 +5,7 @@ import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
 const app = journeys();
 
 const FOLLOW_UP = 102;
-const HEART = 201;
+const ELECTROCARDIOGRAM = 202;
 
 const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const bookButton = (page: Page) => hook(page, "summary-book-btn");
@@ -37,13 +37,27 @@ test.each([
   expect(bookings()).toBe(1);
 });
 
-test("what a relative's booking holds survives a reload", async () => {
-  const page = await chooseTime(HEART);
+test("a booking for a relative survives a reload", async () => {
+  const page = await chooseTime(FOLLOW_UP);
   await app.signIn(page);
-  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  const leo = page.getByRole("option", { name: "Leo Rinaldi" });
+  await leo.click();
   await page.reload();
-  await bookButton(page).waitFor();
-  await expect.poll(() => page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+  await expect.poll(() => leo.getAttribute("aria-selected")).toBe("true");
+  await bookButton(page).click();
+  await page.waitForURL(/reservations\/userid\/1002\/print/);
+  // Back at the summary, the slot is gone because it is booked.
+  await page.goBack();
+  await page.getByText("Your appointment is booked.").waitFor();
+});
+
+test("who wants to pay online learns that it is not possible yet, and finds the appointment", async () => {
+  const page = await chooseTime(ELECTROCARDIOGRAM);
+  await app.signIn(page);
+  await bookButton(page).click();
+  await page.waitForURL(/payment\/pay\/\d+/);
+  await page.getByRole("button", { name: "To my appointment" }).click();
+  await page.waitForURL(/print\/\d+/);
 });
 
 test("a booking whose answer is lost is found, and not made twice", async () => {
@@ -56,6 +70,24 @@ test("a booking whose answer is lost is found, and not made twice", async () => 
     await route.abort();
   });
   await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  expect(bookings()).toBe(1);
+});
+
+test("nobody books again before it is known what has become of the first try", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  await page.route("**/reservations?*", async (route) => {
+    if (route.request().method() === "POST") await route.fetch();
+    await page.context().setOffline(true);
+    await route.abort();
+  });
+  await bookButton(page).click();
+  await hook(page, "summary-look-again").waitFor();
+  expect(await bookButton(page).count()).toBe(0);
+  await page.unroute("**/reservations?*");
+  await page.context().setOffline(false);
   await page.waitForURL(/print\/\d+/);
   expect(bookings()).toBe(1);
 });

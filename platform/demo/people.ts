@@ -93,7 +93,7 @@ const patient = (
   });
 
 const relative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
-  patient(id, name, idnumber, verona, { parentid, email: "", phone: "", password: "" });
+  patient(id, name, idnumber, verona, { parentid, password: "" });
 
 const patients = (): Person[] => [
   patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {

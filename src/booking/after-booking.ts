@@ -12,6 +12,7 @@ import { isReservationToApprove } from "../records/reservation-status.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { addReservationCallback } from "./booking-callback.ts";
+import { rememberBooked } from "./kept-booking.ts";
 import {
   choosePage,
   finishBooking,
@@ -195,6 +196,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, { client_return = {}, ms
 export const afterBooking =
   (KIV: Kiv, booking: Booking, answer: InsertAnswer): StoreAction<Promise<void>> =>
   async (dispatch) => {
+    rememberBooked(KIV, booking);
     try {
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer);
     } catch (error) {

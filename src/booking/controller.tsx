@@ -30,7 +30,7 @@ import { restoreDocuments } from "../kit/upload-document.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findOut, insertReservation } from "./insert.ts";
-import { findSent, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { getInitialBookingMode, isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -171,6 +171,11 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   }
   await settleSent(KIV, store, slots, id);
   if (!isShown() || store.getState().bookingStep === "booked") return;
+  if (slots.length === 0 && isBookedBefore(KIV, id)) {
+    const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
+    KIV.goToMyReservations(userid, { type: "success", msg: t("Kiv Booking Found") });
+    return;
+  }
   if (slots.length === 0) {
     const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
     KIV.changePage("search", null, null, null, { type: "danger", msg });

@@ -4,6 +4,7 @@ import {
   countInsertRetry,
   SLOT_IS_GONE,
   type StoreAction,
+  saveBookingHandOff,
   setLoader,
 } from "../availabilities/index.ts";
 import type { Id } from "../core/envelope.ts";
@@ -51,6 +52,7 @@ export const insertReservation =
       forgetSent(KIV);
       dispatch(advance("refused"));
       dispatch(saveSummaryBookingData(KIV, ownerid));
+      dispatch(saveBookingHandOff(KIV));
     } else if (!answer || (wasUnanswered && SLOT_IS_GONE.includes(answer.exception))) {
       // Taken, perhaps, by the very request that went unanswered before.
       dispatch(advance("silence"));

@@ -37,6 +37,7 @@ const FORM = "summaryBookingData";
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
 const PROCEED = "complete_profile_flow_proceed";
 const SENT = "booking_without_answer";
+const BOOKED = "last_availability_booked";
 
 /** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
 let keptFiles: UploadedDocument[] = [];
@@ -113,3 +114,9 @@ export function findSent(KIV: Kiv, id: Id | null): SentBooking | undefined {
   const sent = KIV.localStorage.get<SentBooking>(SENT);
   return id !== null && sent && isSame(KIV, sent, id) ? sent : undefined;
 }
+
+export const rememberBooked = (KIV: Kiv, { id }: AvailabilitiesState): void =>
+  store(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
+
+/** Whether this slot is gone because the very same person has booked it, and has come back by the browser's button. */
+export const isBookedBefore = (KIV: Kiv, id: Id): boolean => isSame(KIV, KIV.localStorage.get<Owned>(BOOKED), id);
