@@ -1,0 +1,198 @@
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+type Person = "visitor" | "patient" | "doctor" | "operator";
+
+const openAs = async (person: Person, viewport: typeof phone): Promise<Page> => {
+  const page = await app.open(person === "visitor" ? "" : "#login", viewport);
+  if (person !== "visitor") await app.signIn(page, person);
+  return page;
+};
+
+const marked = (page: Page, marker: string) => page.locator(`[data-e2eid="${marker}"]`);
+const mainMenu = (page: Page) => page.getByRole("navigation", { name: "Main menu" });
+const bottomBar = (page: Page) => page.locator(".qv-bottom-nav-list");
+const sideMenu = (page: Page) => page.getByRole("navigation", { name: "Menu", exact: true });
+const backBar = (page: Page) => page.locator(".qv-page-action-action");
+
+const expectNoBarriers = async (page: Page) => {
+  // Colours are judged as they are once everything has faded in.
+  await page.waitForTimeout(500);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
+};
+
+/** The entries' words in their order. */
+const expectEntries = (entries: Locator, expected: string) =>
+  expect
+    .poll(
+      async () =>
+        (await entries.allInnerTexts()).map((text) => text.replace(/\s+/g, " ").replace(" ,", ",").trim()).join(", "),
+      {
+        timeout: 10_000,
+      },
+    )
+    .toBe(expected);
+
+test.each<[Person, string, string]>([
+  [
+    "visitor",
+    "Book a visit, Appointments, Health record, Doctors, Locations, More",
+    "Talk to a doctor, Blog, Prices, Community",
+  ],
+  [
+    "patient",
+    "Book a visit, Appointments, Health record, Doctors, Locations, More",
+    "My profile, Messages, Family members, Privacy, Sign out",
+  ],
+  ["doctor", "Appointments, Talk to a doctor", "My profile, Messages, Sign out"],
+  ["operator", "Book a visit, Appointments, Patients", "My profile, Messages, Sign out"],
+])("a desktop shows a %s a menu of their own", async (person, pages, dropdown) => {
+  const page = await openAs(person, desktop);
+  await expectEntries(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), pages);
+  const toggle =
+    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : marked(page, "logged-user-menu");
+  await toggle.click();
+  await expectEntries(mainMenu(page).getByRole("menuitem"), dropdown);
+  await expectNoBarriers(page);
+
+  if (person === "visitor") return;
+  await marked(page, "logout-button").click();
+  await marked(page, "goto-login").waitFor();
+  expect(await marked(page, "logged-user-menu").count()).toBe(0);
+});
+
+test.each<[Person, string, string]>([
+  [
+    "visitor",
+    "Book a visit, Appointments, Health record, Menu",
+    "Talk to a doctor, Blog, Prices, Community, Doctors, Locations, Contact us, My profile, Help, Language",
+  ],
+  [
+    "patient",
+    "Book a visit, Appointments, Health record, Menu, unread messages",
+    "Talk to a doctor, Blog, Prices, Community, Doctors, Locations, Contact us, My profile, unread messages, Help, Language, Sign out",
+  ],
+  ["doctor", "Appointments, Menu", "Talk to a doctor, Contact us, My profile, Language, Sign out"],
+  ["operator", "Book a visit, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
+])("a phone shows a %s a menu of their own", async (person, bar, menu) => {
+  const page = await openAs(person, phone);
+  const toggle = marked(page, "menu-bottom-bar");
+  await expectEntries(bottomBar(page).locator("a, button"), bar);
+  await toggle.click();
+  await expectEntries(sideMenu(page).locator("a, button"), menu);
+  await expectNoBarriers(page);
+
+  await page.keyboard.press("Escape");
+  await sideMenu(page).waitFor({ state: "detached" });
+  if (person === "visitor") return;
+  await toggle.click();
+  await marked(page, "logout-button").click();
+  await marked(page, "goto-search").waitFor();
+  await toggle.click();
+  await marked(page, "side-menu-language").waitFor();
+  expect(await marked(page, "side-menu-user-info").count()).toBe(0);
+});
+
+test("a clinic hides, renames and reorders the entries", async () => {
+  const change = (menu: typeof desktopMenu) => ({
+    ...menu,
+    findDoctor: { ...menu.findDoctor, visible: 0 },
+    search: { ...menu.search, title: "Book here" },
+    price: { ...menu.price, visible: 0 },
+  });
+  app.platform.control({
+    settings: {
+      menuConfiguration: change(mobileMenu),
+      desktopMenuConfiguration: change(desktopMenu),
+      kivPatientBottomBar: [
+        { page: "findLocation", enabled: 1, icon: "qv-icon-map" },
+        { page: "search", enabled: 1, icon: "qv-icon-calendar" },
+        { icon: "qv-icon-list" },
+      ],
+    },
+  });
+  const onPhone = await openAs("visitor", phone);
+  await expectEntries(bottomBar(onPhone).locator("a, button"), "Locations, Book here, Menu");
+  await marked(onPhone, "menu-bottom-bar").click();
+  await expectEntries(
+    sideMenu(onPhone).locator("a, button"),
+    "Appointments, Health record, Talk to a doctor, Blog, Community, Contact us, My profile, Help, Language",
+  );
+  const onDesktop = await openAs("visitor", desktop);
+  await expectEntries(
+    mainMenu(onDesktop).locator(".qv-navbar-menu-actions > li > *:first-child"),
+    "Book here, Appointments, Health record, Locations, More",
+  );
+});
+
+test("on a phone the back bar takes the place of the menu and leads back", async () => {
+  const page = await openAs("patient", phone);
+  await marked(page, "goto-myReservations").click();
+  await page.getByRole("article").first().getByRole("button").or(page.getByRole("article").first()).first().click();
+  await backBar(page).waitFor();
+  expect([await backBar(page).innerText(), await bottomBar(page).count()]).toEqual(["Back to appointments", 0]);
+  await backBar(page).click();
+  await bottomBar(page).waitFor();
+  await page.getByRole("heading", { name: "Past appointments" }).waitFor();
+  expect(await backBar(page).count()).toBe(0);
+});
+
+test.each([
+  ["desktop", desktop],
+  ["phone", phone],
+])("the language changes on a %s, and the person stays on the page", async (_name, viewport) => {
+  const page = await app.open("#login", viewport);
+  await page.getByText("Powered by Velquin").first().waitFor();
+  if (viewport === phone) {
+    await marked(page, "menu-bottom-bar").click();
+    await marked(page, "side-menu-language").click();
+    await expectNoBarriers(page);
+  } else {
+    await marked(page, "language-menu").click();
+  }
+  await marked(page, "language-menu-it").click();
+  await page.getByRole("main").getByRole("button", { name: "Accedi" }).waitFor();
+  await marked(page, "goto-search").getByText("Prenota").waitFor();
+  expect(await page.evaluate(() => [document.documentElement.lang, location.hash])).toEqual(["it", "#login"]);
+});
+
+test("the clinic's own pages fill the app, after signing in where the clinic wants it", async () => {
+  const page = await openAs("visitor", desktop);
+  const footer = page.locator("#footer-region");
+  const openFromMenu = async (name: string) => {
+    await mainMenu(page).getByRole("button", { name: "More" }).click();
+    await mainMenu(page).getByRole("menuitem", { name }).click();
+  };
+  await openFromMenu("Prices");
+  const frame = page.frameLocator(".qv-page-iframe");
+  await frame.getByRole("heading", { name: "Prices without insurance" }).waitFor();
+  expect(await footer.isVisible()).toBe(false);
+
+  await openFromMenu("Community");
+  await app.signIn(page);
+  await frame.getByRole("heading", { name: "Our community" }).waitFor();
+  await marked(page, "goto-search").click();
+  await page.getByRole("heading", { name: "What do you need?" }).waitFor();
+  expect([await footer.isVisible(), await page.locator("iframe").count()]).toEqual([true, 0]);
+});
+
+test("a contact that need not be confirmed holds nobody back; one that must be leaves only the way out", async () => {
+  const unconfirmed = { people: { "1001": { validated: 0 } } };
+  app.platform.control({ ...unconfirmed, settings: { validation_required: 0 } });
+  const free = await openAs("patient", phone);
+  await marked(free, "goto-myReservations").click();
+  await free.getByRole("article").first().waitFor();
+
+  app.platform.control({ settings: { validation_required: 1 } });
+  const held = await openAs("patient", phone);
+  await bottomBar(held).getByRole("button", { name: "Sign out" }).waitFor();
+  expect(await marked(held, "menu-bottom-bar").count()).toBe(0);
+  await bottomBar(held).getByRole("button", { name: "Sign out" }).click();
+  await marked(held, "menu-bottom-bar").click();
+  await marked(held, "side-menu-language").waitFor();
+});
