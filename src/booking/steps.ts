@@ -20,7 +20,6 @@ import { type BookingStep, type StoreAction, setBookingStep } from "../availabil
  * | crowded | giveUp | form | |
  * | unknown | found | booked | the appointment is in the patient's list |
  * | unknown | missing | form | it is not: only now can the patient book again |
- *
  * | away, booked | open | form | the patient opens the summary of another slot |
  *
  * Whoever comes back from `away` mostly finds a new store, which begins with the form.

@@ -1,8 +1,11 @@
-import { type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
+import { vi } from "vitest";
+import { type AvailabilitiesStore, type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
 import { found, slotAt, slotKiv } from "../availabilities/testing.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/request-types.ts";
+import { book } from "./book.ts";
+import { showBookingSummary } from "./controller.tsx";
 
 type Answer = ResponseEnvelope & Record<string, unknown>;
 interface Sent {
@@ -91,4 +94,57 @@ export function withSlots({ KIV, replies }: ReturnType<typeof bookingKiv>, ...sl
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
   return store;
+}
+
+export function currentStore(KIV: Kiv): AvailabilitiesStore {
+  const { store } = KIV.AvailabilitiesApp;
+  if (!store) throw new Error("There is no store");
+  return store;
+}
+
+/** Lets time and all answers pass; needs fake timers. */
+export const settled = () => vi.advanceTimersByTimeAsync(10_000);
+
+export const accepted = (fields: object = {}, beside: object = {}) => ({
+  result: "OK" as const,
+  resid: "900",
+  sincro_on: 0,
+  additional_return: {
+    reservations: { 900: { resid: "900", is_pending: 0, msg: "Booked", online_activityPrice: "0", ...fields } },
+  },
+  ...beside,
+});
+export const refused = (exception: string, more: object = {}) => ({
+  result: "ERROR" as const,
+  exception,
+  msg: "Not possible",
+  ...more,
+});
+
+/** A patient who has chosen the slot "s1" and sees its summary. */
+export async function opened(...given: Parameters<typeof bookingKiv>) {
+  const app = bookingKiv(...given);
+  const store = withSlots(app, slot());
+  const open = async (query: Record<string, unknown> = { activityid: "12" }, id = "s1") => {
+    void showBookingSummary(app.KIV, { id, isMultiple: false, querystring_obj: query });
+    await settled();
+  };
+  await open();
+  return {
+    ...app,
+    store,
+    open,
+    posts: () => app.sent.filter(({ method }) => method === "POST"),
+    step: () => store.getState().bookingStep,
+    book: async () => {
+      void store.dispatch(book(app.KIV));
+      await settled();
+    },
+    /** Another page has ended this one's state, and the patient comes back. */
+    comeBack: async (query?: Record<string, unknown>) => {
+      app.KIV.AvailabilitiesApp.store = undefined;
+      await open(query);
+      return currentStore(app.KIV);
+    },
+  };
 }

@@ -1,0 +1,144 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { setReservationNote } from "../availabilities/index.ts";
+import { book } from "./book.ts";
+import { findOut } from "./insert.ts";
+import { accepted, opened, refused, route, settled, slot, withSlots } from "./testing.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+describe("a connection that breaks while the booking is sent", () => {
+  const inList = { resid: "900", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
+  const list = (...found: object[]) => ({ result: "OK" as const, return: { results: found } });
+
+  it("shows the appointment when there is one", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    await app.book();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.posts()).toHaveLength(1);
+  });
+
+  it("lets the patient book again only once it is known that there is none", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    expect(app.step()).toBe("unknown");
+    expect(app.store.getState().loader).toBe(false);
+    await app.book();
+    expect(app.posts()).toHaveLength(1);
+
+    app.replies["GET reservations"] = list({ ...inList, activityid: "13", resourceid: "7" });
+    void app.store.dispatch(findOut(app.KIV));
+    await settled();
+    expect(app.step()).toBe("form");
+    expect(app.alerts).toHaveLength(1);
+
+    // The lost request arrived late after all, so that the slot is taken: by this patient.
+    app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    await app.book();
+    expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it("is looked into first when the page was loaded again meanwhile", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = () => new Promise(() => {});
+    await app.book();
+    app.replies["GET availabilities"] = list();
+    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    await app.comeBack();
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.posts()).toHaveLength(1);
+  });
+});
+
+describe("a booking that the profile interrupts", () => {
+  const card = { payment_method_required: 1, online_activityPrice: 0 } as const;
+  const atCardPage = async () => {
+    const app = await opened();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = withSlots(app, slot(card));
+    await app.open();
+    app.replies["POST reservations"] = accepted();
+    void store.dispatch(book(app.KIV));
+    await settled();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/payment_method"]);
+    expect(app.posts()).toEqual([]);
+    return { ...app, store };
+  };
+
+  it("goes on by itself once a card is stored", async () => {
+    const app = await atCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    await app.comeBack();
+    expect(app.posts()).toHaveLength(1);
+    expect(app.visits[1]?.[0]).toBe("900");
+  });
+
+  it("shows the form, and books nothing, when no card was stored", async () => {
+    const app = await atCardPage();
+    const store = await app.comeBack();
+    expect(app.posts()).toEqual([]);
+    expect(store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
+    // Nor does it go on later, from another visit.
+    app.fields.user_payment = { user_paymentid: 1 };
+    await app.comeBack();
+    expect(app.posts()).toEqual([]);
+  });
+
+  it("goes on neither for another slot nor for another person", async () => {
+    const app = await atCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    app.replies["GET availabilities"] = { result: "OK", return: { results: { availabilities: [slot({ id: "s2" })] } } };
+    app.page.route = route("s2");
+    app.KIV.AvailabilitiesApp.store = undefined;
+    await app.open({}, "s2");
+    expect(app.posts()).toEqual([]);
+
+    const other = await atCardPage();
+    other.fields.user_payment = { user_paymentid: 1 };
+    other.KIV.getLoggedUserId = () => "77";
+    const store = await other.comeBack();
+    expect(other.posts()).toEqual([]);
+    expect(store.getState().bookingData.userid).toBe("77");
+  });
+
+  it("stays for the relative whom it was for, and keeps what was filled in", async () => {
+    const settings = { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 };
+    const app = await opened(settings, { getProfileFieldToUpdate: () => ["kivEmail"] });
+    await app.open({ activityid: "12", userid: "6" });
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.replies["GET users/6"] = { result: "OK", return: { memberid: "6" } };
+    await app.book();
+    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
+    const relative = { activityid: "12", userid: "6" };
+    const back = await app.comeBack(relative);
+    expect(back.getState().bookingData.summary?.["412"]?.data).toBe("Knee");
+    void back.dispatch(book(app.KIV));
+    await settled();
+    app.KIV.localStorage.set("complete_profile_flow_proceed", true);
+    app.replies["POST reservations"] = accepted();
+    await app.comeBack(relative);
+    expect(app.posts().map(({ data }) => data.userid)).toEqual(["6"]);
+    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "6"]);
+  });
+
+  it("asks for its files again when they did not survive", async () => {
+    const app = await atCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    const kept = app.KIV.localStorage.get<object>("summaryBookingData");
+    app.KIV.localStorage.set("summaryBookingData", { ...kept, files: ["letter"] });
+    await app.comeBack();
+    expect(app.posts()).toEqual([]);
+    expect(app.alerts).toHaveLength(1);
+  });
+});
