@@ -6,11 +6,12 @@ import {
   useStoreAction,
 } from "../availabilities/index.ts";
 import { t } from "../core/translator.ts";
-import { UiButton, UiFlexBox, UiNotice, useKiv } from "../kit/index.ts";
+import { UiButton, UiNotice, useKiv } from "../kit/index.ts";
 import { SvgSpinner } from "../shell/components/index.ts";
 import { findOut } from "./insert.ts";
 import { saveSummaryBookingData } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
+import { SummaryInfo } from "./summary/info.tsx";
 import { SummaryRoot } from "./summary/root.tsx";
 
 /** The header leads back to the slots, for the patient whom the booking is for by then. */
@@ -55,12 +56,15 @@ function UnansweredBooking() {
     return () => window.removeEventListener("online", look);
   }, [lookAgain]);
   return (
-    <UiFlexBox gap="medium">
+    <div className="qv-summary">
       <UiNotice type="warning">{t("Kiv Booking Unanswered")}</UiNotice>
+      <div className="qv-summary__sections">
+        <SummaryInfo />
+      </div>
       <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
         {t("Kiv Booking Look Again")}
       </UiButton>
-    </UiFlexBox>
+    </div>
   );
 }
 
@@ -68,10 +72,10 @@ function UnansweredBooking() {
 function BookedAlready() {
   const KIV = useKiv();
   return (
-    <UiFlexBox gap="medium">
+    <div className="qv-summary">
       <UiNotice type="success">{t("Kiv Booking Found")}</UiNotice>
       <UiButton onClick={() => KIV.goToMyReservations()}>{t("Kiv Appointments")}</UiButton>
-    </UiFlexBox>
+    </div>
   );
 }
 

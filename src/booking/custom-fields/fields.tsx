@@ -132,10 +132,12 @@ function CustomPolicyField({ definition, field, onChange }: CustomFieldComponent
     const address = externalLinkProtocolValidator(KIV, policy.policy_external_link);
     if (address) KIV.DM.openURLNewTab(address, isMobileApp());
   };
+  // Most consents have no title, and the text itself then says that it is needed.
+  const isMarkedInText = empty(policy.title) && field.required;
   return (
-    <UiFormField title={policy.title} isRequired={field.required}>
+    <UiFormField title={policy.title} isRequired={field.required && !isMarkedInText}>
       <UiConsentCheckbox
-        text={policy.description}
+        text={`${policy.description ?? ""}${isMarkedInText ? " *" : ""}`}
         placeholder={policy.placeholder}
         type={policy.policy_type === OWN_TEXT ? "dialog" : "link"}
         dialogContent={policy.policy_custom_text}

@@ -17,6 +17,7 @@ export function PrivacyConsent() {
   const [slot] = slots;
   if (!field || !slot) return null;
   const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle;
+  const { privacy_url: own } = slot;
   const isAccepted = !empty(field.data);
   return (
     <div id={field.id} ref={anchor} className="qv-summary__section">
@@ -34,8 +35,9 @@ export function PrivacyConsent() {
         {field.required && " *"}
       </UiCheckbox>
       <PrivacyPolicyDialog
-        url={`${slot.privacy_url}&lang=${encodeURIComponent(privacyLanguage(KIV))}`}
-        isExternal={isExternalType(KIV, slot.generalPrivacyCommunicationType)}
+        // Not every clinic has told the portal its own page; the portal's is better than none.
+        url={own && `${own}&lang=${encodeURIComponent(privacyLanguage(KIV))}`}
+        isExternal={own ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
         open={isOpen}
         anchor={anchor}
         onClose={() => setOpen(false)}

@@ -62,7 +62,7 @@ function PrivacyFrame({ address, barHeight }: { address: string; barHeight: numb
 export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   const KIV = useKiv();
   const { open, anchor, onClose } = props;
-  const address = props.url ?? getPrivacyPolicyUrl(KIV);
+  const address = props.url || getPrivacyPolicyUrl(KIV);
   const isExternal = props.isExternal ?? isPrivacyPolicyExternal(KIV);
   const [barHeight, setBarHeight] = useState(0);
   const measureBar = useRef((bar: HTMLDivElement | null) => setBarHeight(bar?.offsetHeight ?? 0));

@@ -6,7 +6,7 @@ import { UiAvatarText, UiChip, UiDivider, UiIcon, type UiIconName, UiNotice, UiT
 import { isMobileApp } from "../../utilities/browser.ts";
 import { formatDayMonthYear } from "../../utilities/date-helpers.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { formatCents, toCents } from "../../utilities/money.ts";
+import { showCents, toCents } from "../../utilities/money.ts";
 import { isPaymentCompulsory, isPriceVisible, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
@@ -65,7 +65,9 @@ export function SummaryInfo() {
           <SummaryAvatar slot={one} />
           {isMultiple && (
             <Line icon="ClipboardLight" e2eid={`summary-multiple-info-${one.activityid}`}>
-              {one.startTime} - {activityLine(KIV, one, hidesResource(KIV, one))}
+              <strong>
+                {one.startTime} - {activityLine(KIV, one, hidesResource(KIV, one))}
+              </strong>
             </Line>
           )}
         </div>
@@ -107,9 +109,7 @@ function SummaryPrice() {
   return (
     <Line icon="TagLight">
       <span className="qv-summary__price">
-        <strong data-e2eid="summary-price">
-          {KIV.config.getCurrencySymbol()}&nbsp;{formatCents(cents)}&nbsp;
-        </strong>
+        <strong data-e2eid="summary-price">{showCents(KIV, cents)}&nbsp;</strong>
         {isPaymentCompulsory(slot) && !KIV.isAdminLoggedIn() && (
           <UiChip
             color="alice_blue"
