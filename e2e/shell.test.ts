@@ -143,10 +143,11 @@ test("on a phone the back bar takes the place of the menu and leads back", async
 });
 
 test.each([
-  ["desktop", desktop],
-  ["phone", phone],
-])("the language changes on a %s, and the person stays on the page", async (_name, viewport) => {
-  const page = await app.open("#login", viewport);
+  ["on a desktop", "", desktop],
+  ["on a phone", "", phone],
+  ["in the phone app", "?forceMobileApp=1", phone],
+])("the language changes %s, and the person stays on the page", async (_name, query, viewport) => {
+  const page = await app.open(`${query}#login`, viewport);
   await page.getByText("Powered by Velquin").first().waitFor();
   if (viewport === phone) {
     await marked(page, "menu-bottom-bar").click();
