@@ -6,6 +6,12 @@ const app = journeys();
 
 const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
+const PHYSIOTHERAPY = 702;
+
+const sizes: [string, typeof phone][] = [
+  ["a phone", phone],
+  ["a desktop", desktop],
+];
 
 const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const bookButton = (page: Page) => hook(page, "summary-book-btn");
@@ -21,10 +27,7 @@ async function chooseTime(activityid: number, viewport = desktop, query = ""): P
 const bookings = () =>
   app.platform.log().filter(({ call }) => call === "POST reservations" || call === "POST reserved").length;
 
-test.each([
-  ["a phone", phone],
-  ["a desktop", desktop],
-])("a visitor on %s signs in on the way, books, and sees the appointment", async (_, viewport) => {
+test.each(sizes)("a visitor on %s signs in on the way, books, and sees the appointment", async (_, viewport) => {
   const page = await chooseTime(FOLLOW_UP, viewport);
   await app.signIn(page);
   await bookButton(page).waitFor();
@@ -92,24 +95,42 @@ test("nobody books again before it is known what has become of the first try", a
   expect(bookings()).toBe(1);
 });
 
-test("a time that somebody else has taken leads back to the others", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+/** The last free time of the first day with Chiara Pavan, which her own calendar has given away already. */
+async function chooseLastTime(page: Page): Promise<string | undefined> {
+  const times = hook(page, "availabilities-slot-btn");
+  await times.first().waitFor();
+  const more = page.locator(".qv-slot--more, .qv-week-row__toggle[aria-expanded=false]");
+  while ((await more.count()) > 0) await more.first().click();
+  const ids = await times.evaluateAll((buttons) => buttons.map((button) => (button as HTMLButtonElement).value));
+  const startOf = (id: string) => Number(id.split("-").at(-1));
+  const dayOf = (id: string) => Math.floor(startOf(id) / 86_400);
+  const firstDay = Math.min(...ids.map(dayOf));
+  const last = ids.filter((id) => dayOf(id) === firstDay).sort((one, other) => startOf(other) - startOf(one))[0];
+  await page.locator(`button[value="${last}"]`).click();
+  return last;
+}
+
+test.each(sizes)("on %s a time that somebody else has taken leads back to the others", async (_, viewport) => {
+  const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY}`, viewport);
+  page.setDefaultTimeout(15_000);
+  const taken = await chooseLastTime(page);
   await app.signIn(page);
-  await bookButton(page).waitFor();
-  const answer = { result: "ERROR", exception: "VELQUIN_RESERVATION_CONFLICT", msg: "Taken" };
-  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
   await bookButton(page).click();
+  await page.getByText("Somebody has just taken this time.").waitFor();
   await hook(page, "availabilities-slot-btn").first().waitFor();
   expect(page.url()).not.toContain("summary");
+  expect(await page.locator(`button[value="${taken}"]`).count()).toBe(0);
 });
 
-test("an operator chooses the patient first", async () => {
-  const page = await chooseTime(FOLLOW_UP);
+test.each(sizes)("on %s an operator chooses the patient first", async (_, viewport) => {
+  const page = await chooseTime(FOLLOW_UP, viewport);
   await app.signIn(page, "operator");
   await bookButton(page).waitFor();
   expect(await bookButton(page).isDisabled()).toBe(true);
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
+  await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
   await bookButton(page).click();
   await expect.poll(bookings).toBe(1);
 });
