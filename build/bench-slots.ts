@@ -11,10 +11,17 @@ import { type Platform, startPlatform } from "../platform/server.ts";
 const rounds = 7;
 const limits = { timesBareLoop: 3, addedToAnswer: 100 };
 
-/** From the press of "Search" to the frame that shows free times, without the time in which the platform was asked. */
+/** From the press of "Search" to the frame that shows free times, and how much of it the platform's answer took. */
 const measureSearch = (page: Page): Promise<{ total: number; platform: number }> =>
   page.evaluate(async () => {
     performance.clearResourceTimings();
+    let arrived = 0;
+    const read = Response.prototype.text;
+    Response.prototype.text = async function () {
+      const text = await read.call(this);
+      if (this.url.includes("/availabilities?")) arrived = performance.now();
+      return text;
+    };
     const visible = new Promise<number>((resolve) => {
       const observer = new MutationObserver(() => {
         if (!document.querySelector("[data-e2eid=availabilities-slot-btn]")) return;
@@ -32,15 +39,9 @@ const measureSearch = (page: Page): Promise<{ total: number; platform: number }>
     document.getElementById("search_availabilities_button")?.click();
     const total = (await visible) - start;
 
-    const calls = (performance.getEntriesByType("resource") as PerformanceResourceTiming[])
-      .filter(({ name, startTime }) => name.includes("/api/v3/") && startTime < start + total)
-      .sort((a, b) => a.startTime - b.startTime);
-    let [platform, until] = [0, start];
-    for (const { startTime, responseEnd } of calls) {
-      platform += Math.max(0, responseEnd - Math.max(startTime, until));
-      until = Math.max(until, responseEnd);
-    }
-    return { total, platform };
+    const requests = performance.getEntriesByType("resource");
+    const asked = requests.find(({ name }) => name.includes("/availabilities?"))?.startTime ?? start;
+    return { total, platform: arrived - asked };
   });
 
 /** Leaves the list for a chosen time and comes back, which draws the same week without a request. */

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView } from "../../kit/kit-view.tsx";
-import { loadAvailabilitiesSearch, type SearchCriteria } from "../store/index.ts";
+import { fetchAvailabilities, loadAvailabilitiesSearch, type SearchCriteria } from "../store/index.ts";
 import { AvailabilitiesPage } from "./page.tsx";
 
 export interface SlotListOptions {
@@ -12,5 +12,8 @@ export interface SlotListOptions {
 export function showSlotList(KIV: Kiv, { querystringObj, isMultiple }: SlotListOptions): void {
   const app = KIV.AvailabilitiesApp;
   if (!app.store) loadAvailabilitiesSearch(KIV, querystringObj, isMultiple);
-  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, app.store));
+  const { store } = app;
+  // Before the page is drawn, so that the platform already searches in the meantime.
+  if (store?.getState().slots.data.length === 0) void store.dispatch(fetchAvailabilities(KIV));
+  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store));
 }

@@ -6,7 +6,12 @@ import { extendPhrases } from "../../core/translator.ts";
 import { KivProvider } from "../../kit/index.ts";
 import phrases from "../../phrases/en.json";
 import type { Availability } from "../slot.ts";
-import { loadAvailabilitiesSearch, type SearchCriteria, setConflictingSlots } from "../store/index.ts";
+import {
+  fetchAvailabilities,
+  loadAvailabilitiesSearch,
+  type SearchCriteria,
+  setConflictingSlots,
+} from "../store/index.ts";
 import { found, slotAt, slotKiv } from "../testing.ts";
 import { AvailabilitiesPage } from "./page.tsx";
 
@@ -30,6 +35,7 @@ async function open({ slots, query = { activityid: "12" }, isMultiple = false, p
   loadAvailabilitiesSearch(KIV, query, isMultiple);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
+  void store.dispatch(fetchAvailabilities(KIV));
   render(
     <Provider store={store}>
       <KivProvider value={KIV}>
@@ -38,6 +44,8 @@ async function open({ slots, query = { activityid: "12" }, isMultiple = false, p
     </Provider>,
   );
   await act(() => next().answer(found(slots)));
+  // What lies out of sight comes a moment later.
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   return { ...page, store };
 }
 

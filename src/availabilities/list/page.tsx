@@ -9,7 +9,6 @@ import {
   OperatorSlotList,
   PatientRescheduleSlotList,
   PatientSlotList,
-  useFirstSearch,
 } from "./variants.tsx";
 import "./list.css";
 
@@ -48,7 +47,6 @@ export function AvailabilitiesPage() {
   const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.loader);
   useHeaderWithBack();
-  useFirstSearch();
   const isMobile = useWindowForm();
   return (
     <MobileFormProvider value={isMobile}>{isLoading ? <SvgSpinner size="large" /> : <Variant />}</MobileFormProvider>

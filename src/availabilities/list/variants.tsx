@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect } from "react";
+import type { ReactNode } from "react";
 import {
   AvailabilitiesTip,
   DeferredRequestBanner,
@@ -13,14 +13,7 @@ import {
   RetryDialog,
   SlotLockedDialog,
 } from "../dialogs/index.ts";
-import {
-  fetchAvailabilities,
-  operatorDays,
-  solutionRows,
-  useAvailabilities,
-  useStoreAction,
-  weekRows,
-} from "../store/index.ts";
+import { operatorDays, solutionRows, useAvailabilities, weekRows } from "../store/index.ts";
 import { OperatorDayList } from "../week/operator-days.tsx";
 import { MultipleSolutionCard } from "../week/solution-card.tsx";
 import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
@@ -36,16 +29,6 @@ import { useMobileForm } from "./mobile-form.ts";
 
 const useHeader = () => useAvailabilities((state) => state.slots.header);
 const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
-
-/** Searches when there is nothing to show yet; a list that was left is shown as it was. */
-export function useFirstSearch(): void {
-  const hasRows = useHasRows();
-  const search = useStoreAction(fetchAvailabilities);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the page opens
-  useLayoutEffect(() => {
-    if (!hasRows) void search();
-  }, []);
-}
 
 /** The rows, or why there are none and the way to another search. */
 function RowsOrNone({ children }: { children: ReactNode }) {

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useDeferredValue, useState } from "react";
+import { type MouseEvent, memo, useState } from "react";
 import { t } from "../../core/translator.ts";
 import { classes } from "../../kit/elements.ts";
 import { UiIcon } from "../../kit/index.ts";
@@ -23,10 +23,8 @@ export const DayColumnHead = ({ name, date }: DayUi) => (
   </div>
 );
 
-const DayColumns = memo(function DayColumns({ days }: { days: WeekRow["days"] }) {
+const DayColumns = memo(function DayColumns({ days, isWhole }: { days: WeekRow["days"]; isWhole: boolean }) {
   const slotButton = useSlotButton();
-  // What a closed row hides is drawn when the patient already sees the rest.
-  const isWhole = useDeferredValue(true, false);
   const buttons = (slots: readonly SlotEntry[]) =>
     (isWhole ? slots : slots.slice(0, HALF + 1)).map((slot, position) => slotButton(slot, position === HALF)).join("");
   return weekDayKeys.map((key) => {
@@ -45,8 +43,14 @@ const DayColumns = memo(function DayColumns({ days }: { days: WeekRow["days"] })
   });
 });
 
+interface DesktopResourceRowProps {
+  row: WeekRow;
+  /** False leaves out what a closed row hides. */
+  isWhole?: boolean;
+}
+
 /** A doctor or a place with the free times of a week, of which a closed row shows the first ones of each day. */
-export const DesktopResourceRow = memo(function DesktopResourceRow({ row }: { row: WeekRow }) {
+export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhole = true }: DesktopResourceRowProps) {
   const [isExpanded, setExpanded] = useState(false);
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 
@@ -71,7 +75,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row }: { ro
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
       <div className="qv-week-row__days" onClick={expandByHalf}>
-        <DayColumns days={row.days} />
+        <DayColumns days={row.days} isWhole={isWhole || isExpanded} />
       </div>
       {hasMore && (
         <button

@@ -4,7 +4,7 @@ import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvat
 import type { DayGroup, DayListSlot, OperatorDay } from "../grouping/rows.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
-import { useGradually } from "./gradually.ts";
+import { useSecondFrame } from "./second-frame.ts";
 import { SlotGrid } from "./slot-grid.tsx";
 import { WeekNavigationButtons } from "./week-navigation.tsx";
 
@@ -75,11 +75,12 @@ export const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day
 
 export function OperatorDayList({ data }: { data: readonly OperatorDay[] }) {
   const DayCard = useMobileForm() ? MobileOperatorDayCard : DesktopOperatorDayCard;
+  const days = useSecondFrame() ? data : data.slice(0, 1);
   return (
     <>
       <OperatorCalendarHeader />
       <CalendarAnchor />
-      {useGradually(data, 1).map((day) => (
+      {days.map((day) => (
         <DayCard key={day.timestamp} day={day} />
       ))}
       <WeekNavigationButtons />

@@ -3,8 +3,8 @@ import type { ListHeader, WeekRow } from "../grouping/rows.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
-import { useGradually } from "./gradually.ts";
 import { MobileResourceRow } from "./mobile-row.tsx";
+import { useSecondFrame } from "./second-frame.ts";
 import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
 
 interface WeekTableProps {
@@ -17,11 +17,16 @@ const FIRST_ROWS = 4;
 
 const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
 
-const DesktopRows = ({ data }: Pick<WeekTableProps, "data">) =>
-  useGradually(data, FIRST_ROWS).map((row) => <DesktopResourceRow key={rowKey(row)} row={row} />);
+function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
+  const isWhole = useSecondFrame();
+  const rows = isWhole ? data : data.slice(0, FIRST_ROWS);
+  return rows.map((row) => <DesktopResourceRow key={rowKey(row)} row={row} isWhole={isWhole} />);
+}
 
-const MobileRows = ({ data }: Pick<WeekTableProps, "data">) =>
-  useGradually(data, FIRST_ROWS).map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
+function MobileRows({ data }: Pick<WeekTableProps, "data">) {
+  const rows = useSecondFrame() ? data : data.slice(0, FIRST_ROWS);
+  return rows.map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
+}
 
 const TableHeader = ({ header, children }: { header: ListHeader; children: ReactNode }) => (
   <div className="qv-week-header">
