@@ -139,7 +139,7 @@ describe("a refusal", () => {
     app.KIV.on("availabilities:show", (query) => searched.push(query));
     await app.book();
     expect(searched).toEqual([expect.stringContaining("activityid=12")]);
-    expect(app.store.getState().availabilities.rawResponse).toEqual([]);
+    expect(app.sent.at(-1)).toMatchObject({ method: "GET", path: "availabilities" });
     expect(app.alerts).toHaveLength(1);
   });
 
