@@ -18,6 +18,7 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
     Common: { Views: { Alert } },
     alertRegion: region,
     bannerRegion: region,
+    headerRegion: region,
     config: { isMobile: () => false, get: () => banner, getInstanceConfig: () => kivBanner },
     getCurrentPage: () => page,
     isSearchPage: (name: string) => name.includes("search"),

@@ -71,7 +71,9 @@ export function showStoredAlert(KIV: Kiv): void {
 
 function scrollToAlert(KIV: Kiv): void {
   const { top } = KIV.alertRegion.el.getBoundingClientRect();
-  window.scrollTo(0, top + window.scrollY - (KIV.config.isMobile() ? MOBILE_HEADER_PX : 0));
+  // On a desktop the header stays at the upper edge and would cover the alert.
+  const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : KIV.headerRegion.el.offsetHeight;
+  window.scrollTo(0, top + window.scrollY - header);
 }
 
 export function registerCommands(KIV: Kiv): void {

@@ -161,6 +161,8 @@ describe("what a caller hears", () => {
     ["no connection, examining it alone", unreachable, bypass, same(rejected, noAnswer)],
     ["an answer that is not JSON", () => answering("<html>Bad gateway</html>"), {}, same(rejected, noAnswer)],
     ["an empty answer", () => answering("", 502), {}, same(rejected, noAnswer)],
+    ["an empty answer where one will do", () => answering(""), { acceptsEmptyAnswer: true }, all(resolved({}))],
+    ["HTTP error without a word", () => answering("", 502), { acceptsEmptyAnswer: true }, same(rejected, noAnswer)],
     ["a browser offline before sending", () => browserIs(false), {}, same(rejected, noAnswer)],
     ["a connection lost on the way", connectionLostOnTheWay, {}, all(PENDING)],
     ["a phone app offline", phoneAppOffline, {}, all(PENDING)],

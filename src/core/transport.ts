@@ -51,7 +51,7 @@ async function exchange(
       credentials: "include",
     });
     const text = await response.text();
-    const answer = options.acceptsEmptyAnswer && text.trim() === "" ? {} : parseAnswer(text);
+    const answer = options.acceptsEmptyAnswer && response.ok && text.trim() === "" ? {} : parseAnswer(text);
     return response.ok && answer ? { answer } : { failure: { responseJSON: answer } };
   } catch {
     return { failure: {} };

@@ -36,8 +36,14 @@ export const updateReservation = (
   KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
 
 /** The first appointment takes the place of the second. */
-export const replaceReservationById = (KIV: Kiv, resid: Id, replaceable_resid: Id): Promise<ResponseEnvelope> =>
+export const replaceReservationById = (
+  KIV: Kiv,
+  resid: Id,
+  replaceable_resid: Id,
+  options: Pick<RequestOptions, "preventThrowException"> = {},
+): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
+    ...options,
     searchPath: `reservations/${pathSegment(resid)}/_replace`,
     ajax: sending("PUT", { replaceable_resid }),
   });

@@ -2,6 +2,7 @@ import { BaseCollection, BaseModel } from "../core/base-records.ts";
 import { constants } from "../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { RequestOptions } from "../core/request-types.ts";
 import { t } from "../core/translator.ts";
 import type { TemplateModule } from "../shell/page-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -169,10 +170,14 @@ export class Reservation extends BaseModel<ReservationFields> {
   }
 
   /** The appointment counts as cancelled only once the platform says so. */
-  async cancel(reason?: string | number | null): Promise<ResponseEnvelope> {
+  async cancel(
+    reason?: string | number | null,
+    options: Pick<RequestOptions, "preventThrowException"> = {},
+  ): Promise<ResponseEnvelope> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
     const isReserved = wholeNumber(reserved) === 1;
     const answer = await this.app.ajaxRest({
+      ...options,
       searchPath: isReserved ? `reserved/${pathSegment(reserved_legacyid)}` : `reservations/${pathSegment(resid)}`,
       querystring: {
         resid,

@@ -164,6 +164,30 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   expect(dropped.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
 });
 
+it("stops waiting after an exception, of which the patient has been told, and leaves all as it was", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  cancel.mockRejectedValueOnce(undefined);
+  await dispatch(cancelAppointment(KIV, "5", "ill", true));
+  expect(getState()).toMatchObject({ reservation: { resid: "5" }, reservations: { requesting: false } });
+  expect([requests.length, alerts.length]).toEqual([0, 0]);
+});
+
+it("stays with the appointment that was opened while another one was being cancelled", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV);
+  const both = listOf({ resid: "5" }, { resid: "6" });
+  dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  requests[0]?.answer(both);
+  await settled();
+  cancel.mockResolvedValueOnce({ result: "OK" });
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(selectReservationById(KIV, "6"));
+  await settled();
+  requests[1]?.answer(both);
+  await settled();
+  expect(getState().reservation).toEqual({ resid: "6" });
+});
+
 it.each([
   ["when all have arrived", () => Promise.resolve(), 1, "success"],
   ["unless they take too long", () => Promise.reject({ type: "maxExecutionTime" }), 0, "danger"],

@@ -15,12 +15,15 @@ import {
   setRequesting,
 } from "./store.ts";
 
+/** Of a failure without an answer the patient has been told already. */
 const refused =
-  (KIV: Kiv, { msg }: ResponseEnvelope): Operation<void> =>
+  (KIV: Kiv, answer?: ResponseEnvelope): Operation<void> =>
   (dispatch) => {
-    KIV.execute("KIV:alert", { type: "danger", msg });
+    if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
     dispatch(setRequesting(false));
   };
+
+const withoutAnswer = () => undefined;
 
 /** Ids are texts, as in the page's route. An appointment that is not there leads to the list. */
 export const selectReservationById =
@@ -38,18 +41,20 @@ export const fetchReservationList =
     dispatch(setRequesting(true));
     const query = listQuery(KIV, getState().userid);
     dispatch(setFetchParams(query));
-    const { answer, reservations } = await fetchReservations(KIV, query);
+    const list = await fetchReservations(KIV, query).catch(withoutAnswer);
     // After a quick change of relative only the latest list belongs to the person who is shown.
     if (getState().reservations.fetchParams !== query) return;
-    if (answer.result !== "OK") {
-      dispatch(refused(KIV, answer));
+    if (list?.answer.result !== "OK") {
+      dispatch(refused(KIV, list?.answer));
       return;
     }
-    const additional = answer.additional_data ?? {};
+    const additional = list.answer.additional_data ?? {};
     dispatch(setAdditionalData(additional));
-    dispatch(reservationsReceived(reservations));
+    dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additional.checkin_reservation_additional_fields_configurations_by_instance));
-    if (selectResid !== undefined) dispatch(selectReservationById(KIV, selectResid));
+    // Whoever has opened another appointment while this one was being changed stays there.
+    const open = getState().reservation?.resid;
+    if (selectResid !== undefined) dispatch(selectReservationById(KIV, open ?? selectResid));
   };
 
 /** Fetches the list once for each person, or again with `force`. */
@@ -77,8 +82,8 @@ const change =
   (KIV: Kiv, resid: Id | undefined, request: () => Promise<ResponseEnvelope>, onDone?: () => void): Operation =>
   async (dispatch) => {
     dispatch(setRequesting(true));
-    const answer = await request();
-    if (answer.result !== "OK") {
+    const answer = await request().catch(withoutAnswer);
+    if (answer?.result !== "OK") {
       dispatch(refused(KIV, answer));
       return;
     }

@@ -8,12 +8,10 @@ import {
   type ReservationFilterFields,
   type ReservationQuery,
 } from "../records/reservation-filter.ts";
+import { replaceReservationById } from "../records/reservation-requests.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 
-export {
-  getCancellationReasons,
-  replaceReservationById as replaceReservation,
-} from "../records/reservation-requests.ts";
+export { getCancellationReasons } from "../records/reservation-requests.ts";
 
 /** Settings by the database name of the clinic that an appointment belongs to. */
 export type ByInstance<Settings> = Record<string, Settings | undefined>;
@@ -36,6 +34,9 @@ interface ReservationList {
   reservations: ReservationFields[];
 }
 
+/** The request layer tells the patient about an exception; the page must not go on waiting for an answer then. */
+const heard = { preventThrowException: true };
+
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 
 /** Asks for everything that a patient ever had: what is to come, what is past and what was cancelled. */
@@ -48,16 +49,23 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
 
 export async function fetchReservations(KIV: Kiv, querystring: ListQuery): Promise<ReservationList> {
   const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { querystring });
+  const answer = await list.fetch(KIV, { ...heard, querystring });
   return { answer, reservations: list.toJSON() };
 }
 
 export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason: Id): Promise<ResponseEnvelope> {
-  return KIV.request("reservation:entity:new").set(fields).cancel(reason);
+  return KIV.request("reservation:entity:new").set(fields).cancel(reason, heard);
 }
 
 export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}`, ...sending("PUT", { confirm_reservation: 1 }) });
+  KIV.ajaxRest({
+    ...heard,
+    searchPath: `reservations/${pathSegment(resid)}`,
+    ...sending("PUT", { confirm_reservation: 1 }),
+  });
+
+export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
+  replaceReservationById(KIV, resid, replaced, heard);
 
 /** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
 export const requestCancellation = (KIV: Kiv, { activityid, resid }: ReservationFields): Promise<ResponseEnvelope> =>

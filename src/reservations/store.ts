@@ -5,6 +5,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../core/store-factory.ts";
 import type { CheckinConfiguration } from "../records/checkin-code.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
+import { empty } from "../utilities/emptiness.ts";
 import type { AdditionalData, AppointmentSettings, ByInstance, ListQuery } from "./requests.ts";
 
 export interface ReservationsState {
@@ -78,6 +79,7 @@ const slice = createSlice({
       state.userid = payload;
       // Should the new person's list fail to come, nobody else's may stand under that name.
       state.reservations.data = [];
+      state.reservation = null;
     },
     setCheckinConfigs(state, { payload }: PayloadAction<ReservationsState["checkinConfigs"] | undefined>) {
       state.checkinConfigs = { ...payload };
@@ -124,6 +126,11 @@ export function createReservationsStore(KIV: Kiv, userid?: Id, seed?: Seed): Res
     checkinConfigs: seed.checkinConfigs ?? {},
   };
   return StoreFactory({ ...initialState, userid: userid ?? ownId ?? null, ...seeded }, slice.reducer);
+}
+
+/** The address may name another person than the store was made for. */
+export function followPerson({ getState, dispatch }: ReservationsStore, userid: Id | undefined): void {
+  if (!empty(userid) && String(userid) !== String(getState().userid)) dispatch(setUser(userid ?? null));
 }
 
 export const useReservations = useSelector.withTypes<ReservationsState>();

@@ -86,9 +86,11 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
   const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
   const reservation = reservations?.[resid];
   const store = KIV.localStorage;
-  store.unset("rescheduleReservation");
   if (reservation) {
-    store.set("last_reservation_modified", { ...reservation, id: resid });
+    const moved = { ...reservation, id: resid };
+    store.set("last_reservation_modified", moved);
+    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
+    store.set("rescheduleReservation", moved);
     if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
     if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
   }

@@ -262,6 +262,7 @@ describe("a chosen slot", () => {
     await move.answer({ result: "OK", additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } } });
     expect(visits).toEqual([["77", "6", { type: "success", msg: "Moved" }]]);
     expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
+    expect(KIV.localStorage.get("rescheduleReservation")).toMatchObject({ msg: "Moved" });
 
     const late = await moving();
     void late.made.dispatch(store.confirmUpdate(late.KIV));

@@ -63,17 +63,19 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
             )}
           </UiDialog.Content>
           <UiDialog.Footer>
-            <UiButton type="light" width={width} onClick={onClose}>
-              {t("Cancellation Reason Cancel")}
-            </UiButton>
-            <UiButton
-              width={width}
-              disabled={hasReasons && isImmediate(reservation) && empty(reason?.value)}
-              onClick={confirm}
-              danger
-            >
-              {t("Cancellation Reason Confirm")}
-            </UiButton>
+            <div className="qv-appointment__answers">
+              <UiButton type="light" width={width} onClick={onClose}>
+                {t("Cancellation Reason Cancel")}
+              </UiButton>
+              <UiButton
+                width={width}
+                disabled={hasReasons && isImmediate(reservation) && empty(reason?.value)}
+                onClick={confirm}
+                danger
+              >
+                {t("Cancellation Reason Confirm")}
+              </UiButton>
+            </div>
           </UiDialog.Footer>
         </>
       )}

@@ -1,6 +1,7 @@
 import { constants } from "../../core/constants.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests.ts";
 import { phraseKeys, t } from "../../core/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import { showNonRefundableInfo } from "../../records/reservation-helpers.ts";
@@ -64,8 +65,9 @@ async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Prom
   const answer = await requestCancellation(KIV, reservation);
   log(KIV, answer);
   const isReceived = empty(answer) || answer.result === "OK";
+  const refusal = answer.exception === NO_ANSWER ? "" : answer.msg;
   if (isReceived) KIV.execute("KIV:alert", { type: "success", msg: t("Deferred Email Success") });
-  else KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+  else KIV.execute("KIV:alert", { type: "danger", msg: refusal || t("Something Went Wrong") });
 }
 
 /** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { kitView } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
-import { createReservationsStore } from "../store.ts";
+import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationPrintPage } from "./page.tsx";
 import { takeSeed } from "./seed.ts";
 
@@ -20,6 +20,7 @@ export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid,
     return;
   }
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
+  followPerson(app.store, userid);
   const goBack = () => {
     if (fromPage === "home" && !KIV.isOneTimeUser()) KIV.changePage("home");
     else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);

@@ -50,6 +50,7 @@ function routeTitle(page: string, route: string, isSignedIn: boolean): string | 
     return isSignedIn ? t("Kiv Back To Reservations") : t("Onetime Kill Session");
   }
   if (page.includes("availabilities") && has("summary")) return t("KIV Summary Back To Availabilities");
+  if (page.includes("availabilities") && has("reservationid")) return t("Go Back");
   if (page.includes("profile")) {
     if (has("ot_registration")) return t("Kiv Mobile Onetime Header", [], true);
     if (has("payment_method", "family/list", "advanced_options")) return t("Back To Profile");

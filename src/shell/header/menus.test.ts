@@ -185,6 +185,7 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["reservations", "reservations/print/5/fromPage/home", true, null, "Kiv Back To Home"],
   ["reservations", "reservations/cancel/print/5", true, "cancel", "Kiv Appointments"],
   ["availabilities", "availabilities/query/&/summary/3", true, null, "KIV Summary Back To Availabilities"],
+  ["availabilities", "availabilities/query/reservationid=5&userid=1", true, null, "Go Back"],
   ["dossier", "dossier/episodes/4/documents", true, null, "Kiv Dossier Back To Episodes"],
   ["dossier", "dossier", true, null, "Go Back"],
   ["contactus", "contactus/support/custom", false, "custom", null],
