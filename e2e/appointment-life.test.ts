@@ -1,0 +1,169 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { demoPassword } from "../platform/demo/people.ts";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const FOLLOW_UP = 102;
+
+const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]:visible`);
+const times = (page: Page) => hook(page, "availabilities-slot-btn");
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const idOf = async (page: Page) => (await times(page).first().getAttribute("value")) ?? "";
+const timeOf = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toISOString().slice(11, 16);
+
+async function openTimes(viewport = desktop): Promise<Page> {
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
+  page.setDefaultTimeout(15_000);
+  await times(page).first().waitFor();
+  return page;
+}
+
+/** The first time of the week after the one that is shown. */
+async function nextWeek(page: Page): Promise<string> {
+  const before = await idOf(page);
+  await button(page, "Next week").click();
+  await expect.poll(async () => (await times(page).count()) > 0 && (await idOf(page)) !== before).toBe(true);
+  return idOf(page);
+}
+
+async function book(page: Page): Promise<void> {
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/reservations\/userid\/\d+\/print\/\d+/);
+  await page.getByText("Your appointment is booked.").waitFor();
+}
+
+async function expectNoBarriers(page: Page): Promise<void> {
+  // Colours are judged as they are once everything has faded in.
+  await page.waitForTimeout(700);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
+}
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("on %s a patient books a visit, moves it, cancels it, and its times are free again", async (_, viewport) => {
+  const page = await openTimes(viewport);
+  const list = page.url();
+  const first = await nextWeek(page);
+  await times(page).first().click();
+  await app.signIn(page);
+  await book(page);
+  const resid = page.url().split("/").at(-1);
+
+  await button(page, /^Back to (my )?appointments$/).click();
+  await hook(page, `res-${resid}`).getByText(timeOf(first)).click();
+  await button(page, "Change date").click();
+  await times(page).first().waitFor();
+  expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);
+  await expectNoBarriers(page);
+  const second = await nextWeek(page);
+  await times(page).first().click();
+  await page
+    .getByRole("dialog")
+    .getByText(`at ${timeOf(second)}?`)
+    .waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+  await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
+
+  await button(page, "Cancel appointment").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+  await page.getByRole("option").first().click();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  await page.getByText("Your appointment is cancelled.").waitFor();
+  await expectNoBarriers(page);
+  await button(page, "Book again").click();
+  await button(page, "Search").click();
+  await times(page).first().waitFor();
+
+  await page.goto(list);
+  await times(page).first().waitFor();
+  for (const id of [first, second]) {
+    await nextWeek(page);
+    await page.locator(`button[value="${id}"]`).first().waitFor({ state: "attached" });
+  }
+});
+
+test("the browser's way back from a moved appointment moves it again, and books no other", async () => {
+  const page = await openTimes();
+  await nextWeek(page);
+  await times(page).first().click();
+  await app.signIn(page);
+  await book(page);
+  const move = async () => {
+    await times(page).first().click();
+    await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+    await page.getByText("Your appointment has been moved.").waitFor();
+  };
+  await button(page, "Change date").click();
+  await move();
+  await page.goBack();
+  await move();
+  const calls = app.platform.log().map(({ call }) => call.replace(/\d+$/, ""));
+  expect(calls.filter((call) => /^(POST|PUT) reservations/.test(call))).toEqual([
+    "POST reservations",
+    "PUT reservations/",
+    "PUT reservations/",
+  ]);
+});
+
+test("who has booked for a child finds the child's appointments, and then the own ones", async () => {
+  const page = await openTimes(phone);
+  await times(page).first().click();
+  await app.signIn(page);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await book(page);
+  await button(page, "Back to appointments").click();
+  const expectOnly = async (name: string, other: string) => {
+    await page.getByRole("article").getByText(name).first().waitFor();
+    expect(await page.getByRole("article").getByText(other).count()).toBe(0);
+  };
+  await expectOnly("Leo Rinaldi", "Anna Rinaldi");
+  await page.getByRole("navigation").getByText("Appointments").click();
+  await expectOnly("Anna Rinaldi", "Leo Rinaldi");
+  await page.goBack();
+  await expectOnly("Leo Rinaldi", "Anna Rinaldi");
+});
+
+test("a one-time user sees the appointment, cannot change it, and ends the session", async () => {
+  const page = await openTimes();
+  await times(page).first().click();
+  const form = page.getByRole("main");
+  await form.getByLabel(/^Email or mobile/).fill("eva.novak@demo.example");
+  await form.locator("input[type=password]").fill(demoPassword);
+  await form.getByRole("button", { name: "Sign in" }).click();
+  await book(page);
+  await page.getByText("You cannot change this appointment in the app.").waitFor();
+  expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
+  await expectNoBarriers(page);
+  await page.getByRole("main").getByRole("button", { name: "End session" }).click();
+  await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
+  await page.goBack();
+  await form.locator("input[type=password]").waitFor();
+});
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("on %s it is plain to see that an appointment can no longer be cancelled", async (_, viewport) => {
+  const page = await app.open("#reservations", viewport);
+  await app.signIn(page);
+  await page.getByRole("article").first().click();
+  await button(page, "Cancel appointment").click();
+  const alert = page.getByText(/^It is too late to cancel in the app/);
+  await alert.waitFor();
+  // Nothing lies over it once the page has come to rest.
+  await expect
+    .poll(() =>
+      alert.evaluate((element) => {
+        const { left, top, width, height } = element.getBoundingClientRect();
+        return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+      }),
+    )
+    .toBe(true);
+});
