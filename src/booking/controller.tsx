@@ -31,6 +31,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findOut, insertReservation } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { setAvailabilitySelected, setPolicyUserId } from "./policies/index.ts";
 import { getInitialBookingMode, isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -136,6 +137,8 @@ async function prepareForm(KIV: Kiv, store: AvailabilitiesStore, found: Availabi
   store.dispatch(setCouponError(false));
   store.dispatch(restoreDocuments(kept?.documents ?? []));
   store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(setPolicyUserId(userid));
+  store.dispatch(setAvailabilitySelected({ ...slots[0] }));
   if (goesOn && store.dispatch(advance("resume"))) {
     store.dispatch(setRequests(requests));
     await store.dispatch(insertReservation(KIV));

@@ -1,4 +1,5 @@
 import { createAction } from "@reduxjs/toolkit";
+import { policiesReducer } from "../../booking/policies/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import { searchPatientReducer } from "../../kit/patient-search.ts";
 import { uploadDocumentReducer } from "../../kit/upload-document.ts";
@@ -165,5 +166,6 @@ export const reducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
   sponsoredResources: sponsoredResources.reducer,
   uploadDocument: uploadDocumentReducer,
   searchPatient: searchPatientReducer,
+  policies: policiesReducer,
   ...bookingReducers,
 };

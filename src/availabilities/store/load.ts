@@ -1,3 +1,5 @@
+import { getInitialPoliciesState } from "../../booking/policies/index.ts";
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/store-factory.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -59,6 +61,12 @@ function readCriteria(KIV: Kiv, query: SearchCriteria, moved: ReservationFields,
   return criteria;
 }
 
+function searchedPatient(KIV: Kiv): Id | null {
+  if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
+  const userid = KIV.AvailabilitiesApp.searchObject?.get("userid");
+  return empty(userid) ? null : (userid as Id);
+}
+
 /** Makes the store that the slot list and the booking summary share. */
 export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
   const app = KIV.AvailabilitiesApp;
@@ -82,6 +90,7 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
     availabilitiesFeedbackDialog: offersSurvey(KIV, query, isMultiple),
     usersList: getBookableUsers(KIV),
     retryInsertReservation: insertRetries(KIV),
+    ...getInitialPoliciesState(false, searchedPatient(KIV)),
   };
   app.store = StoreFactory<AvailabilitiesState>(state, reducers);
   if (!isMultiple) app.store.dispatch(reloadForPatient(KIV));

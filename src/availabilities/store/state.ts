@@ -1,3 +1,4 @@
+import type { PoliciesRoot } from "../../booking/policies/index.ts";
 import type { ApiStatus } from "../../core/api-status.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { PatientSearchState } from "../../kit/patient-search.ts";
@@ -90,7 +91,7 @@ export interface ResourcePreview {
   apiStatus: ApiStatus;
 }
 
-export interface AvailabilitiesState extends BookingState {
+export interface AvailabilitiesState extends BookingState, PoliciesRoot {
   /** The search being shown. */
   querystring: SearchCriteria;
   isMultiple: boolean;

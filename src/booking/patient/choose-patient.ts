@@ -8,6 +8,7 @@ import {
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
+import { setPolicyUserId } from "../policies/index.ts";
 
 /** Writes the patient into the search that a route carries, where other pages and a reload find the choice again. */
 export function routeFor(route: string, userid: Id | null): string {
@@ -27,6 +28,7 @@ export const selectPatient =
     const { bookingData, querystring } = getState();
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
     dispatch(setBookingUserId(userid));
+    dispatch(setPolicyUserId(userid));
     // The card is the other person's.
     if (isOther && bookingData.insurance_card_number) dispatch(setInsuranceCardNumber(""));
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));

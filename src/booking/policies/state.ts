@@ -1,0 +1,200 @@
+import type { UnknownAction } from "@reduxjs/toolkit";
+import type { Availability } from "../../availabilities/index.ts";
+import type { Id } from "../../core/envelope.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./fields.ts";
+import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
+
+export const DUPLICATE_ERROR = "DUPLICATE_ERROR";
+export const GENERIC_ERROR = "GENERIC_ERROR";
+export type PolicyError = typeof DUPLICATE_ERROR | typeof GENERIC_ERROR;
+
+export const POLICY_VIEW_LIST = "POLICY_VIEW_LIST";
+export const POLICY_VIEW_INFO_ADD = "POLICY_VIEW_INFO_ADD";
+/** A stored card, which takes nothing but photos. */
+export const POLICY_VIEW_INFO_UPDATE = "POLICY_VIEW_INFO_UPDATE";
+export const POLICY_VIEW_STREAM = "POLICY_VIEW_STREAM";
+export type PolicyView =
+  typeof POLICY_VIEW_LIST | typeof POLICY_VIEW_INFO_ADD | typeof POLICY_VIEW_INFO_UPDATE | typeof POLICY_VIEW_STREAM;
+
+/** The dialog of a patient's insurance cards. */
+export interface PoliciesState {
+  /** Insurers to choose from; a booking has its own. */
+  data: readonly CardAuthInsurer[];
+  /** The card that is booked with. */
+  selected: PolicySubscription | null;
+  userPolicies: readonly PolicySubscription[];
+  innerLoader: boolean;
+  showDialog: boolean;
+  /** False while the camera fills a phone's whole screen. */
+  dialogIsFullClasses: boolean;
+  error: PolicyError | null;
+  /** Whose cards they are. */
+  userid: Id | null;
+  /** The slot that is being booked; empty where the cards are only managed. */
+  availabilitySelected: Partial<Availability>;
+  showDeletePolicyConfirm: { show: boolean; toDeleteId: Id | null };
+  addPolicyFields: PolicyFields;
+  policyView: { type: PolicyView; updateId: Id | null; prevView: PolicyView | null };
+}
+
+/** What a store with insurance cards holds, whatever else it does. */
+export interface PoliciesRoot {
+  policies: PoliciesState;
+}
+
+export const getInitialPoliciesState = (
+  showDialog = false,
+  userid: Id | null = null,
+  availabilitySelected: Partial<Availability> = {},
+): PoliciesRoot => ({
+  policies: {
+    data: [],
+    selected: null,
+    userPolicies: [],
+    innerLoader: false,
+    showDialog,
+    dialogIsFullClasses: true,
+    error: null,
+    userid,
+    availabilitySelected,
+    showDeletePolicyConfirm: { show: false, toDeleteId: null },
+    addPolicyFields: addPolicyFields(),
+    policyView: { type: POLICY_VIEW_LIST, updateId: null, prevView: null },
+  },
+});
+
+type View = PoliciesState["policyView"];
+
+export const setData = (state: readonly CardAuthInsurer[]) => ({ type: "SET_DATA", state }) as const;
+export const setSelected = (state: PolicySubscription | null) => ({ type: "SET_SELECTED", state }) as const;
+export const setUserPolicies = (state: readonly PolicySubscription[]) =>
+  ({ type: "SET_USER_POLICIES", state }) as const;
+export const setInnerLoader = (state: boolean) => ({ type: "SET_INSURANCES_INNER_LOADER", state }) as const;
+export const setShowDialog = (state: boolean) => ({ type: "SET_SHOW_DIALOG", state }) as const;
+export const setDialogFullClasses = (value: boolean) => ({ type: "SET_DIALOG_FULL_CLASSES", value }) as const;
+export const setError = (state: PolicyError | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
+export const setShowDeletePolicyConfirm = (show: boolean, toDeleteId: Id | null = null) =>
+  ({ type: "SHOW_CONFIRM_DELETE_POLICY", show, toDeleteId }) as const;
+export const setPolicyUserId = (userid: Id | null) => ({ type: "SET_POLICY_USER_ID", userid }) as const;
+export const setAvailabilitySelected = (selected: Partial<Availability>) =>
+  ({ type: "SET_AVAILABILITY_SELECTED", selected }) as const;
+export const setPolicyView = (viewType: PolicyView, id: View["updateId"], prevView: View["prevView"]) =>
+  ({ type: "SET_POLICY_VIEW", viewType, id, prevView }) as const;
+export const returnToPolicyView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
+
+export const setFieldValue = <Name extends PolicyFieldName>(name: Name, value: PolicyFields[Name]["value"]) =>
+  ({ type: "FILL_FIELD", name, value }) as const;
+export const setFieldError = (name: PolicyFieldName, value: boolean) =>
+  ({ type: "SET_ERROR_FIELD", name, value }) as const;
+export const setFieldOptions = <Name extends PolicyFieldName>(name: Name, options: PolicyFields[Name]["options"]) =>
+  ({ type: "SET_FIELD_OPTIONS", name, options }) as const;
+export const setCalendarFieldOpen = (name: PolicyFieldName, value: boolean) =>
+  ({ type: "SET_CALENDAR_OPEN", name, value }) as const;
+export const setFieldDisabled = (name: PolicyFieldName, value: boolean) =>
+  ({ type: "SET_FIELD_DISABLED", name, value }) as const;
+export const setFieldRequired = (name: PolicyFieldName, value: boolean) =>
+  ({ type: "SET_FIELD_REQUIRED", name, value }) as const;
+export const setCharsLimit = (name: PolicyFieldName, value: number | null) =>
+  ({ type: "SET_CHARS_LIMIT", name, value }) as const;
+
+type PoliciesAction = ReturnType<
+  | typeof setData
+  | typeof setSelected
+  | typeof setUserPolicies
+  | typeof setInnerLoader
+  | typeof setShowDialog
+  | typeof setDialogFullClasses
+  | typeof setError
+  | typeof setShowDeletePolicyConfirm
+  | typeof setPolicyUserId
+  | typeof setAvailabilitySelected
+  | typeof setPolicyView
+  | typeof returnToPolicyView
+  | typeof setFieldValue
+  | typeof setFieldError
+  | typeof setFieldOptions
+  | typeof setCalendarFieldOpen
+  | typeof setFieldDisabled
+  | typeof setFieldRequired
+  | typeof setCharsLimit
+>;
+
+const sameId = (one: unknown, other: unknown) => String(one ?? "") === String(other ?? "");
+
+/** Nobody may be booked with somebody else's card. */
+const forUser = (state: PoliciesState, userid: Id | null): PoliciesState =>
+  sameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
+
+/** A card is good for its own insurer's appointments only. */
+function forSlot(state: PoliciesState, slot: Partial<Availability>): PoliciesState {
+  const { selected } = state;
+  const fits = !selected || empty(slot.insuranceid) || sameId(selected.insuranceid, slot.insuranceid);
+  return { ...state, availabilitySelected: slot, selected: fits ? selected : null };
+}
+
+const changeOfField = (action: PoliciesAction, { validation, options }: PolicyFields[PolicyFieldName]) => {
+  switch (action.type) {
+    case "FILL_FIELD":
+      return { value: action.value };
+    case "SET_ERROR_FIELD":
+      return { validation: { ...validation, error: action.value } };
+    case "SET_FIELD_OPTIONS":
+      return { options: { ...options, ...action.options } };
+    case "SET_CALENDAR_OPEN":
+      return { options: { ...options, isCalendarOpen: action.value } };
+    case "SET_FIELD_DISABLED":
+      return { disabled: action.value };
+    case "SET_FIELD_REQUIRED":
+      return { required: action.value };
+    case "SET_CHARS_LIMIT":
+      return { charsLimit: action.value };
+    default:
+      return undefined;
+  }
+};
+
+function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
+  switch (action.type) {
+    case "SET_DATA":
+      return { ...state, data: action.state };
+    case "SET_SELECTED":
+      return { ...state, selected: action.state };
+    case "SET_USER_POLICIES":
+      return { ...state, userPolicies: action.state };
+    case "SET_INSURANCES_INNER_LOADER":
+      return { ...state, innerLoader: action.state };
+    case "SET_SHOW_DIALOG":
+      return { ...state, showDialog: action.state };
+    case "SET_DIALOG_FULL_CLASSES":
+      return { ...state, dialogIsFullClasses: action.value };
+    case "SET_INSURANCE_ERROR":
+      return { ...state, error: action.state };
+    case "SHOW_CONFIRM_DELETE_POLICY":
+      return { ...state, showDeletePolicyConfirm: { show: action.show, toDeleteId: action.toDeleteId } };
+    case "SET_POLICY_USER_ID":
+      return forUser(state, action.userid);
+    case "SET_AVAILABILITY_SELECTED":
+      return forSlot(state, action.selected);
+    case "SET_POLICY_VIEW":
+      return { ...state, policyView: { type: action.viewType, updateId: action.id, prevView: action.prevView } };
+    case "SET_PREV_POLICY_VIEW": {
+      const { prevView, updateId } = state.policyView;
+      return { ...state, policyView: { type: prevView ?? POLICY_VIEW_LIST, updateId, prevView: null } };
+    }
+    default:
+      return state;
+  }
+}
+
+/** Takes the place of the slice's own start value only where a store gives none. */
+const initial = getInitialPoliciesState().policies;
+
+export function policiesReducer(state: PoliciesState = initial, given: UnknownAction): PoliciesState {
+  const action = given as PoliciesAction;
+  const fields = state.addPolicyFields;
+  if (!("name" in action) || !Object.hasOwn(fields, action.name)) return change(state, action);
+  const field = fields[action.name];
+  const changed = { ...fields, [action.name]: { ...field, ...changeOfField(action, field) } };
+  return { ...state, addPolicyFields: changed };
+}
