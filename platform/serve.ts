@@ -7,6 +7,10 @@ import { type PlatformOptions, startPlatform } from "./server.ts";
 const root = fileURLToPath(new URL("..", import.meta.url));
 const port = Number(process.env.PORT || 8080);
 
+const isDevelopment = process.argv.includes("--dev");
+/** Every component of the kit in its states; not part of the built app. */
+const gallery = "/kiv/gallery.html";
+
 const hotReload = async (): Promise<Partial<PlatformOptions>> => {
   const { createServer } = await import("vite");
   const server = createHttpServer();
@@ -15,10 +19,17 @@ const hotReload = async (): Promise<Partial<PlatformOptions>> => {
     appType: "custom",
     server: { middlewareMode: true, hmr: { server } },
   });
+  const page = async (name: string, url: string) =>
+    vite.transformIndexHtml(url, await readFile(`${root}${name}.html`, "utf8"));
   return {
     server,
-    appPage: async (url) => vite.transformIndexHtml(url, await readFile(`${root}index.html`, "utf8")),
-    appFiles: vite.middlewares,
+    appPage: (url) => page("index", url),
+    appFiles: async (request, response, next) => {
+      const { url = "" } = request;
+      if (!url.startsWith(gallery)) return vite.middlewares(request, response, next);
+      response.setHeader("content-type", "text/html; charset=utf-8");
+      response.end(await page("gallery", url));
+    },
   };
 };
 
@@ -28,13 +39,13 @@ if (!Number.isInteger(port) || port < 0 || port > 65_535) {
 }
 
 try {
-  const app = process.argv.includes("--dev") ? await hotReload() : { dist: `${root}dist` };
+  const app = isDevelopment ? await hotReload() : { dist: `${root}dist` };
   const { url } = await startPlatform({ port, ...app });
   console.log(`
   ${url}/kiv/index.php
 
   Sign in as   patient@demo.example, operator@demo.example or doctor@demo.example
-  Password     ${demoPassword}
+  Password     ${demoPassword}${isDevelopment ? `\n\n  Components   ${url}${gallery}` : ""}
 `);
 } catch (error) {
   const taken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";

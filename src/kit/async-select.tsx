@@ -91,6 +91,7 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
       aria-label={label ?? (labelId ? undefined : placeholder)}
       aria-labelledby={label ? undefined : labelId}
       isDisabled={isDisabled}
+      allowsEmptyCollection
       value={chosen?.value ?? null}
       onChange={choose}
     >
@@ -101,20 +102,19 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
         <UiIcon name="CaretDownSolid" color="text_light" size="standard" />
       </Button>
       <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT}>
-        <Autocomplete filter={contains}>
-          {shown.length > SEARCHED_FROM && (
+        {shown.length > SEARCHED_FROM ? (
+          // The keys go to the search field, which moves through the list; without the field the list takes them itself.
+          <Autocomplete filter={contains}>
             <SearchField className="ui-async-select__search" aria-label={t("Search")} autoFocus>
-              <Input placeholder={t("Search")} />
+              <Input placeholder={t("Search")} role="combobox" aria-expanded aria-haspopup="listbox" />
             </SearchField>
-          )}
-          {shown.length ? (
             <Virtualizer layout={ListLayout} layoutOptions={{ estimatedRowHeight: ROW_HEIGHT }}>
               {list}
             </Virtualizer>
-          ) : (
-            list
-          )}
-        </Autocomplete>
+          </Autocomplete>
+        ) : (
+          list
+        )}
       </Popover>
     </Select>
   );

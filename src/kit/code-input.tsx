@@ -60,6 +60,7 @@ export function UiCodeInput({ ref, length = 6, onChange }: UiCodeInputProps) {
           value={digit}
           onChange={(event) => change(at, event.target.value)}
           onPaste={paste(at)}
+          onKeyDown={(event) => event.key === "Backspace" && !digit && boxes.current[at - 1]?.focus()}
           onFocus={(event) => event.target.select()}
         />
       ))}

@@ -5,7 +5,7 @@ import type { PageStore } from "../core/store-factory.ts";
 import { t } from "../core/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { UiDivider } from "./divider.tsx";
-import { classes } from "./elements.ts";
+import { classes, returnFocus } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import { useKiv } from "./kiv-context.ts";
 import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
@@ -90,6 +90,7 @@ function SearchField(props: PatientSearchFieldProps) {
           nobody={noResultPlaceholder}
           onChoose={(patient) => {
             dispatch(setSelectedUser(patient));
+            returnFocus(row?.querySelector("input"));
             toggle?.();
           }}
         />

@@ -21,6 +21,7 @@ export function UiPopover({ open, anchorEl, children, ...rest }: UiPopoverProps)
 
 const DISTANCE = 5;
 const EDGE = 8;
+const BORDER = 1;
 
 interface PlacedBoxProps extends Pick<UiPopoverProps, "children" | "sameWidthOfAnchor" | "maxHeight"> {
   anchor: HTMLElement;
@@ -41,7 +42,7 @@ function PlacedBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PlacedBox
       // A menu at the right edge of a phone would make the page scroll sideways.
       transform: beyond > 0 && !sameWidthOfAnchor ? `translateX(-${Math.min(beyond, left - EDGE)}px)` : undefined,
     });
-    if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth}px`);
+    if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth - 2 * BORDER}px`);
   }, []);
 
   return (

@@ -1,6 +1,7 @@
 import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useRef, useState } from "react";
 import { t } from "../core/translator.ts";
 import { UiDivider } from "./divider.tsx";
+import { returnFocus } from "./elements.ts";
 import { UiHighlightText } from "./highlight-text.tsx";
 import { UiIcon } from "./icon.tsx";
 import { UiPopover } from "./popover.tsx";
@@ -56,6 +57,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   const choose = (item: UiSearchResultItemProps) => (id: string | undefined) => {
     item.onClick?.(id);
     if (!open) return;
+    returnFocus(row?.querySelector("input"));
     toggle?.();
     armed.current = false;
   };

@@ -8,17 +8,25 @@ interface UiTooltipProps {
 }
 
 const DISTANCE = 10;
+const EDGE = 8;
 
 /** Shows a text under its children while the pointer or the keyboard's focus is on them. */
 export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
   const trigger = useRef<HTMLDivElement>(null);
-  const [top, setTop] = useState(0);
+  const box = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState({ top: 0, left: 0 });
   const [shown, setShown] = useState(false);
   const id = useId();
 
   useLayoutEffect(() => {
-    const element = trigger.current;
-    if (element) setTop(element.offsetHeight + element.offsetTop + DISTANCE);
+    if (!trigger.current || !box.current) return;
+    const { left, right } = box.current.getBoundingClientRect();
+    const beyond = right + EDGE - document.documentElement.clientWidth;
+    setPlace({
+      top: trigger.current.offsetHeight + trigger.current.offsetTop + DISTANCE,
+      // Even while it is hidden, a box beyond the edge makes the page scroll sideways.
+      left: -Math.max(0, Math.min(beyond, left - EDGE)),
+    });
   }, []);
 
   if (!children || !text) return null;
@@ -40,10 +48,11 @@ export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
         {children}
       </div>
       <div
+        ref={box}
         id={id}
         role="tooltip"
         className="ui-tooltip__box"
-        style={{ top, maxWidth, visibility: shown ? "visible" : "hidden" }}
+        style={{ ...place, maxWidth, visibility: shown ? "visible" : "hidden" }}
       >
         <p>{text}</p>
       </div>

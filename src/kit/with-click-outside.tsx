@@ -18,7 +18,12 @@ export function withClickOutside<Props extends ClickOutsideProps>(Component: Com
       const pressed = (event: MouseEvent) => {
         if (!element?.contains(event.target as Node)) setOpen(false);
       };
-      const typed = (event: KeyboardEvent) => event.key === "Escape" && setOpen(false);
+      const typed = (event: KeyboardEvent) => {
+        if (event.key !== "Escape") return;
+        // What closes may hold the focus, which goes back to the button or input that opened it.
+        if (element?.contains(document.activeElement)) element.querySelector<HTMLElement>("button, input")?.focus();
+        setOpen(false);
+      };
       document.addEventListener("mousedown", pressed);
       document.addEventListener("keydown", typed);
       return () => {

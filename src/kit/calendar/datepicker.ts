@@ -85,6 +85,8 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
   const titleId = `qv-calendar-title-${++drawnCalendars}`;
   let root: HTMLElement;
   let animation: ReturnType<typeof setTimeout> | undefined;
+  /** Had the focus before the calendar took it. */
+  let opener: Element | null = null;
 
   const part = (name: string) => root.querySelector<HTMLElement>(`.${name}`) ?? root;
   const dayButtons = () => [...root.querySelectorAll<HTMLButtonElement>(`.${DAY}`)];
@@ -181,6 +183,8 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
   }
 
   function showActive() {
+    // A closed calendar cannot hold the focus: without this, the keyboard would start again at the top of the page.
+    if (!state.active && root.contains(document.activeElement)) (opener as HTMLElement | null)?.focus();
     root.classList.toggle("qv-datepicker--active", state.active);
     part("qv-datepicker__sheet").classList.toggle("qv-datepicker-calendar--active", state.active);
   }
@@ -234,6 +238,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
   function toggle() {
     clearTimeout(animation);
     state.active = !state.active;
+    if (state.active) opener = document.activeElement;
     showActive();
     animation = setTimeout(() => {
       if (!state.active) return state.onClose();

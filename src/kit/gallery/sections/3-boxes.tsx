@@ -15,6 +15,7 @@ import {
   UiSpinner,
   UiText,
   UiTitledSection,
+  useMobileLayout,
 } from "../../index.ts";
 import { UiSearchBox, UiSearchResultItem } from "../../search-box.tsx";
 import { withClickOutside } from "../../with-click-outside.tsx";
@@ -93,6 +94,8 @@ function Dialogs() {
 
 export default function Boxes() {
   const [booked, setBooked] = useState(0);
+  const mobile = useMobileLayout();
+  const [booking, setBooking] = useState(!mobile);
   return (
     <>
       <Example name="UiReservationCard">
@@ -168,15 +171,23 @@ export default function Boxes() {
       </Example>
       <Example name="UiBookButton">
         <UiText>Booked {booked} times</UiText>
-        <UiBookButton
-          data={{
-            title: "80 € to pay now",
-            description: "You can cancel free of charge until the day before your visit.",
-            firstStepButtonTitle: "Book",
-            secondStepButtonTitle: "Book and pay",
-          }}
-          onClick={() => setBooked(booked + 1)}
-        />
+        {/* On a phone it covers the lower edge of the whole gallery. */}
+        {mobile && (
+          <UiButton type="light" onClick={() => setBooking(!booking)}>
+            Show or hide the booking sheet
+          </UiButton>
+        )}
+        {booking && (
+          <UiBookButton
+            data={{
+              title: "80 € to pay now",
+              description: "You can cancel free of charge until the day before your visit.",
+              firstStepButtonTitle: "Book",
+              secondStepButtonTitle: "Book and pay",
+            }}
+            onClick={() => setBooked(booked + 1)}
+          />
+        )}
       </Example>
     </>
   );
