@@ -197,3 +197,11 @@ test("a contact that need not be confirmed holds nobody back; one that must be l
   await marked(held, "menu-bottom-bar").click();
   await marked(held, "side-menu-language").waitFor();
 });
+
+test("the message that the clinic runs late leads to the appointment", async () => {
+  const page = await app.open("#delay/12", phone);
+  await page.getByRole("heading", { name: "The clinic is running late" }).waitFor();
+  await page.getByRole("main").getByRole("button", { name: "Appointments" }).click();
+  await app.signIn(page);
+  await page.getByRole("heading", { name: "Past appointments" }).waitFor();
+});
