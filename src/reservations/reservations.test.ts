@@ -104,6 +104,7 @@ interface Visitor {
 const clinic = (settings: Record<string, unknown> = {}, members: object = {}) =>
   fakeKiv({
     isAdminLoggedIn: no,
+    isLoggedIn: yes,
     isFromKEZ111: no,
     config: {
       getInstanceConfig: (name: string) => settings[name],
@@ -214,4 +215,6 @@ it.each([
 ])("the clinic lets patients do %s with files", (_, display, enabled, showUploadButton, showDocuments) => {
   const settings = { dossierPatientShowDownloadOnReservation: display, dossierPatientDownloadUploads: { enabled } };
   expect(documentRights(clinic(settings))).toEqual({ showUploadButton, showDocuments });
+  const visitor = clinic(settings, { isLoggedIn: no });
+  expect(documentRights(visitor)).toEqual({ showUploadButton: false, showDocuments: false });
 });

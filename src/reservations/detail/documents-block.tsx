@@ -10,7 +10,9 @@ export function documentRights(KIV: Kiv): { showUploadButton: boolean; showDocum
   const display = wholeNumber(KIV.config.getInstanceConfig("dossierPatientShowDownloadOnReservation"));
   const upload = wholeNumber(KIV.config.getInstanceConfig("dossierPatientDownloadUploads")?.enabled);
   const isStaff = KIV.isAdminLoggedIn();
-  if (!isStaff && display === 0 && upload === 1) return { showUploadButton: false, showDocuments: false };
+  const isClosed = !isStaff && display === 0 && upload === 1;
+  // Without a session the request for the files would lead to the sign-in, away from what was just booked.
+  if (isClosed || !KIV.isLoggedIn()) return { showUploadButton: false, showDocuments: false };
   return {
     showUploadButton: isStaff || (!Number.isNaN(upload) && upload !== 0),
     showDocuments: (isStaff || display !== 0) && isBlockAllowed(KIV, "upload_documents"),

@@ -8,6 +8,7 @@ import { areaAddress, insuranceId, siteName, typologyTitle } from "./texts.ts";
 interface Line {
   text: string;
   icon?: UiIconName;
+  weight?: "semiBold";
   e2eid?: string;
 }
 
@@ -47,7 +48,7 @@ function useHeaderTexts(reservation: ReservationFields) {
 function PhoneHeader({ reservation }: { reservation: ReservationFields }) {
   const texts = useHeaderTexts(reservation);
   const lines: Line[] = [
-    { text: texts.start, icon: "CalendarLight" },
+    { text: texts.start, icon: "CalendarLight", weight: "semiBold" },
     { text: texts.activity, icon: "ClipboardLight", e2eid: "print-activity-title" },
     { text: texts.insurance, icon: "ShieldLight", e2eid: texts.insuranceMark },
     { text: texts.site, icon: "BuildingLight", e2eid: "print-area-title" },
@@ -61,9 +62,15 @@ function PhoneHeader({ reservation }: { reservation: ReservationFields }) {
         e2eid="print-resource-name"
       />
       {lines.map(
-        ({ text, icon, e2eid }) =>
+        ({ text, icon, weight, e2eid }) =>
           text && (
-            <UiText key={icon} size="medium" icon={icon && { name: icon, color: "manatee" }} e2eid={e2eid}>
+            <UiText
+              key={icon}
+              size="medium"
+              weight={weight}
+              icon={icon && { name: icon, color: "manatee" }}
+              e2eid={e2eid}
+            >
               {text}
             </UiText>
           ),
