@@ -132,7 +132,9 @@ export function register(KIV: Kiv): void {
     return empty(forced) ? "" : `/forceQuery/${encodeQuery(qs.stringify(forced, { arrayFormat: "indices" }))}`;
   };
   const openSearch = (query: string, extra = "") => {
-    KIV.navigate(`availabilities/query/${encodeQuery(query)}${extra}`, { trigger: false });
+    // The bare page only leads here: kept in the history, it would catch whoever goes back.
+    const replace = KIV.getCurrentRoute() === app.page;
+    KIV.navigate(`availabilities/query/${encodeQuery(query)}${extra}`, { trigger: false, replace });
     show(encodeQuery(query));
   };
   const openSummary = (id: Id) => KIV.navigate(`${KIV.getCurrentRoute()}/summary/${id}`, { trigger: true });

@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { NO_ANSWER } from "../core/requests.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty } from "../utilities/emptiness.ts";
 import "./search-settings.ts";
@@ -11,6 +12,10 @@ export const SHOW_RESULTS = 0;
 export const SEARCH_FAILED = 1;
 export const SEARCH_LATER = 2;
 export type SearchOutcome = typeof SHOW_RESULTS | typeof SEARCH_FAILED | typeof SEARCH_LATER;
+
+/** Whether a place could not be searched at all, which says nothing about its free times. */
+export const isSearchFailure = ({ result, exception }: SlotAnswer): boolean =>
+  result === "EXCEPTION" || exception === NO_ANSWER || exception === TOO_MANY_SEARCHES;
 
 const retryRule = (KIV: Kiv) => KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.search_availabilities;
 

@@ -7,9 +7,10 @@ import { t } from "./translator.ts";
 export interface AnswerCheckMembers {
   /**
    * Gives an ordinary answer back. An exception is shown to the user or acted on here and then ends the handling of the
-   * answer by a `HandledException`; only the maintenance exception answers nothing.
+   * answer by a `HandledException`; only the maintenance exception answers nothing. The page is emptied, unless it
+   * knows how to go on without the answer and asks to stay.
    */
-  checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer): Answer | undefined;
+  checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer, keepsPage?: boolean): Answer | undefined;
 }
 
 /** Raised after the user has been told: whoever catches it must not tell again. */
@@ -91,16 +92,16 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   }
 }
 
-function clearLoadingMasks(KIV: Kiv): void {
+function clearLoadingMasks(KIV: Kiv, keepsPage: boolean): void {
   const loadingRegion = document.getElementById("loading-region");
   if (loadingRegion) KIV.TM.updateVisibility({ hide: [loadingRegion] });
-  KIV.TM.unblockLoading(true);
+  if (!keepsPage) KIV.TM.unblockLoading(true);
   KIV.TM.unblockLoading(false);
 }
 
 export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
   return {
-    checkAjaxResponse(answer) {
+    checkAjaxResponse(answer, keepsPage = false) {
       log(KIV, `Ajax result: ${answer.result}`);
       const { result, exception = "" } = answer;
       if (result !== "EXCEPTION" && !LOST_SESSION.includes(exception)) return answer;
@@ -110,7 +111,7 @@ export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
         return undefined;
       }
       handleException(KIV, answer);
-      clearLoadingMasks(KIV);
+      clearLoadingMasks(KIV, keepsPage);
       throw new HandledException(answer);
     },
   };

@@ -1,11 +1,25 @@
 import { t } from "../../core/translator.ts";
 import { UiIcon, UiText } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type AvailabilitiesState, currentSearch, isMultipleRequest, useAvailabilities } from "../store/index.ts";
+import { isSearchFailure } from "../search-answers.ts";
+import {
+  type AvailabilitiesState,
+  currentSearch,
+  isMultipleRequest,
+  type SearchResultSlice,
+  tryAgain,
+  useAvailabilities,
+  useStoreAction,
+} from "../store/index.ts";
+
+const hasFailed = ({ rawResponse }: SearchResultSlice) => rawResponse.length > 0 && rawResponse.every(isSearchFailure);
 
 /** Title and subtitle; both may hold markup. */
 export function emptyTexts(state: AvailabilitiesState): [title: string, subtitle: string] {
-  const { rawResponse, searchParams } = currentSearch(state);
+  const search = currentSearch(state);
+  const { rawResponse, searchParams } = search;
+  // The clinic may be full of free times.
+  if (hasFailed(search)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
   if (state.isMultiple) {
     return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || t("Kiv Multiple None")];
   }
@@ -26,6 +40,8 @@ export function NoAvailabilitiesCard() {
   const isReplaced = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const title = useAvailabilities((state) => emptyTexts(state)[0]);
   const subtitle = useAvailabilities((state) => emptyTexts(state)[1]);
+  const canTryAgain = useAvailabilities((state) => hasFailed(currentSearch(state)));
+  const retry = useStoreAction(tryAgain);
   if (isReplaced) return null;
   return (
     <div className="qv-no-slots" role="status" data-e2eid="no-availabilities">
@@ -33,6 +49,11 @@ export function NoAvailabilitiesCard() {
       <h1 className="qv-no-slots__title">{title}</h1>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       <UiText size="medium" dangerouslySetInnerHTML={subtitle} />
+      {canTryAgain && (
+        <button type="button" className="qv-button qv-button--primary" onClick={() => void retry()}>
+          {t("Kiv Request Retry")}
+        </button>
+      )}
     </div>
   );
 }

@@ -68,7 +68,7 @@ export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], b
       timestamp,
       date,
       start_date,
-      datas: inKeyOrder(groups)
+      datas: inKeyOrder([...groups.values()].map((group) => [group[0].resourceArea, group]))
         .filter(([first]) => !byScore || !empty(first.resource_score))
         .map(shown)
         .sort(inOrder),

@@ -55,6 +55,14 @@ export const confirmRetry =
     return dispatch(searchAgain(KIV));
   };
 
+/** Searches once more after the platform has failed. */
+export const tryAgain =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    KIV.execute("KIV:clearAlert");
+    return dispatch(searchAgain(KIV));
+  };
+
 /** The patient wants to wait for a busy platform: this try is the first of a new series. */
 export const newRetryAttempts =
   (KIV: Kiv): StoreAction<Promise<void>> =>

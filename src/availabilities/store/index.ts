@@ -4,7 +4,7 @@
  *
  * | action | asks the platform for | leaves behind |
  * |---|---|---|
- * | fetchAvailabilities, confirmRetry | the shown week again, or the first one with slots | rows, or the empty card |
+ * | fetchAvailabilities, confirmRetry, tryAgain | the shown week again, or the first one with slots | rows, or the empty card |
  * | nextWeek | each place's next page, from the day after the shown week | the next page |
  * | prevWeek | the page before, by its first day; weeks without slots are passed over | an earlier page |
  * | goToDateResults | the week from the chosen day | as many pages on as weeks lie between |

@@ -1,4 +1,4 @@
-import { explainException, HandledException } from "../../core/answer-check.ts";
+import { HandledException } from "../../core/answer-check.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests.ts";
 import { t } from "../../core/translator.ts";
@@ -7,6 +7,7 @@ import {
   areaStatesOf,
   classifyAvailabilitiesFallback,
   classifyAvailabilitiesResponses,
+  isSearchFailure,
   newFetchRetryAttempts,
   SEARCH_LATER,
   SHOW_RESULTS,
@@ -53,28 +54,34 @@ function request(KIV: Kiv, search: SearchResultSlice, { start_date, continues }:
 const isStillWanted = (state: AvailabilitiesState, name: SearchName, wanted: WantedWeek) =>
   searchOf(state, name).wanted === wanted && searchNameOf(state.currentAvailabilitiesView) === name;
 
-/** Tells of what went wrong, once for all places that it concerns, whatever the others have answered. */
+/** Tells of what went wrong, once for all places that it concerns. */
 function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
+  if (answers.some(({ result }) => result === "OK") && answers.some(isSearchFailure)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Places Not Searched") });
+    return;
+  }
   const problems = new Map(answers.map((answer) => [answer.exception ?? "", answer]));
-  const isPartial = answers.some(({ result }) => result === "OK");
   for (const [exception, answer] of problems) {
-    if (exception === "" || exception === TOO_MANY_SEARCHES) continue;
+    if (exception === TOO_MANY_SEARCHES) continue;
     if (exception === NO_ANSWER) {
       // Without a connection the request layer has told already.
       if (navigator.onLine) KIV.execute("KIV:alert:danger", { msg: answer.msg, showReloadPage: true });
       continue;
     }
-    if (isPartial && answer.result === "EXCEPTION") {
-      // The check would empty the page, and with it what the other places have free.
-      KIV.execute("KIV:alert", { type: "warning", msg: explainException(KIV, answer) });
-      continue;
-    }
     try {
-      KIV.checkAjaxResponse(answer);
+      KIV.checkAjaxResponse(answer, true);
     } catch (error) {
       if (!(error instanceof HandledException)) throw error;
     }
   }
+}
+
+/** Why the week that was asked for does not take the place of the shown one. */
+function explainMissingWeek(KIV: Kiv, answers: readonly SlotAnswer[]): void {
+  const isBusy = answers.every(({ exception }) => exception === TOO_MANY_SEARCHES);
+  if (!isBusy && answers.every(isSearchFailure)) return;
+  const msg = t(isBusy ? "Kiv Request Not Available" : "Kiv No Later Availabilities");
+  KIV.execute("KIV:alert", { type: "warning", msg });
 }
 
 const markConflicts =
@@ -100,10 +107,13 @@ export const drawWeek =
 
 /** The first refusal is the patient's to decide on; then the app goes on trying for as long as it may. */
 const searchLater =
-  (KIV: Kiv, name: SearchName, wanted: WantedWeek): StoreAction<Promise<void>> =>
+  (KIV: Kiv, name: SearchName, wanted: WantedWeek, answers: readonly SlotAnswer[]): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { attempts, confirmed } = getState().slots.retyFetchAttempts;
+    const { data, retyFetchAttempts } = getState().slots;
+    const { attempts, confirmed } = retyFetchAttempts;
     if (!confirmed) {
+      // Who does not want to wait is told why there is no list.
+      if (data.length === 0) dispatch(searches[name].setAnswers(answers));
       dispatch(setRetryDialog(true));
       dispatch(setLoader(false));
       return;
@@ -128,7 +138,8 @@ export const showWeek =
     const search = searchOf(state, name);
     const outcome = classifyAvailabilitiesResponses(KIV, answers);
     const { attempts, confirmed } = state.slots.retyFetchAttempts;
-    if (outcome === SEARCH_LATER && (!confirmed || attempts > 0)) return dispatch(searchLater(KIV, name, wanted));
+    if (outcome === SEARCH_LATER && (!confirmed || attempts > 0))
+      return dispatch(searchLater(KIV, name, wanted, answers));
     dispatch(changeSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     reportProblems(KIV, answers);
 
@@ -142,8 +153,7 @@ export const showWeek =
     }
     if (!start_date && page !== search.pageCounter && state.slots.data.length > 0) {
       // The shown week stays, or there would be no way back to it.
-      const msg = t(outcome === SHOW_RESULTS ? "Kiv No Later Availabilities" : "Something Went Wrong");
-      KIV.execute("KIV:alert", { type: "warning", msg });
+      explainMissingWeek(KIV, answers);
       dispatch(setLoader(false));
       return;
     }
