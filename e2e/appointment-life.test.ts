@@ -167,3 +167,22 @@ test.each([
     )
     .toBe(true);
 });
+
+test("a clinic whose system fails leaves the appointment in sight, to try again", async () => {
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  const cancel = async () => {
+    await button(page, "Cancel appointment").click();
+    const dialog = page.getByRole("dialog");
+    await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+    await page.getByRole("option").first().click();
+    await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  };
+  const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
+  app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });
+  await cancel();
+  await page.getByText(/^This is not possible right now/).waitFor();
+  app.platform.control({ fail: [] });
+  await cancel();
+  await page.getByText("Your appointment is cancelled.").waitFor();
+});

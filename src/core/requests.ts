@@ -45,7 +45,7 @@ function checkAnswer(
   tellsWhy = false,
 ): Promise<ResponseEnvelope | undefined> {
   try {
-    return Promise.resolve(KIV.checkAjaxResponse(answer));
+    return Promise.resolve(KIV.checkAjaxResponse(answer, options.preventThrowException));
   } catch (error) {
     if (!(error instanceof HandledException)) return Promise.reject(error);
     log(KIV, error);
