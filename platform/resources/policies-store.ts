@@ -44,6 +44,16 @@ export const policies = perClinic((clinic) => {
       front: "",
       rear: "",
     },
+    {
+      policy_subscriptionid: "P3",
+      userid: "1001",
+      insuranceid: "7",
+      holder: "Anna Rinaldi",
+      number: "AU-2205",
+      expires: today + 335 * DAY,
+      front: "",
+      rear: "",
+    },
   ];
   return new Map(seed.map((one) => [one.policy_subscriptionid, one]));
 });

@@ -31,7 +31,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findOut, insertReservation } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
-import { setAvailabilitySelected, setPolicyUserId } from "./policies/index.ts";
+import { setAvailabilitySelected, setPolicyUserId } from "../records/policies-state.ts";
 import { getInitialBookingMode, isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";

@@ -19,6 +19,7 @@ import {
   faArrowRight,
   faBan,
   faCalendarDay,
+  faCamera,
   faCaretDown,
   faCheck,
   faChevronLeft,
@@ -50,6 +51,7 @@ import {
   faSquareXmark,
   faStar,
   faTag,
+  faTriangleExclamation,
   faUserDoctor,
   faUserPlus,
   faVideo,
@@ -59,6 +61,7 @@ import {
 /** Glyphs by kit name. Where a style is not free, the nearest free drawing stands in. */
 export const glyphs = {
   AngleLeftSolid: faAngleLeft,
+  CameraSolid: faCamera,
   CaretDownSolid: faCaretDown,
   CheckSolid: faCheck,
   ChevronLeftSolid: faChevronLeft,
@@ -82,6 +85,7 @@ export const glyphs = {
   SquareXmarkSolid: faSquareXmark,
   StarSolid: faStar,
   TagSolid: faTag,
+  TriangleExclamationSolid: faTriangleExclamation,
   UserDoctorSolid: faUserDoctor,
   UserPlusSolid: faUserPlus,
   XmarkSolid: faXmark,

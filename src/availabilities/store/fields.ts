@@ -1,8 +1,8 @@
 import { createAction } from "@reduxjs/toolkit";
-import { policiesReducer } from "../../booking/policies/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import { searchPatientReducer } from "../../kit/patient-search.ts";
 import { uploadDocumentReducer } from "../../kit/upload-document.ts";
+import { policiesReducer } from "../../records/policies-state.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { bookingReducers } from "./booking-fields.ts";
 import { type FieldReducer, recordField, valueField } from "./field.ts";

@@ -1,7 +1,7 @@
-import { getInitialPoliciesState } from "../../booking/policies/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/store-factory.ts";
+import { getInitialPoliciesState } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";

@@ -1,8 +1,8 @@
-import type { PoliciesRoot } from "../../booking/policies/index.ts";
 import type { ApiStatus } from "../../core/api-status.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { PatientSearchState } from "../../kit/patient-search.ts";
 import type { UploadDocumentState } from "../../kit/upload-document.ts";
+import type { PoliciesRoot } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ListHeader, SlotRow, WeekRow } from "../grouping/rows.ts";
 import type { Availability, SlotAnswer } from "../slot.ts";

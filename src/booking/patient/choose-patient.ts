@@ -8,7 +8,7 @@ import {
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
-import { setPolicyUserId } from "../policies/index.ts";
+import { setPolicyUserId } from "../../records/policies-state.ts";
 
 /** Writes the patient into the search that a route carries, where other pages and a reload find the choice again. */
 export function routeFor(route: string, userid: Id | null): string {

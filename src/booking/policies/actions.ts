@@ -1,26 +1,6 @@
 import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { toEuropeanDate } from "../../utilities/date-helpers.ts";
-import { empty } from "../../utilities/emptiness.ts";
-import type { InsurerOption, PolicyFieldName, PolicyFields } from "./fields.ts";
-import {
-  type CardAuthInsurer,
-  hasStoredPhotos,
-  lengthRule,
-  type PolicySubscription,
-  photoRule,
-  sorted,
-  takenPhotos,
-} from "./policy.ts";
-import {
-  deletePolicySubscription,
-  getCardAuthInsurances,
-  getUserPolicySubscriptions,
-  listed,
-  postPolicySubscription,
-  putPolicySubscriptionImages,
-} from "./requests.ts";
 import {
   DUPLICATE_ERROR,
   GENERIC_ERROR,
@@ -47,7 +27,27 @@ import {
   setShowDeletePolicyConfirm,
   setShowDialog,
   setUserPolicies,
-} from "./state.ts";
+} from "../../records/policies-state.ts";
+import {
+  type CardAuthInsurer,
+  hasStoredPhotos,
+  lengthRule,
+  type PolicySubscription,
+  photoRule,
+  sorted,
+  takenPhotos,
+} from "../../records/policy.ts";
+import type { InsurerOption, PolicyFieldName, PolicyFields } from "../../records/policy-fields.ts";
+import { toEuropeanDate } from "../../utilities/date-helpers.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import {
+  deletePolicySubscription,
+  getCardAuthInsurances,
+  getUserPolicySubscriptions,
+  listed,
+  postPolicySubscription,
+  putPolicySubscriptionImages,
+} from "./requests.ts";
 
 /** Runs in any store that holds insurance cards. */
 export type PolicyAction<Result = void> = ThunkAction<Result, PoliciesRoot, unknown, UnknownAction>;

@@ -5,16 +5,6 @@ import type { RequestOptions } from "../../core/request-types.ts";
 import { StoreFactory } from "../../core/store-factory.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import {
-  addPolicy,
-  deletePolicy,
-  fetchUserPolicySubscription,
-  fillField,
-  setPolicyViewType,
-  setPrevPolicyView,
-  updateUserPolicy,
-} from "./actions.ts";
-import { hasWrongLength, needsPhotos, type PolicySubscription } from "./policy.ts";
-import {
   getInitialPoliciesState,
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
@@ -27,7 +17,17 @@ import {
   setSelected,
   setShowDeletePolicyConfirm,
   setUserPolicies,
-} from "./state.ts";
+} from "../../records/policies-state.ts";
+import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../records/policy.ts";
+import {
+  addPolicy,
+  deletePolicy,
+  fetchUserPolicySubscription,
+  fillField,
+  setPolicyViewType,
+  setPrevPolicyView,
+  updateUserPolicy,
+} from "./actions.ts";
 
 const card = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: id,

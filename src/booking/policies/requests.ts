@@ -1,8 +1,8 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/request-types.ts";
+import type { CardAuthInsurer, PolicySubscription } from "../../records/policy.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
 
 const POLICIES = "users_policy_subscriptions";
 

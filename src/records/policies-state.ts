@@ -1,9 +1,9 @@
 import type { UnknownAction } from "@reduxjs/toolkit";
-import type { Availability } from "../../availabilities/index.ts";
-import type { Id } from "../../core/envelope.ts";
-import { empty } from "../../utilities/emptiness.ts";
-import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./fields.ts";
+import type { Availability } from "../availabilities/index.ts";
+import type { Id } from "../core/envelope.ts";
+import { empty } from "../utilities/emptiness.ts";
 import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
+import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
 
 export const DUPLICATE_ERROR = "DUPLICATE_ERROR";
 export const GENERIC_ERROR = "GENERIC_ERROR";

@@ -1,4 +1,4 @@
-import type { Id } from "../../core/envelope.ts";
+import type { Id } from "../core/envelope.ts";
 
 export const FIELD_TYPE_INPUT = "FIELD_TYPE_INPUT";
 export const FIELD_TYPE_SELECT = "FIELD_TYPE_SELECT";

@@ -1,5 +1,5 @@
-import type { Flag, Id } from "../../core/envelope.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import type { Flag, Id } from "../core/envelope.ts";
+import { empty } from "../utilities/emptiness.ts";
 
 type Digits = number | string | null;
 
