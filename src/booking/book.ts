@@ -72,7 +72,8 @@ export const book =
       }
     } catch (error) {
       KIV.log(error);
-      KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      // An ended session has led to the sign-in page already.
+      if (KIV.isLoggedIn()) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
       return stop();
     }
     dispatch(setRequests(requests));

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import {
   type BookingStep,
   setBookingMode,
@@ -11,16 +11,9 @@ import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { cancelRetry, retryInsert } from "./insert.ts";
 import { type BookingEvent, nextStep } from "./steps.ts";
-import { accepted, bookingKiv, opened, refused, route, settled, slot, withSlots } from "./testing.ts";
+import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+withFakeTimers();
 
 it("leads a booking on only along the drawn edges", () => {
   const ways: [BookingStep, BookingEvent, BookingStep | undefined][] = [

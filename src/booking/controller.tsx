@@ -6,6 +6,7 @@ import {
   changeInsertRetry,
   chosenEntry,
   fetchAvailabilities,
+  getBookableUsers,
   handOffToLogin,
   loadAvailabilitiesSearch,
   type SearchCriteria,
@@ -13,7 +14,6 @@ import {
   setBookingData,
   setBookingMode,
   setCouponError,
-  setInsuranceCardNumber,
   setLoader,
   setMultipleData,
   setPreviousAvailability,
@@ -26,13 +26,15 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { kitView } from "../kit/kit-view.tsx";
+import { setSelectedUser } from "../kit/patient-search.ts";
 import { restoreDocuments } from "../kit/upload-document.ts";
+import { setAvailabilitySelected, setPolicyUserId } from "../records/policies-state.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findOut, insertReservation } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
-import { setAvailabilitySelected, setPolicyUserId } from "../records/policies-state.ts";
-import { getInitialBookingMode, isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
+import { forgetPerson } from "./patient/choose-patient.ts";
+import { getInitialBookingMode, isPaymentMethodRequired } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
 
@@ -72,9 +74,13 @@ async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<
   return "solutionid" in chosen ? chosen.availabilities : [chosen];
 }
 
+/** Patients book for their own family only; an address may still name the person who used this browser before. */
 function patientId(KIV: Kiv, { userid }: SearchCriteria): Id | null {
+  if (!KIV.isAdminLoggedIn()) {
+    const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(userid));
+    return named?.id ?? KIV.getLoggedUserId() ?? null;
+  }
   if (!empty(userid)) return userid as Id;
-  if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
   const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
   return empty(searched) ? null : (searched as Id);
 }
@@ -116,7 +122,13 @@ const isCardMissing = (KIV: Kiv, isMultiple: boolean, mode: BookingMode | null, 
   !isMultiple && mode === "BOOK" && slot !== undefined && isPaymentMethodRequired(KIV, slot);
 
 /** Fills the form, or goes on with the booking that the clinic's demands have interrupted. */
-async function prepareForm(KIV: Kiv, store: AvailabilitiesStore, found: Availability[], options: SummaryOptions) {
+async function prepareForm(
+  KIV: Kiv,
+  store: AvailabilitiesStore,
+  found: Availability[],
+  options: SummaryOptions,
+  isShown: () => boolean,
+): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
   const kept = takeKeptBooking(KIV, id);
@@ -127,11 +139,15 @@ async function prepareForm(KIV: Kiv, store: AvailabilitiesStore, found: Availabi
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patientId(KIV, querystring_obj);
   const bookingData = kept?.bookingData ?? (await buildBookingData(KIV, userid, slots, isMultiple));
-  if (!isSummaryOpen(KIV, store.getState())) return;
+  if (!isShown()) return;
 
   const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid }));
-  if (isOther && bookingData.insurance_card_number) store.dispatch(setInsuranceCardNumber(""));
+  if (isOther) store.dispatch(forgetPerson());
+  const { selectedUser } = store.getState().searchPatient;
+  if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
+    store.dispatch(setSelectedUser(null));
+  }
   store.dispatch(setBookingMode(mode));
   store.dispatch(setPreviousAvailability(null));
   store.dispatch(setCouponError(false));
@@ -184,5 +200,5 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     KIV.changePage("search", null, null, null, { type: "danger", msg });
     return;
   }
-  await prepareForm(KIV, store, slots, options);
+  await prepareForm(KIV, store, slots, options, isShown);
 }

@@ -4,7 +4,6 @@ import {
   countInsertRetry,
   SLOT_IS_GONE,
   type StoreAction,
-  saveBookingHandOff,
   setLoader,
 } from "../availabilities/index.ts";
 import type { Id } from "../core/envelope.ts";
@@ -12,7 +11,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { isReservationActive } from "../records/reservation-status.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
-import { findSent, forgetSent, rememberSent, saveSummaryBookingData } from "./kept-booking.ts";
+import { forgetSent, rememberSent } from "./kept-booking.ts";
 import { handleInsertReservationError } from "./refusals.ts";
 import {
   type BookedReservation,
@@ -36,8 +35,6 @@ export const insertReservation =
   async (dispatch, getState) => {
     // What is being booked, and for whom, whatever the patient does in the meantime.
     const booking = getState();
-    const ownerid = KIV.getLoggedUserId();
-    const wasUnanswered = findSent(KIV, booking.id) !== undefined;
     dispatch(setLoader(true));
     rememberSent(KIV, booking);
     const received = await send(KIV, booking);
@@ -51,16 +48,14 @@ export const insertReservation =
       // The session has ended, and the sign-in page leads back to the form.
       forgetSent(KIV);
       dispatch(advance("refused"));
-      dispatch(saveSummaryBookingData(KIV, ownerid));
-      dispatch(saveBookingHandOff(KIV));
-    } else if (!answer || (wasUnanswered && SLOT_IS_GONE.includes(answer.exception))) {
-      // Taken, perhaps, by the very request that went unanswered before.
+    } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
+      // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
       dispatch(advance("silence"));
       await dispatch(findOut(KIV, answer ?? received));
     } else {
       forgetSent(KIV);
-      const faults = (answer.return ?? {}) as Record<string, unknown>;
-      if (!("communication_email" in faults)) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
+      const isEmailFaulty = Object.keys(answer.return ?? {}).includes("communication_email");
+      if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
       dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV)));
     }
   };
@@ -140,7 +135,7 @@ export const findOut =
     if (bookingStep !== "unknown" || !requests) return;
     dispatch(setLoader(true));
     let found = await findBooked(KIV, requests);
-    if (found?.length === 0) {
+    if (found?.length === 0 && refusal?.result !== "ERROR") {
       await new Promise((resolve) => setTimeout(resolve, GRACE));
       found = await findBooked(KIV, requests);
     }
@@ -155,7 +150,7 @@ export const findOut =
       forgetSent(KIV);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV)));
     } else {
-      rememberSent(KIV, booking, true);
+      rememberSent(KIV, booking, { isMissing: true });
       dispatch(advance("missing"));
       dispatch(setLoader(false));
       // An exception has brought its own message.

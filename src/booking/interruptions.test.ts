@@ -1,17 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { setReservationNote } from "../availabilities/index.ts";
 import { book } from "./book.ts";
 import { findOut } from "./insert.ts";
-import { accepted, opened, refused, route, settled, slot, withSlots } from "./testing.ts";
+import { accepted, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+withFakeTimers();
 
 describe("a connection that breaks while the booking is sent", () => {
   const inList = { resid: "900", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
@@ -47,6 +40,18 @@ describe("a connection that breaks while the booking is sent", () => {
     app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
     await app.book();
     expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it("does not keep a phone waiting that has no connection left", async () => {
+    const app = await opened();
+    app.KIV.config.isMobileApp = () => true;
+    app.replies["POST reservations"] = () => {
+      app.KIV.state.networkReachability = false;
+      return "lost";
+    };
+    app.replies["GET reservations"] = () => new Promise(() => {});
+    await app.book();
+    expect(app.store.getState()).toMatchObject({ bookingStep: "unknown", loader: false });
   });
 
   it("is looked into first when the page was loaded again meanwhile", async () => {
@@ -93,6 +98,15 @@ describe("a booking that the profile interrupts", () => {
     app.fields.user_payment = { user_paymentid: 1 };
     await app.comeBack();
     expect(app.posts()).toEqual([]);
+  });
+
+  it("does not go on once the patient has forgotten about it", async () => {
+    const app = await atCardPage();
+    app.fields.user_payment = { user_paymentid: 1 };
+    await vi.advanceTimersByTimeAsync(40 * 60_000);
+    const store = await app.comeBack();
+    expect(app.posts()).toEqual([]);
+    expect(store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
   });
 
   it("goes on neither for another slot nor for another person", async () => {

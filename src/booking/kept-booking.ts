@@ -51,17 +51,24 @@ function store(KIV: Kiv, key: string, value: unknown): void {
 const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
   String(kept?.id) === String(id) && String(kept?.ownerid) === String(KIV.getLoggedUserId());
 
-function keep(KIV: Kiv, state: AvailabilitiesState, ownerid: Id | undefined): void {
-  const { id, bookingData, bookingMode, uploadDocument } = state;
-  keptFiles = uploadDocument.documents.data;
-  const kept: KeptBooking = { id, ownerid, bookingData, bookingMode, files: keptFiles.map((file) => file.id) };
-  store(KIV, FORM, kept);
-}
-
 export const saveSummaryBookingData =
   (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
-  (_, getState) =>
-    keep(KIV, getState(), ownerid);
+  (_, getState) => {
+    const { id, bookingData, bookingMode, uploadDocument } = getState();
+    keptFiles = uploadDocument.documents.data;
+    const kept: KeptBooking = { id, ownerid, bookingData, bookingMode, files: keptFiles.map((file) => file.id) };
+    store(KIV, FORM, kept);
+  };
+
+/** The whole booking as it stands, for when the page is loaded anew or `ownerid` has to sign in again. */
+export const keepBooking =
+  (KIV: Kiv, ownerid: Id | undefined): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    dispatch(saveSummaryBookingData(KIV, ownerid));
+    dispatch(saveBookingHandOff(KIV));
+    if (["sending", "unknown"].includes(state.bookingStep)) rememberSent(KIV, state, { ownerid });
+  };
 
 /** Opens a page of the profile, which leads back to this summary. */
 export const leaveForProfile =
@@ -72,10 +79,20 @@ export const leaveForProfile =
     KIV.changePage("profile", route, "availabilities", KIV.getCurrentRoute());
   };
 
+interface InterruptedBooking {
+  page_route?: Partial<PageRoute>;
+  data?: Record<string, ReservationRequest>;
+  /** When the patient pressed the button. */
+  at?: number;
+}
+
+/** Whoever comes back later than this has forgotten that the booking would go on by itself. */
+const CONSENT_LASTS = 30 * 60_000;
+
 /** Keeps the requests of a booking that goes on by itself once the patient has done what the clinic demands. */
 export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>): void {
   const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
-  store(KIV, REQUESTS, { page_route, data });
+  store(KIV, REQUESTS, { page_route, data, at: Date.now() } satisfies InterruptedBooking);
 }
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
@@ -98,14 +115,18 @@ export function takeKeptBooking(KIV: Kiv, id: Id): (KeptBooking & { documents: U
 /** The requests to send now; whatever was kept for another booking, or not to be sent, is forgotten. */
 export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {
   const proceeds = take<boolean>(KIV, PROCEED);
-  const kept = take<{ page_route?: Partial<PageRoute>; data?: Record<string, ReservationRequest> }>(KIV, REQUESTS);
+  const kept = take<InterruptedBooking>(KIV, REQUESTS);
   const isThisPage = kept?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
-  return proceeds && isThisPage ? kept?.data : undefined;
+  const isFresh = Date.now() - (kept?.at ?? 0) < CONSENT_LASTS;
+  return proceeds && isThisPage && isFresh ? kept?.data : undefined;
 }
 
 /** Until the platform has answered, a reload must not make the patient book again. */
-export const rememberSent = (KIV: Kiv, { id, requests }: AvailabilitiesState, isMissing = false): void =>
-  store(KIV, SENT, { id, ownerid: KIV.getLoggedUserId(), requests: requests ?? {}, isMissing });
+export const rememberSent = (
+  KIV: Kiv,
+  { id, requests }: AvailabilitiesState,
+  { isMissing = false, ownerid = KIV.getLoggedUserId() } = {},
+): void => store(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing });
 
 export const forgetSent = (KIV: Kiv): void => void KIV.localStorage.unset(SENT);
 

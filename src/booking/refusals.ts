@@ -33,7 +33,8 @@ function markFor({ bookingData, selectedAvailabilities }: AvailabilitiesState, n
     const note = bookingData.summary?.[slot];
     return note && { id: note.id, mark: setReservationNoteError(slot) };
   }
-  const field = isFieldName(name) ? bookingData[name] : undefined;
+  // The waiting list's box has nothing to say about itself.
+  const field = isFieldName(name) && name !== "waiting_list" ? bookingData[name] : undefined;
   return field && { id: field.id, mark: setBookingFieldError(name as BookingFieldName) };
 }
 

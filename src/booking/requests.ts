@@ -40,6 +40,8 @@ const unseen = { loading: { enabled: false } };
  */
 function answerOrNothing(KIV: Kiv, options: RequestOptions): Promise<ResponseEnvelope | undefined> {
   return new Promise((resolve) => {
+    // The phone app does not even send then, and says nothing to its caller.
+    if (KIV.config.isMobileApp() && !KIV.state.networkReachability) return resolve(undefined);
     const transport = createTransport(KIV);
     KIV.ajaxRest({
       ...options,
@@ -88,11 +90,12 @@ export async function findReservations(
   userid: Id | undefined,
   date: string,
 ): Promise<BookedReservation[] | undefined> {
-  const answer = await answerOrNothing(KIV, {
+  const received = await answerOrNothing(KIV, {
     searchPath: "reservations",
     querystring: { userid, start_date: date, end_date: date },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
+  const answer = received && checked(KIV, received);
   if (answer?.result !== "OK") return undefined;
   const list = answer.return as ListReturn<BookedReservation> | undefined;
   return Array.isArray(list) ? list : (list?.results ?? []);
@@ -104,15 +107,21 @@ export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Prom
     ajax: { ...sending("POST", document), headers: { "Content-Type": "application/x-www-form-urlencoded" } },
   });
 
-/** The patient's record, or the appointment, as it is now; nothing when the platform cannot or will not tell. */
-async function getRecord<Value>(KIV: Kiv, searchPath: string): Promise<Value | undefined> {
-  const answer = await answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
-  return answer?.result === "OK" ? (answer.return as Value) : undefined;
+const getFresh = (KIV: Kiv, searchPath: string) =>
+  answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
+
+/** The patient's record as it is now; nothing when the platform cannot or will not tell. */
+export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
+  const received = await getFresh(KIV, `users/${pathSegment(id)}`);
+  const answer = received && checked(KIV, received);
+  return answer?.result === "OK" ? (answer.return as UserFields) : undefined;
 }
 
-export const getPatientRecord = (KIV: Kiv, id: Id) => getRecord<UserFields>(KIV, `users/${pathSegment(id)}`);
-export const getBookedReservation = (KIV: Kiv, resid: Id) =>
-  getRecord<BookedReservation>(KIV, `reservations/${pathSegment(resid)}`);
+/** Asked for again and again after a booking, so that an exception is no news for the patient. */
+export async function getBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
+  const answer = await getFresh(KIV, `reservations/${pathSegment(resid)}`);
+  return answer?.result === "OK" ? (answer.return as BookedReservation) : undefined;
+}
 
 /** Answers to the clinic's questions that came with a link to this booking. */
 export const getBookingRequest = (KIV: Kiv, id: Id): Promise<ResponseEnvelope<Record<string, unknown>>> =>

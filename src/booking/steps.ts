@@ -15,11 +15,11 @@ import { type BookingStep, type StoreAction, setBookingStep } from "../availabil
  * | sending | accepted | booked | payment, the appointment's page, or the kiosk's last page |
  * | sending | refused | form | marked fields, a message, other slots, or another page |
  * | sending | crowded | crowded | the platform has too much to do: the patient decides, later the app by itself |
- * | sending | silence | unknown | no usable answer: nobody knows whether there is an appointment |
+ * | sending | silence | unknown | no usable answer, or the time is taken: perhaps by this very patient |
  * | crowded | retry | sending | |
  * | crowded | giveUp | form | |
  * | unknown | found | booked | the appointment is in the patient's list |
- * | unknown | missing | form | it is not: only now can the patient book again |
+ * | unknown | missing | form | it is not: only now can the patient book again, or is shown other times |
  * | away, booked | open | form | the patient opens the summary of another slot |
  *
  * Whoever comes back from `away` mostly finds a new store, which begins with the form.

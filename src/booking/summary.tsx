@@ -1,15 +1,10 @@
 import { useEffect, useLayoutEffect } from "react";
-import {
-  saveBookingHandOff,
-  useAvailabilities,
-  useAvailabilitiesDispatch,
-  useStoreAction,
-} from "../availabilities/index.ts";
+import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../availabilities/index.ts";
 import { t } from "../core/translator.ts";
 import { UiButton, UiNotice, useKiv } from "../kit/index.ts";
 import { SvgSpinner } from "../shell/components/index.ts";
 import { findOut } from "./insert.ts";
-import { saveSummaryBookingData } from "./kept-booking.ts";
+import { keepBooking } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
 import { SummaryRoot } from "./summary/root.tsx";
@@ -29,22 +24,28 @@ function useHeaderWithBack(): void {
   }, [KIV, isMultiple, query]);
 }
 
-/** What was typed survives a reload of the page. */
-function useKeptOnReload(): void {
+/** What was typed, and what was sent, survives a reload of the page and the end of a session. */
+function useKeptBooking(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const isFilledIn = useAvailabilities(
-    (state) => state.selectedAvailabilities.length > 0 && state.bookingStep !== "booked",
+  const isOpen = useAvailabilities(
+    ({ selectedAvailabilities, bookingStep: step }) =>
+      step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
   useEffect(() => {
-    if (!isFilledIn) return;
-    const keep = () => {
-      dispatch(saveSummaryBookingData(KIV));
-      dispatch(saveBookingHandOff(KIV));
-    };
+    if (!isOpen) return;
+    const ownerid = KIV.getLoggedUserId();
+    const keep = () => dispatch(keepBooking(KIV, ownerid));
+    // Only a session that has run out leads back here. Nothing stays behind when the patient signs out.
+    const leadsBack = () => KIV.localStorage.get("anchorPageRoute") === KIV.getCurrentRoute();
+    const keepForSignIn = () => queueMicrotask(() => leadsBack() && keep());
     window.addEventListener("pagehide", keep);
-    return () => window.removeEventListener("pagehide", keep);
-  }, [KIV, dispatch, isFilledIn]);
+    KIV.vent.on("session:reset", keepForSignIn);
+    return () => {
+      window.removeEventListener("pagehide", keep);
+      KIV.vent.off("session:reset", keepForSignIn);
+    };
+  }, [KIV, dispatch, isOpen]);
 }
 
 /** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
@@ -84,7 +85,7 @@ export function BookingSummary() {
   const isLoading = useAvailabilities((state) => state.loader);
   const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
   useHeaderWithBack();
-  useKeptOnReload();
+  useKeptBooking();
   if (step === "unknown" && !isLoading) return <UnansweredBooking />;
   if (step === "booked" && !isLoading) return <BookedAlready />;
   return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;

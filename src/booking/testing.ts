@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 import { type AvailabilitiesStore, type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
 import { found, slotAt, slotKiv } from "../availabilities/testing.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
@@ -102,7 +102,19 @@ export function currentStore(KIV: Kiv): AvailabilitiesStore {
   return store;
 }
 
-/** Lets time and all answers pass; needs fake timers. */
+/** For a test file in which no time is lost with waiting, and no connection ever comes about. */
+export function withFakeTimers(): void {
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+}
+
+/** Lets time and all answers pass; needs `withFakeTimers`. */
 export const settled = () => vi.advanceTimersByTimeAsync(10_000);
 
 export const accepted = (fields: object = {}, beside: object = {}) => ({
@@ -121,11 +133,12 @@ export const refused = (exception: string, more: object = {}) => ({
   ...more,
 });
 
-/** A patient who has chosen the slot "s1" and sees its summary. */
+/** A patient who has chosen the slot "s1" and sees its summary; "s2" is free too. */
 export async function opened(...given: Parameters<typeof bookingKiv>) {
   const app = bookingKiv(...given);
-  const store = withSlots(app, slot());
+  const store = withSlots(app, slot(), slot({ id: "s2", startTime: "10:00" }));
   const open = async (query: Record<string, unknown> = { activityid: "12" }, id = "s1") => {
+    app.page.route = route(id);
     void showBookingSummary(app.KIV, { id, isMultiple: false, querystring_obj: query });
     await settled();
   };

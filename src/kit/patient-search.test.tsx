@@ -6,7 +6,7 @@ import type { ResponseEnvelope } from "../core/envelope.ts";
 import { StoreFactory } from "../core/store-factory.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { KivProvider } from "./kiv-context.ts";
-import { getPatient, getPatients, searchPatientReducer } from "./patient-search.ts";
+import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";
 import { PatientSearchField } from "./patient-search-field.tsx";
 
 const found = (...names: string[]): ResponseEnvelope => ({
@@ -73,6 +73,17 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
   expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
   expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: { memberid: 1 } });
+});
+
+test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  let arrive = (_: ResponseEnvelope) => {};
+  ajaxRest.mockImplementation(() => new Promise((resolve) => void (arrive = resolve)));
+  const fetching = store.dispatch(getPatient(KIV, 1));
+  store.dispatch(setSelectedUser({ firstRow: "Ida", secondRow: "", memberid: 2, raw: {} }));
+  arrive({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await fetching;
+  expect(state().selectedUser?.memberid).toBe(2);
 });
 
 beforeEach(() => {

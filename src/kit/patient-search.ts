@@ -25,7 +25,12 @@ export interface PatientSearchState {
     /** The latest search; answers to earlier ones are dropped. */
     latest?: string;
   };
-  patient: { error: string | null; status: ApiStatus };
+  patient: {
+    error: string | null;
+    status: ApiStatus;
+    /** The latest request, until somebody else is chosen; answers to earlier ones must not change the patient. */
+    latest?: string;
+  };
   selectedUser: PatientSearchRow | null;
 }
 
@@ -85,6 +90,7 @@ const slice = createSlice({
   initialState,
   reducers: {
     setSelectedUser(state, { payload }: PayloadAction<PatientSearchRow | null>) {
+      state.patient.latest = undefined;
       state.selectedUser = payload;
     },
   },
@@ -105,12 +111,13 @@ const slice = createSlice({
         patients.status = ApiStatus.rejected;
         patients.error = error.message || t("KIV Patient Search Failed");
       })
-      .addCase(getPatient.pending, ({ patient }) => {
+      .addCase(getPatient.pending, ({ patient }, { meta }) => {
         patient.status = ApiStatus.pending;
+        patient.latest = meta.requestId;
       })
-      .addCase(getPatient.fulfilled, (state, { payload: [row] }) => {
+      .addCase(getPatient.fulfilled, (state, { payload: [row], meta }) => {
         state.patient.status = ApiStatus.fulfilled;
-        if (row) state.selectedUser = row;
+        if (row && state.patient.latest === meta.requestId) state.selectedUser = row;
       })
       .addCase(getPatient.rejected, ({ patient }, { error }) => {
         patient.status = ApiStatus.rejected;

@@ -10,6 +10,7 @@ import {
 } from "../../availabilities/index.ts";
 import { t } from "../../core/translator.ts";
 import { UiFormField, UiSelectField, UiTextInput, useKiv } from "../../kit/index.ts";
+import { errorOf } from "../summary/field-texts.tsx";
 import { TextRowField } from "./text-row-field.tsx";
 
 interface FieldProps {
@@ -17,7 +18,6 @@ interface FieldProps {
 }
 
 const CODE_LENGTH = 16;
-const errorOf = ({ error }: BookingField) => (error ? t("Kiv Field Mandatory") : undefined);
 
 function PrescriptionCodeField({ field }: FieldProps) {
   const dispatch = useAvailabilitiesDispatch();

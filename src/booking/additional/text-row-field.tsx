@@ -1,9 +1,10 @@
 import { type ReactNode, useId, useState } from "react";
 import type { BookingField } from "../../availabilities/index.ts";
 import { t } from "../../core/translator.ts";
+import { FieldError } from "../../kit/field.tsx";
 import { UiButton, UiIcon, UiTextArea, useKiv } from "../../kit/index.ts";
 import { ContentDialog } from "../../shell/components/index.ts";
-import { FieldTitle, MandatoryError } from "../summary/field-texts.tsx";
+import { errorOf, FieldTitle } from "../summary/field-texts.tsx";
 
 interface TextRowFieldProps {
   field: BookingField;
@@ -28,6 +29,7 @@ export function TextRowField({
   const KIV = useKiv();
   const id = useId();
   const written = String(field.data ?? "");
+  const error = errorOf(field);
   const [isOpen, setOpen] = useState(false);
   const [typed, setTyped] = useState<string>();
   const insert = () => {
@@ -41,10 +43,10 @@ export function TextRowField({
       </FieldTitle>
       <button
         type="button"
-        className={`qv-summary__row ${field.error ? "qv-summary__row--error " : ""}${openerClass}`}
+        className={`qv-summary__row ${error ? "qv-summary__row--error " : ""}${openerClass}`}
         aria-haspopup="dialog"
         aria-labelledby={`${id}title ${id}text`}
-        aria-describedby={field.error ? `${id}error` : undefined}
+        aria-describedby={error ? `${id}error` : undefined}
         onClick={() => setOpen(true)}
       >
         <span id={`${id}text`} className="qv-summary__row-text">
@@ -53,7 +55,7 @@ export function TextRowField({
         </span>
         <UiIcon name="ChevronRightSolid" color="text_light" size="medium" />
       </button>
-      {field.error && <MandatoryError id={`${id}error`} />}
+      {error && <FieldError id={`${id}error`}>{error}</FieldError>}
       <ContentDialog
         KIV={KIV}
         open={isOpen}

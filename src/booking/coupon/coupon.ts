@@ -35,6 +35,9 @@ export const validateCoupon =
       activity_price: slot.activityPrice,
     });
     dispatch(setCouponLoading(false));
+    // It holds only for the slot and the person that it was asked for.
+    const { selectedAvailabilities: now, bookingData: data } = getState();
+    if (now[0] !== slot || data.userid !== bookingData.userid) return;
     if (!received) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("Service Not Reachable") });
       return;
@@ -46,10 +49,10 @@ export const validateCoupon =
       return;
     }
     // A coupon changes the price, never whether it has to be paid in advance.
-    const { payment_required: _, ...data } = answer.return ?? {};
+    const { payment_required: _, ...changes } = answer.return ?? {};
     dispatch(setCouponError(false));
     dispatch(setPreviousAvailability(slot));
-    dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data }));
+    dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: changes }));
   };
 
 /** The slot is what it was, without anything that the coupon brought. */

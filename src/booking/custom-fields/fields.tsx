@@ -17,6 +17,7 @@ import type { CustomReservationField } from "../../shell/custom-fields/field-set
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { externalLinkProtocolValidator } from "../../utilities/form-posting.ts";
+import { errorOf } from "../summary/field-texts.tsx";
 import {
   dateFieldProps,
   inputFieldProps,
@@ -37,7 +38,6 @@ export interface CustomFieldComponentProps {
 /** From this number of choices on, a list can be searched. */
 const SEARCHED_FROM = 10;
 
-const errorOf = ({ error }: BookingField) => (error ? t("Kiv Field Mandatory") : undefined);
 const textOf = ({ data }: BookingField) => String(data ?? "");
 
 function CustomInputField({ definition, field, onChange }: CustomFieldComponentProps) {
@@ -109,6 +109,7 @@ function CustomSurveyField({ definition, field, onChange }: CustomFieldComponent
   const { title, description } = surveyFieldProps(definition);
   return (
     <UiSurveyField
+      key={userid}
       title={title}
       description={description}
       isRequired={field.required}

@@ -2,13 +2,15 @@ import {
   reloadForPatient,
   type StoreAction,
   setBookingUserId,
+  setCustomFields,
   setInsuranceCardNumber,
   setStoreQuery,
 } from "../../availabilities/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { setPolicyUserId } from "../../records/policies-state.ts";
+import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
 
 /** Writes the patient into the search that a route carries, where other pages and a reload find the choice again. */
 export function routeFor(route: string, userid: Id | null): string {
@@ -21,6 +23,17 @@ export function routeFor(route: string, userid: Id | null): string {
   });
 }
 
+/** Drops what belongs to the person who was booked for before: the card, and questionnaires answered as that person. */
+export const forgetPerson = (): StoreAction => (dispatch, getState) => {
+  const { insurance_card_number, customFields = {} } = getState().bookingData;
+  if (insurance_card_number) dispatch(setInsuranceCardNumber(""));
+  for (const [id, fields] of Object.entries(customFields)) {
+    for (const [name, { type }] of Object.entries(fields)) {
+      if (type === secondaryConstants.CUSTOM_FIELD_SURVEY) dispatch(setCustomFields({ id, name, data: null }));
+    }
+  }
+};
+
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
@@ -29,8 +42,7 @@ export const selectPatient =
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
-    // The card is the other person's.
-    if (isOther && bookingData.insurance_card_number) dispatch(setInsuranceCardNumber(""));
+    if (isOther) dispatch(forgetPerson());
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));
     const route = KIV.getCurrentRoute();

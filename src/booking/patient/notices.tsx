@@ -12,6 +12,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { UiCheckbox, UiFlexBox, UiText, UiTextInput, UiTitledSection, useKiv } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { errorOf } from "../summary/field-texts.tsx";
 
 /** How the clinic reaches the patient about this appointment. */
 export function CommunicationContactsSection() {
@@ -44,7 +45,7 @@ function ContactField({ field, set, placeholder }: ContactFieldProps) {
         value={String(field.data ?? "")}
         onChange={(text) => dispatch(set(text))}
         isRequired={field.required}
-        error={field.error ? t("Kiv Specify Contact Mandatory") : undefined}
+        error={errorOf(field, "Kiv Specify Contact Mandatory")}
       />
     </div>
   );

@@ -1,5 +1,10 @@
 import { useEffect, useState } from "react";
-import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../availabilities/index.ts";
+import {
+  type StoreAction,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+  useStoreAction,
+} from "../../availabilities/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
@@ -13,6 +18,15 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { selectPatient } from "./choose-patient.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "./rights.ts";
+
+/** Nobody is booked for who cannot be shown; an answer that comes late changes nothing. */
+const findPatient =
+  (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const outcome = await dispatch(getPatient(KIV, id));
+    const isLatest = getState().searchPatient.patient.latest === outcome.meta.requestId;
+    if (isLatest && getPatient.rejected.match(outcome)) dispatch(selectPatient(KIV, null));
+  };
 
 interface RecentPatient {
   label: string;
@@ -57,11 +71,7 @@ export function OperatorPatientSection() {
   const select = useStoreAction(selectPatient);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
-  const fetchPatient = async (id: Id) => {
-    const outcome = await dispatch(getPatient(KIV, id));
-    // Nobody is booked for who cannot be shown.
-    if (getPatient.rejected.match(outcome)) select(null);
-  };
+  const fetchPatient = useStoreAction(findPatient);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen

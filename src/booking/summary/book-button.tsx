@@ -24,7 +24,8 @@ function ButtonForPayment() {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const slot = useAvailabilities((state) => state.selectedAvailabilities[0]);
-  const isDisabled = useAvailabilities((state) => empty(state.bookingData.userid));
+  // While a coupon is being checked it is open what the appointment costs.
+  const isDisabled = useAvailabilities((state) => empty(state.bookingData.userid) || state.coupon.isLoading);
   const send = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
   if (!slot) return null;

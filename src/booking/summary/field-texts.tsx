@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import type { BookingField } from "../../availabilities/index.ts";
 import { t } from "../../core/translator.ts";
-import { FieldError } from "../../kit/field.tsx";
 
 /** Heading of a field; the star stands for an answer that the booking needs. */
 export const FieldTitle = ({
@@ -18,4 +18,9 @@ export const FieldTitle = ({
   </h3>
 );
 
-export const MandatoryError = ({ id }: { id?: string }) => <FieldError id={id}>{t("Kiv Field Mandatory")}</FieldError>;
+/** What to tell beside a marked field. An answer that is there was refused by the platform. */
+export function errorOf({ error, data }: BookingField, missing = "Kiv Field Mandatory"): string | undefined {
+  if (!error) return undefined;
+  const isMissing = data === false || String(data ?? "").trim() === "";
+  return t(isMissing ? missing : "Kiv Field Refused");
+}
