@@ -77,11 +77,11 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
 
 test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {
   const { KIV, ajaxRest, store, state } = clinic();
-  let arrive = (_: ResponseEnvelope) => {};
-  ajaxRest.mockImplementation(() => new Promise((resolve) => void (arrive = resolve)));
+  const answers: ((answer: ResponseEnvelope) => void)[] = [];
+  ajaxRest.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   const fetching = store.dispatch(getPatient(KIV, 1));
   store.dispatch(setSelectedUser({ firstRow: "Ida", secondRow: "", memberid: 2, raw: {} }));
-  arrive({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  answers[0]?.({ result: "OK", return: { fname: "Eva", memberid: 1 } });
   await fetching;
   expect(state().selectedUser?.memberid).toBe(2);
 });
