@@ -4,7 +4,7 @@ import type { Kiv, Regions } from "./kiv.ts";
 
 const FADE_MS = 600;
 const SLIDE_MS = 500;
-const SUCCESS_ALERT_MS = 5000;
+const ALERT_MS = 5000;
 
 class FadeInRegion extends Region {
   protected override onShow(): void {
@@ -38,10 +38,13 @@ export class AlertRegion extends Region {
     view.on("alert:close", () => this.closeAlert());
     fadeIn(this.el, FADE_MS);
     const { model } = view as View & { model?: AlertOptions };
-    if (model?.type === "success" && !model.ignoreTimeout) {
-      this.closeTimer = setTimeout(() => this.closeAlert(), SUCCESS_ALERT_MS);
-    }
+    if (this.goesByItself(model)) this.closeTimer = setTimeout(() => this.closeAlert(), ALERT_MS);
     this.scrollToTop();
+  }
+
+  /** What the patient has to act on stays until it is closed. */
+  protected goesByItself(alert?: AlertOptions): boolean {
+    return alert?.type === "success" && !alert.ignoreTimeout;
   }
 
   closeAlert(): void {

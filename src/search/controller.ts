@@ -31,6 +31,16 @@ function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Va
   return isWanted && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
 }
 
+/** A search near an address opens with that address, and one for a place of the clinic with the clinic's places. */
+function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
+  const [areas, nearBy] = [widgets[constants.WIDGET_AREA], widgets[constants.WIDGET_AREA_LOCALIZATION]];
+  const isNearBy = !realEmpty(searchObject?.get("localization"));
+  if (!areas || !nearBy || (!isNearBy && realEmpty(searchObject?.get("areaid")))) return;
+  const [wanted, other] = isNearBy ? [nearBy, areas] : [areas, nearBy];
+  wanted.switchOnWidget();
+  other.switchOffWidget();
+}
+
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   for (const key of leftovers) KIV.localStorage.unset(key);
@@ -45,6 +55,7 @@ export function search(KIV: Kiv, query: string): void {
   // Not a criterion of the platform's, so that loading leaves it out.
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
+  showSearchedPlace(KIV);
   KIV.firstWidget?.run();
   prepareResults(KIV);
 }

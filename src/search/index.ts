@@ -23,14 +23,7 @@ const NO_CRITERIA = "&";
 const isEntity = (name: string | null | undefined): name is SearchEntity =>
   name === "activity" || name === "area" || name === "resource";
 
-/** Links get cut short on their way; what is left of the query still counts. */
-function readQuery(encoded: string | null | undefined): string {
-  try {
-    return decodeQuery(encoded ?? "");
-  } catch {
-    return encoded ?? "";
-  }
-}
+const readQuery = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
 
 export function register(KIV: Kiv): void {
   const app: SearchApp = {

@@ -28,8 +28,8 @@ export interface ListRequest {
   fail(): Promise<void>;
 }
 
-/** Lets everything run that waits for nothing from outside. */
-export const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
+/** Lets everything run that waits for nothing from outside; timers stay as they are. */
+export const settle = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 /** The clinic's lists, each of which answers when the test says so. */
 export function fakeCatalogue(offers: readonly Offer[]) {
@@ -85,13 +85,7 @@ export function fakeCatalogue(offers: readonly Offer[]) {
     return class extends EntityBase {
       readonly targetFilters: readonly SearchField[] = [field];
       protected newCollection = () => new Entries() as unknown as List;
-      protected newView = () =>
-        new FakeView(this.KIV, {
-          collection: this.collection,
-          widget_kind: this.name,
-          is_compulsory: this.is_compulsory,
-          oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-        });
+      protected newView = () => new FakeView(this.KIV, this.viewOptions);
     };
   };
 

@@ -29,7 +29,7 @@ export class ActivityView extends ViewBase<Activities> {
     label: "What to Reserve",
     default_compulsory: "Select",
     default_not_compulsory: "Select",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
   /** What is in the search box, once the patient has typed there. */
   private typed = "";

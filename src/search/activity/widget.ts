@@ -33,13 +33,7 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   protected newCollection = () => this.KIV.request("activity:entities:new");
 
-  protected newView = () =>
-    new ActivityView(this.KIV, {
-      collection: this.collection,
-      typologies: this.typologies,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-    });
+  protected newView = () => new ActivityView(this.KIV, { ...this.viewOptions, typologies: this.typologies });
 
   protected override initWidget(): void {
     this.typologies = this.KIV.request("typology:entities:new");

@@ -69,9 +69,17 @@ export abstract class Base extends SearchAccess {
    */
   protected abstract fillWidget(options: StepOptions, signal: AbortSignal): FillResult | Promise<FillResult>;
 
-  /** Takes a choice of the patient, once `beforeUserSelect` has allowed it; answers whether it changed anything. */
-  abstract select(item: Item, byUser?: boolean): boolean;
-  abstract deselect(byUser?: boolean): boolean;
+  /**
+   * Takes a choice from the widget's list, once `beforeUserSelect` has allowed it; answers whether it changed anything.
+   * A widget without a list has nothing to take.
+   */
+  select(_item: Item, _byUser?: boolean): boolean {
+    return false;
+  }
+
+  deselect(_byUser?: boolean): boolean {
+    return false;
+  }
 
   beforeUserSelect(_item: Item, _signal: AbortSignal): boolean | Promise<boolean> {
     return true;

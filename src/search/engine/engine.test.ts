@@ -190,39 +190,42 @@ const dice = (seed: number) => () => {
   return seed / 2147483648;
 };
 
-test.each<SearchEntity>(["activity", "area", "resource"])(
-  "in whatever order lists arrive and choices are made, the page of the %s search shows what is searched",
-  async (entity) => {
-    for (let seed = 1; seed <= 40; seed += 1) {
-      const roll = dice(seed);
-      const pick = <Value>(values: Value[]) => values[Math.floor(roll() * values.length)];
-      const { KIV, requests, answerAll, offered } = open(everyCriterion, { entity });
-      for (let step = 0; step < 25; step += 1) {
-        const request = roll() < 0.6 ? pick(requests) : undefined;
-        const name = pick<Name>(["Insurance", "TypologyActivity", "Area", "Resource"]) ?? "Area";
-        const { region, collection } = widget(KIV, name);
-        const isUsable = region.currentView && !region.currentView.el.inert;
-        const item = isUsable ? pick(collection.models) : undefined;
-        if (request) {
-          requests.splice(requests.indexOf(request), 1);
-          await (roll() < 0.1 ? request.fail() : request.answer());
-        } else if (roll() < 0.2) await KIV.execute("KIV:widget:deselect", name);
-        else if (item) await KIV.execute("KIV:widget:select", name, item);
-      }
-      // What has failed on the way is asked for again.
-      KIV.firstWidget?.run();
-      await answerAll();
-      const shown = Object.fromEntries(
-        Object.entries(fieldOf).map(([name, field]) => [
-          field,
-          widget(KIV, name as Name).collection.selected?.id ?? "",
-        ]),
-      );
-      expect(shown, `seed ${seed}`).toEqual(chosen(KIV));
-      if (entity === "activity" && shown.activityid) {
-        const others = { ...chosen(KIV), areaid: "" };
-        expect(listed(KIV, "Area"), `seed ${seed}`).toEqual(offered("areaid", others));
-      }
+const names = Object.keys(fieldOf) as Name[];
+const orders = (["activity", "area", "resource"] as const).flatMap((entity) =>
+  Array.from({ length: 25 }, (_, position) => ({ entity, seed: position + 1 })),
+);
+
+// One test each: the name of a failing one says which order to repeat.
+test.each(orders)(
+  "the $entity search shows what is searched, whatever order lists and choices come in (seed $seed)",
+  async ({ entity, seed }) => {
+    // The order decides when time passes, not the machine.
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    const roll = dice(seed);
+    const pick = <Value>(values: Value[]) => values[Math.floor(roll() * values.length)];
+    const { KIV, requests, answerAll, offered } = open(everyCriterion, { entity });
+    for (let step = 0; step < 25; step += 1) {
+      const request = roll() < 0.6 ? pick(requests) : undefined;
+      const name = pick(names) ?? "Area";
+      const { region, collection } = widget(KIV, name);
+      const isUsable = region.currentView && !region.currentView.el.inert;
+      const item = isUsable ? pick(collection.models) : undefined;
+      if (request) {
+        requests.splice(requests.indexOf(request), 1);
+        await (roll() < 0.1 ? request.fail() : request.answer());
+      } else if (roll() < 0.2) await KIV.execute("KIV:widget:deselect", name);
+      else if (item) await KIV.execute("KIV:widget:select", name, item);
+      else vi.advanceTimersByTime(1000);
+    }
+    // What has failed on the way is asked for again.
+    KIV.firstWidget?.run();
+    await answerAll();
+    const shown = Object.fromEntries(
+      names.map((name) => [fieldOf[name], widget(KIV, name).collection.selected?.id ?? ""]),
+    );
+    expect(shown).toEqual(chosen(KIV));
+    if (entity === "activity" && shown.activityid) {
+      expect(listed(KIV, "Area")).toEqual(offered("areaid", { ...chosen(KIV), areaid: "" }));
     }
   },
 );

@@ -4,7 +4,7 @@ import { NO_ANSWER } from "../../core/requests.ts";
 import { t } from "../../core/translator.ts";
 import { realEmpty } from "../../utilities/emptiness.ts";
 import { Base, type FillResult, type Item, type StepOptions } from "./base.ts";
-import type { ViewBase } from "./view-base.ts";
+import type { ListViewOptions, ViewBase } from "./view-base.ts";
 
 export type List = BaseCollection<Item>;
 
@@ -33,6 +33,15 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   protected override initWidget(): void {
     this.collection = this.newCollection();
     this.view = this.newView();
+  }
+
+  protected get viewOptions(): ListViewOptions<Entries> {
+    return {
+      collection: this.collection,
+      widget_kind: this.name,
+      is_compulsory: this.is_compulsory,
+      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
+    };
   }
 
   protected getCustomParamsToSearch(): Record<string, unknown> {
@@ -104,7 +113,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     if (!only) {
       // Place and doctor narrow each other: after a change of service, each may be what leaves the other's list empty.
       const isChanged = this.forgetMissing();
-      this.blockSearchButton(true);
+      // A question that may stay open, and that says nothing about its empty list, is no reason to stop the patient.
+      this.blockSearchButton(this.is_compulsory || this.oneItemAutomaticSelectionEnabled);
       return isChanged;
     }
     if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) return this.select(only);

@@ -9,7 +9,12 @@ export class MultipleSearchContainer extends View {
 
   constructor(private readonly KIV: Kiv) {
     super();
-    KIV.searchObjects?.on("remove", () => this.render());
+    KIV.searchObjects?.on("remove", () => this.render(), this);
+  }
+
+  /** The list outlives the page, which is built anew for each appointment. */
+  override onDestroy(): void {
+    this.KIV.searchObjects?.off(null, null, this);
   }
 
   override data() {

@@ -179,15 +179,6 @@ export class AreaLocalization extends Base {
     return true;
   }
 
-  /** A place is not chosen from a list. */
-  select(): boolean {
-    return false;
-  }
-
-  deselect(): boolean {
-    return false;
-  }
-
   override resetWidget(reason?: true | object): void {
     super.resetWidget(reason);
     this.selectedLocalization = "";

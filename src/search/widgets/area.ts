@@ -21,7 +21,7 @@ class AreaView extends ViewBase {
     label_one: "Kiv One Location",
     default_compulsory: "Select an Area",
     default_not_compulsory: "Select the Area",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
 
   constructor(
@@ -44,7 +44,10 @@ class AreaView extends ViewBase {
     const nearBy: Entry = {
       text: t("Kiv Criteria Custom Location"),
       icon: "map-marker",
-      choose: () => this.KIV.execute("KIV:widget:switch", this.options.widget_kind, "AreaLocalization"),
+      choose: () => {
+        this.KIV.execute("KIV:clearAlert");
+        this.KIV.execute("KIV:widget:switch", this.options.widget_kind, "AreaLocalization");
+      },
     };
     return [placeholder, nearBy, ...areas];
   }
@@ -54,6 +57,11 @@ class AreaView extends ViewBase {
     this.KIV.execute("KIV:clearAlert");
     super.select(item);
   }
+
+  protected override deselect(): void {
+    this.KIV.execute("KIV:clearAlert");
+    super.deselect();
+  }
 }
 
 export class Area extends EntityBase {
@@ -61,14 +69,7 @@ export class Area extends EntityBase {
 
   protected newCollection = () => this.KIV.request("area:entities:new") as unknown as List;
 
-  protected newView = () =>
-    new AreaView(this.KIV, {
-      collection: this.collection,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-      switch_enabled: this.switch_enabled,
-    });
+  protected newView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
 
   override beforeUserSelect(area: Item, signal: AbortSignal): boolean | Promise<boolean> {
     return !checksFreeTimes(this.KIV) || this.checkAvailabilities(area, signal);

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { Activities, Areas, Insurances, Resources, Typologies } from "../../records/catalogue.ts";
 import type { TypologyActivity } from "../activity/widget.ts";
 import { initWidgetFlow } from "../cascade.ts";
+import { search } from "../controller.ts";
 import { searchKiv, settle } from "../testing.ts";
 
 const activity = (activityid: number, typologyid: number, more: Record<string, unknown> = {}) => ({
@@ -33,9 +34,10 @@ const everyCriterion = { areas: {}, resources: {}, dates: {}, checkAvailabilityT
 async function open(
   { activities, areas = [{ areaid: 1 }, { areaid: 2 }], insurances = [] }: Lists,
   criteria: Record<string, unknown> = {},
-  { settings = {}, members = {}, booked = [] as number[] } = {},
+  { settings = {}, members = {}, booked = [] as number[], nearBy = false } = {},
 ) {
   const { KIV, route } = searchKiv({ ...everyCriterion, ...settings }, members);
+  KIV.config.isActivateLocalizationResearch = () => nearBy;
   const typologies = [...new Map(activities.map((one) => [one.typologyid, one])).values()];
   /** A list that is answered at once. */
   const answered =
@@ -150,6 +152,32 @@ test("a search near by keeps its place, and gives way where there is one place o
   await settle();
   expect(single.KIV.searchObject?.toJSON()).toMatchObject({ areaid: 7, localization: "" });
   expect(shown("area")).toContain("Centre - Verona");
+});
+
+test.each([
+  ["a place near the patient", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
+  ["a place of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
+  ["no place, where the clinic starts near by", "activityid=1", 1, ""],
+])("a search that is opened again with %s shows it", async (_what, query, nearBy, expected) => {
+  const lists = {
+    activities: [activity(1, 10), activity(2, 20)],
+    areas: [
+      { areaid: 1, areaTitle: "Centro" },
+      { areaid: 2, areaTitle: "Borgo" },
+    ],
+  };
+  const { KIV } = await open(lists, {}, { nearBy: Boolean(nearBy) });
+  search(KIV, query);
+  await settle();
+  const place = document.querySelector<HTMLInputElement>("#google_place");
+  expect(place?.value ?? document.querySelector("#area_select")?.textContent).toBe(expected);
+});
+
+test("patients can search without an insurance where the clinic has none for them", async () => {
+  const lists = { activities: [activity(1, 10)], areas: [{ areaid: 1 }] };
+  const { KIV } = await open(lists, {}, { settings: { insurances: {} } });
+  expect(document.querySelector("#insurance_select")).not.toBeNull();
+  expect(KIV.searchProgress.isBlocked()).toBe(false);
 });
 
 test.each([

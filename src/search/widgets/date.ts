@@ -130,15 +130,6 @@ export class DateWidget extends Base {
     this.view.showDate();
   }
 
-  /** A date is not chosen from a list. */
-  select(): boolean {
-    return false;
-  }
-
-  deselect(): boolean {
-    return false;
-  }
-
   override resetWidget(reason?: true | object): void {
     super.resetWidget(reason);
     this.selectedDate = null;

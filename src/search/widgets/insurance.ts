@@ -28,7 +28,7 @@ class InsuranceView extends ViewBase<Insurances> {
     label: "Which insurances?",
     default_compulsory: "Select Insurance",
     default_not_compulsory: "Select an insurance",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
 
   protected textOf = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
@@ -66,13 +66,7 @@ export class Insurance extends EntityBase<Insurances> {
 
   protected newCollection = () => this.KIV.request("insurance:entities:new");
 
-  protected newView = () =>
-    new InsuranceView(this.KIV, {
-      collection: this.collection,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-    });
+  protected newView = () => new InsuranceView(this.KIV, this.viewOptions);
 
   protected override initWidget(): void {
     // Nobody has to have the one insurance that the clinic works with.

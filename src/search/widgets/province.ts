@@ -10,7 +10,7 @@ class ProvinceView extends ViewBase<Provinces> {
     label: "Province",
     default_compulsory: "Select Province",
     default_not_compulsory: "Select Province",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
 
   protected textOf = (province: Item) => String(province.get("province") ?? "");
@@ -21,11 +21,5 @@ export class Province extends EntityBase<Provinces> {
 
   protected newCollection = () => this.KIV.request("province:entities:new");
 
-  protected newView = () =>
-    new ProvinceView(this.KIV, {
-      collection: this.collection,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-    });
+  protected newView = () => new ProvinceView(this.KIV, this.viewOptions);
 }

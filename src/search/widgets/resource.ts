@@ -16,7 +16,7 @@ class ResourceView extends ViewBase<Resources> {
     label_one: "Kiv One Resource",
     default_compulsory: "Please select the resource",
     default_not_compulsory: "Select All Resources",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
 
   protected textOf = (resource: Item) => String(resource.get("resourceName") ?? "");
@@ -33,13 +33,7 @@ export class Resource extends EntityBase<Resources> {
 
   protected newCollection = () => this.KIV.request("resource:entities:new");
 
-  protected newView = () =>
-    new ResourceView(this.KIV, {
-      collection: this.collection,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-    });
+  protected newView = () => new ResourceView(this.KIV, this.viewOptions);
 
   override beforeUserSelect(resource: Item, signal: AbortSignal): boolean | Promise<boolean> {
     return !checksFreeTimes(this.KIV) || this.checkAvailabilities(resource, signal);

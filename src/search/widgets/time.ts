@@ -11,7 +11,7 @@ class TimeView extends ViewBase<Workingtimes> {
     label: "Time Preferences",
     default_compulsory: "As soon as possible",
     default_not_compulsory: "As soon as possible",
-    no_model_found: "Search No Results",
+    no_model_found: "No Results",
   });
 
   /** On a day without hours there is nothing to choose, and the search goes on to the days after it. */
@@ -23,11 +23,5 @@ export class Time extends EntityBase<Workingtimes> {
 
   protected newCollection = () => this.KIV.request("workingtime:entities:new");
 
-  protected newView = () =>
-    new TimeView(this.KIV, {
-      collection: this.collection,
-      widget_kind: this.name,
-      is_compulsory: this.is_compulsory,
-      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
-    });
+  protected newView = () => new TimeView(this.KIV, this.viewOptions);
 }
