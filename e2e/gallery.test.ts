@@ -80,3 +80,29 @@ test("a choice among 5,000 entries is made by keyboard without a wait", async ()
   expect(await field.evaluate((element) => element === document.activeElement)).toBe(true);
   await page.close();
 });
+
+test("a select is used by keyboard, whether it searches a long list or still waits for a short one", async () => {
+  const page = await openGallery(360);
+  const long = page.getByRole("button", { name: /Town \(5,000 entries\)/ });
+  await long.focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "Town number 42" }).waitFor();
+  expect(await barriers(page)).toEqual([]);
+  await page.keyboard.type("4321");
+  await page.getByRole("option", { name: "Town number 4321" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "Town number 4321" }).waitFor({ state: "detached" });
+  expect(await long.textContent()).toContain("Town number 4321");
+
+  const lazy = page.getByRole("button", { name: /Loads when you open it/ });
+  await lazy.focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("listbox").getByText(/^Loading/).waitFor();
+  await page.getByRole("option", { name: "I am better" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "I am better" }).waitFor({ state: "detached" });
+  expect(await lazy.textContent()).toMatch(/I am better|I found another date/);
+  await page.close();
+});

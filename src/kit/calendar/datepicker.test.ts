@@ -93,6 +93,17 @@ test("arrow keys lead over the end of the month, and the focus survives the new 
   expect(document.activeElement).toBe(next());
 });
 
+test("a calendar that closes gives the focus back to what opened it", () => {
+  const opener = document.body.appendChild(document.createElement("button"));
+  const calendar = draw({ onDaySelect: () => calendar.close() });
+  opener.focus();
+  calendar.toggle();
+  vi.advanceTimersByTime(375);
+  expect(document.activeElement).toBe(day("20310301"));
+  day("20310301").click();
+  expect(document.activeElement).toBe(opener);
+});
+
 test("without a place to draw there is no calendar", () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   expect(Datepicker({ selector: "#nowhere" })).toBeUndefined();
