@@ -30,11 +30,10 @@ export interface RequestOptions {
   loading?: { enabled?: boolean; replace_main_region?: boolean; options?: unknown };
   /** The caller examines the answer by itself, exceptions included. */
   bypassCheckResponse?: boolean;
-  /**
-   * The caller is rejected when the answer check has dealt with an exception, and its page stays as it is. Without it
-   * the caller never hears back and the page is emptied.
-   */
+  /** The caller is rejected when the answer check has dealt with an exception; without it the caller never hears back. */
   preventThrowException?: boolean;
+  /** An exception leaves the page as it is, for callers that know how to go on; otherwise the page is emptied. */
+  keepsPage?: boolean;
   /** Asked again and again behind the page: the person is not told each time that the platform cannot be reached. */
   isRepeated?: boolean;
   /** 1 or "client": fetches again what the response cache holds. */

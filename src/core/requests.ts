@@ -45,7 +45,7 @@ function checkAnswer(
   tellsWhy = false,
 ): Promise<ResponseEnvelope | undefined> {
   try {
-    return Promise.resolve(KIV.checkAjaxResponse(answer, options.preventThrowException));
+    return Promise.resolve(KIV.checkAjaxResponse(answer, options.keepsPage));
   } catch (error) {
     if (!(error instanceof HandledException)) return Promise.reject(error);
     log(KIV, error);

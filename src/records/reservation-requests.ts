@@ -31,7 +31,7 @@ export const updateReservation = (
   KIV: Kiv,
   data: Data,
   id: Id,
-  options: Pick<RequestOptions, "preventThrowException"> = {},
+  options: Pick<RequestOptions, "preventThrowException" | "keepsPage"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
 
@@ -40,7 +40,7 @@ export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
   replaceable_resid: Id,
-  options: Pick<RequestOptions, "preventThrowException"> = {},
+  options: Pick<RequestOptions, "preventThrowException" | "keepsPage"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     ...options,

@@ -34,8 +34,8 @@ interface ReservationList {
   reservations: ReservationFields[];
 }
 
-/** The request layer tells the patient about an exception; the page must not go on waiting for an answer then. */
-const heard = { preventThrowException: true };
+/** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
+const heard = { preventThrowException: true, keepsPage: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 

@@ -118,7 +118,8 @@ export const confirmUpdate =
     if (loading || !resid) return;
     dispatch(changeRescheduling({ loading: true }));
     const slot = bookingFieldsOf(nextReservation as Availability);
-    const answer = await updateReservation(KIV, slot, resid, { preventThrowException: true }).catch(() => undefined);
+    const heard = { preventThrowException: true, keepsPage: true };
+    const answer = await updateReservation(KIV, slot, resid, heard).catch(() => undefined);
     dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
     if (answer?.result === "OK") {
       showMoved(KIV, getState(), resid, answer as MovedAnswer);
