@@ -215,7 +215,11 @@ export function initWidgetFlow(KIV: Kiv, entity: SearchEntity, kinds: WidgetKind
   KIV.insuranceDeferredSelected = null;
   KIV.searchProgress = searchProgress(KIV);
   KIV.searchObject = new SearchObject();
-  KIV.searchObjects ??= new SearchObjectList();
+  if (!KIV.searchObjects) {
+    // Who comes back from the free times finds the appointments that were searched together.
+    KIV.searchObjects = new SearchObjectList();
+    KIV.searchObjects.load(KIV.localStorage.get<object[]>("searchObjects") ?? []);
+  }
   KIV.localStorage.unset("searchObjects");
 
   const layout = new SearchAvailabilitiesLayout(KIV);

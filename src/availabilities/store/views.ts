@@ -68,6 +68,13 @@ export const setToggle =
     dispatch(drawAgain(KIV));
   };
 
+/** The services of a booking of several appointments come back to the search page by themselves. */
+function searchCriteria(KIV: Kiv): string {
+  const search = KIV.AvailabilitiesApp.searchObject?.clone();
+  if (KIV.localStorage.has("searchObjects")) search?.set({ all_activityids: [], all_typologyids: [] });
+  return search?.toQuerystringNotEmpty() ?? "";
+}
+
 /** Back from another view to the searched slots, and from these to the search with its criteria. */
 export const handleBackButton =
   (KIV: Kiv): StoreAction =>
@@ -81,6 +88,6 @@ export const handleBackButton =
       KIV.goToLastPage(null, "reservations");
       return;
     }
-    const criteria = KIV.AvailabilitiesApp.searchObject?.toQuerystringNotEmpty();
+    const criteria = searchCriteria(KIV);
     KIV.changePage("search", criteria ? `query/${encodeQuery(criteria)}` : null);
   };
