@@ -164,6 +164,12 @@ async function prepareForm(
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 
+/** Going back from the next page leads to the slots then; here, the patient would only be sent on once more. */
+function leaveOutOfHistory(KIV: Kiv): void {
+  const slots = KIV.getCurrentRoute()?.replace(/\/summary\/[^/]*$/, "");
+  if (slots) KIV.navigate(slots, { trigger: false, replace: true }, true);
+}
+
 /** Shows the booking summary of a chosen slot. */
 export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
@@ -185,17 +191,20 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (!isShown()) return;
   store.dispatch(setLoader(true));
   if (!KIV.isLoggedIn()) {
+    leaveOutOfHistory(KIV);
     store.dispatch(handOffToLogin(KIV, id));
     return;
   }
   await settleSent(KIV, store, slots, id);
   if (!isShown() || store.getState().bookingStep === "booked") return;
   if (slots.length === 0 && isBookedBefore(KIV, id)) {
+    leaveOutOfHistory(KIV);
     const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
     KIV.goToMyReservations(userid, { type: "success", msg: t("Kiv Booking Found") });
     return;
   }
   if (slots.length === 0) {
+    leaveOutOfHistory(KIV);
     const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
     KIV.changePage("search", null, null, null, { type: "danger", msg });
     return;

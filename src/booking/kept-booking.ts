@@ -60,6 +60,15 @@ export const saveSummaryBookingData =
     store(KIV, FORM, kept);
   };
 
+/** For whoever goes back to the slots and finds that this one was right. */
+export const keepOpenForm =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingStep, selectedAvailabilities } = getState();
+    const isFilledIn = bookingStep === "form" && selectedAvailabilities.length > 0;
+    if (isFilledIn && KIV.isLoggedIn()) dispatch(saveSummaryBookingData(KIV));
+  };
+
 /** The whole booking as it stands, for when the page is loaded anew or `ownerid` has to sign in again. */
 export const keepBooking =
   (KIV: Kiv, ownerid: Id | undefined): StoreAction =>

@@ -4,7 +4,7 @@ import { t } from "../core/translator.ts";
 import { UiButton, UiNotice, useKiv } from "../kit/index.ts";
 import { SvgSpinner } from "../shell/components/index.ts";
 import { findOut } from "./insert.ts";
-import { keepBooking } from "./kept-booking.ts";
+import { keepBooking, keepOpenForm } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
 import { SummaryRoot } from "./summary/root.tsx";
@@ -24,10 +24,11 @@ function useHeaderWithBack(): void {
   }, [KIV, isMultiple, query]);
 }
 
-/** What was typed, and what was sent, survives a reload of the page and the end of a session. */
+/** What was typed, and what was sent, survives a reload of the page, a step back and the end of a session. */
 function useKeptBooking(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
+  useLayoutEffect(() => () => void dispatch(keepOpenForm(KIV)), [KIV, dispatch]);
   const isOpen = useAvailabilities(
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),

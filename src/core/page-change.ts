@@ -100,8 +100,9 @@ function pageOpener(KIV: Kiv) {
     } else if (force || route === before) {
       KIV.forceNavigate(route);
     } else {
-      // The empty address of the start is no place to go back to.
-      KIV.navigate(route, { trigger: true, replace: !before });
+      // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
+      const isPassed = !before || (before.startsWith("login") && KIV.isLoggedIn());
+      KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };
 }

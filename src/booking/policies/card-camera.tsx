@@ -173,13 +173,22 @@ const CloseButton = ({ onClick }: { onClick: () => void }) => (
   </button>
 );
 
-const CameraProblem = ({ closeStream, children }: { closeStream: () => void; children: ReactNode }) => (
-  <div className="qv-card-camera-problem">
-    <CloseButton onClick={closeStream} />
-    <UiIcon name="TriangleExclamationSolid" color="warning" size="xxxl" />
-    <div role="alert">{children}</div>
-  </div>
-);
+function CameraProblem({ closeStream, children }: { closeStream: () => void; children: ReactNode }) {
+  const isMobile = useKiv().config.isMobile();
+  return (
+    <div className="qv-card-camera-problem">
+      {isMobile && <CloseButton onClick={closeStream} />}
+      <UiIcon name="TriangleExclamationSolid" color="warning" size="xxxl" />
+      <div role="alert">{children}</div>
+      {/* Beside the dialog's own mark, a second one would not tell what it closes. */}
+      {!isMobile && (
+        <UiButton type="light" onClick={closeStream}>
+          {t("Kiv Policy Back To Card")}
+        </UiButton>
+      )}
+    </div>
+  );
+}
 
 function UnsupportedBrowser() {
   if (isIOSDevice() && !isSafariBrowser()) return t("KIV iOS Browser Not Supported");

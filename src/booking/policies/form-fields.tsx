@@ -115,7 +115,7 @@ export function PolicyFormFields({ isExpired, takesPhotos }: PolicyFormFieldsPro
   const { name, holder, number, expiration, photo } = fields;
   const labelled = (field: PolicyField) => ({
     title: t(field.placeholder),
-    isRequired: field.required && !(isUpdating && field !== photo),
+    isRequired: field.required && (field === photo ? takesPhotos : !isUpdating),
   });
   const hidesPhotos = photo.disabled || (isExpired && photo.value.length === 0);
   return (

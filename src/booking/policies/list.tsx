@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { Availability } from "../../availabilities/index.ts";
 import { t } from "../../core/translator.ts";
 import { UiActionRow, UiIcon, type UiIconName, UiText } from "../../kit/index.ts";
@@ -35,14 +36,15 @@ const marks: Record<ReturnType<typeof fitness>, { name: UiIconName; color: UiCol
   fit: { name: "CheckSolid", color: "white" },
 };
 
-const PolicyDetails = ({ policy }: { policy: PolicySubscription }) => (
-  <>
+const PolicyDetails = ({ policy, children }: { policy: PolicySubscription; children?: ReactNode }) => (
+  <span className="qv-policy__text">
+    {children}
     <UiText size="medium" weight="medium">{`${policy.insurance_title} - ${policy.holder}`}</UiText>
     <UiText size="medium">{policy.number}</UiText>
     {!empty(policy.expiration) && (
       <UiText color="text_light">{`${t("KIV Policy Expires")}: ${policy.expiration}`}</UiText>
     )}
-  </>
+  </span>
 );
 
 interface RowProps {
@@ -88,14 +90,13 @@ function BookablePolicy({ policy, onClick }: RowProps) {
         <span className={`qv-policy__mark qv-policy__mark--${use}`}>
           <UiIcon name={mark.name} color={mark.color} size={use === "fit" ? "standard" : "xl"} />
         </span>
-        <span className="qv-policy__text">
+        <PolicyDetails policy={policy}>
           {reason && (
             <UiText color={reason.color} weight="medium">
               {t(reason.key)}
             </UiText>
           )}
-          <PolicyDetails policy={policy} />
-        </span>
+        </PolicyDetails>
       </button>
     </li>
   );
