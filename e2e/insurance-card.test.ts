@@ -1,0 +1,118 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const sizes: [string, typeof phone][] = [
+  ["a phone", phone],
+  ["a desktop", desktop],
+];
+const cassaVeneta = 5;
+const aurora = 7;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const cardField = (page: Page) => page.locator(".js-open-insurance-dialog button").first();
+const person = (page: Page, name: string) => page.getByRole("option", { name });
+const dialog = (page: Page) => page.getByRole("dialog");
+
+/** The summary of a visit that an insurer pays for, in a clinic that keeps its patients' cards. */
+async function openSummary(viewport: typeof phone, insuranceid: number, who: "patient" | "operator" = "patient") {
+  app.platform.control({ settings: { kivAllowPatientsManagePolicySubscriptions: 1 } });
+  const page = await app.open(`#availabilities/query/activityid%3D102%26insuranceid%3D${insuranceid}`, viewport);
+  page.setDefaultTimeout(15_000);
+  await page.locator('[data-e2eid="availabilities-slot-btn"]').first().click();
+  await app.signIn(page, who);
+  await cardField(page).waitFor();
+  return page;
+}
+
+async function expectNoBarriers(page: Page): Promise<void> {
+  // Colours are judged as they are once everything has faded in.
+  await page.waitForTimeout(400);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
+}
+
+/** A camera that sees a white card. */
+const giveCamera = (page: Page) =>
+  page.evaluate(() => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 640, height: 480 });
+    setInterval(() => {
+      const picture = canvas.getContext("2d");
+      if (picture) picture.fillStyle = "white";
+      picture?.fillRect(0, 0, 640, 480);
+    }, 50);
+    navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(20);
+  });
+
+test.each(sizes)(
+  "on %s a patient books with a stored card, and for a relative with the relative's own",
+  async (_, viewport) => {
+    const page = await openSummary(viewport, cassaVeneta);
+    await cardField(page).click();
+    await button(page, /AU-2205/).waitFor();
+    await expectNoBarriers(page);
+    await button(page, /AU-2205/).click({ force: true });
+    expect(await dialog(page).count()).toBe(1);
+    await button(page, /40028831/).click();
+    await dialog(page).waitFor({ state: "detached" });
+    expect(await cardField(page).innerText()).toContain("40028831");
+
+    await person(page, "Leo Rinaldi").click();
+    await cardField(page).getByText("Choose a card").waitFor();
+    await cardField(page).click();
+    await page.getByLabel("Name on the card").fill("Leo Rinaldi");
+    expect(await page.getByText("40028831").count()).toBe(0);
+    await page.getByLabel("Card number").fill("5550001");
+    await button(page, "Save card").click();
+    await page.getByText("The number has exactly 8 characters.").waitFor();
+    await expectNoBarriers(page);
+    await page.getByLabel("Card number").fill("55500011");
+    await button(page, /Valid until/).click();
+    await button(page, "Next month").click();
+    await button(page, /^15 /).click();
+    await button(page, "Save card").click();
+    await dialog(page).waitFor({ state: "detached" });
+    expect(await cardField(page).innerText()).toContain("55500011");
+
+    await page.locator('[data-e2eid="summary-book-btn"]').click();
+    await page.waitForURL(/reservations\/.*print\/\d+/);
+    const booked = app.platform.log().find(({ call }) => call === "POST reservations");
+    expect(booked).toMatchObject({ result: "OK", body: expect.stringMatching(/insurance_card_number\W+55500011/) });
+    expect(booked?.body).toMatch(/userid\W+1002/);
+  },
+);
+
+test.each(sizes)("on %s a card that lacks its photos gets them, and is booked with", async (_, viewport) => {
+  const page = await openSummary(viewport, aurora);
+  await giveCamera(page);
+  await cardField(page).click();
+  await button(page, /Add photos to use this card/).click();
+  await button(page, "Take photos of the card").click();
+  for (const side of ["1. Front of the card", "2. Back of the card"]) {
+    await page.getByText(side).waitFor();
+    await expectNoBarriers(page);
+    await button(page, "Take photo").click();
+    await button(page, "Continue").click();
+  }
+  await page.getByRole("img", { name: "Back of the card" }).waitFor();
+  await expectNoBarriers(page);
+  await button(page, "Save photos").click();
+  await dialog(page).waitFor({ state: "detached" });
+  expect(await cardField(page).innerText()).toContain("AU-2205");
+});
+
+test.each(sizes)("on %s an operator chooses the patient before the card", async (_, viewport) => {
+  const page = await openSummary(viewport, cassaVeneta, "operator");
+  await cardField(page).click();
+  await page.getByText("Please choose the patient first.").waitFor();
+  await expectNoBarriers(page);
+  await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
+  await page.getByText("Anna Rinaldi").first().click();
+  await page.getByText("Please choose the patient first.").waitFor({ state: "detached" });
+  await cardField(page).click();
+  await button(page, /40028831/).click();
+  await dialog(page).waitFor({ state: "detached" });
+  expect(await cardField(page).innerText()).toContain("40028831");
+});
