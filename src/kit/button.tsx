@@ -39,7 +39,7 @@ export function UiButton(props: UiButtonProps) {
     // Not `disabled`, which would drop the keyboard's focus while the button works.
     <button
       type="button"
-      className={classes("ui-button", `ui-button--${type}`, `ui-button--${color}`)}
+      className={classes("ui-button", `ui-button--${type}`, `ui-button--${color}`, `ui-button--${size}`)}
       style={style}
       aria-disabled={off || undefined}
       aria-busy={loading || undefined}

@@ -61,7 +61,7 @@ export function UiDatePicker(props: UiDatePickerProps) {
         >
           {value || placeholder}
         </span>
-        <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
+        <UiIcon name="CalendarDaysLight" color={disabled ? "manatee" : "primary"} size="medium" />
       </button>
       {open && (
         <div
