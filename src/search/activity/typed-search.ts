@@ -61,7 +61,9 @@ export function byTypology(found: Found[]): Map<string, Found[]> {
   const groups = new Map<string, Found[]>();
   for (const one of found) {
     const title = String(one.activity.get("typologyTitle") ?? "");
-    groups.set(title, [...(groups.get(title) ?? []), one]);
+    const group = groups.get(title);
+    if (group) group.push(one);
+    else groups.set(title, [one]);
   }
   return groups;
 }

@@ -70,3 +70,15 @@ test("on phones the list opens without the keyboard; names from outside stay tex
   expect(control.el.querySelector("b")).toBeNull();
   expect(control.el.querySelector("mark")?.textContent).toBe("<b>check</b>");
 });
+
+test("a long list grows as it is walked through, and is searched as a whole", () => {
+  const many = Array.from({ length: 1000 }, (_, position) => ({ text: `Doctor ${position}` }));
+  const { press, type, shown, active, onChoose } = open({ entries: many });
+  expect(shown().length).toBeLessThan(200);
+  for (let step = 0; step < 300; step += 1) press("ArrowDown");
+  expect(active()).toBe("Doctor 300");
+  type("doctor 987");
+  expect(shown()).toEqual(["Doctor 987"]);
+  press("Enter");
+  expect(onChoose).toHaveBeenCalledWith(many[987]);
+});

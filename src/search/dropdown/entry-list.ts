@@ -47,7 +47,15 @@ function drawEntry(entry: Entry, id: string): HTMLElement {
   return option;
 }
 
-/** The entries of a dropdown. They are drawn when the list is first opened: a long one costs nothing until then. */
+/** So many rows fill the tallest list several times over. */
+const PORTION = 80;
+/** How near its end, in pixels, a scrolled list grows. */
+const NEAR_END = 600;
+
+/**
+ * The entries of a dropdown. Rows are drawn as they come into reach, so that a list of thousands opens and follows the
+ * typing as quickly as a short one.
+ */
 export function entryList(id: string, first: Entry[]) {
   const el = block("qv-select__list");
   el.id = `${id}-list`;
@@ -56,87 +64,94 @@ export function entryList(id: string, first: Entry[]) {
   el.setAttribute("aria-labelledby", `${id}-label`);
 
   let entries = first;
-  let texts: string[] = [];
-  let options: (HTMLElement | undefined)[] = [];
-  let groups: HTMLElement[] = [];
-  let isDrawn = false;
-  let shown: number[] = [];
+  /** What is searched of each entry, once somebody searches. */
+  let texts: string[] | undefined;
+  /** The entries that fit, with the title above each. */
+  let shown: { entry: Entry; position: number; title: number }[] = [];
+  /** Those of them that are drawn. */
+  let rows: HTMLElement[] = [];
+  let group: { title: number; holder: HTMLElement } | undefined;
   let active = -1;
 
-  const draw = () => {
-    texts = entries.map(({ text, subtitle = [] }) => plain([text, ...subtitle.map((part) => part.text)].join(" ")));
-    groups = [];
-    let holder: HTMLElement | undefined;
-    const top = document.createDocumentFragment();
-    options = entries.map((entry, position) => {
-      if (entry.isTitle) {
-        holder = block("qv-select__group");
-        holder.setAttribute("role", "group");
-        holder.setAttribute("aria-labelledby", `${id}-${position}`);
-        const title = block("qv-select__title", entry.text);
-        title.id = `${id}-${position}`;
-        title.setAttribute("role", "presentation");
-        holder.append(title);
-        groups.push(holder);
-        top.append(holder);
-        return undefined;
-      }
-      const option = drawEntry(entry, `${id}-${position}`);
-      option.dataset.position = String(position);
-      (holder ?? top).append(option);
-      return option;
+  /** The element that the rows below a title belong in. */
+  const holderOf = (title: number): HTMLElement => {
+    if (title < 0) return el;
+    if (group?.title === title) return group.holder;
+    const holder = block("qv-select__group");
+    holder.setAttribute("role", "group");
+    holder.setAttribute("aria-labelledby", `${id}-${title}`);
+    const heading = block("qv-select__title", entries[title]?.text);
+    heading.id = `${id}-${title}`;
+    heading.setAttribute("role", "presentation");
+    holder.append(heading);
+    el.append(holder);
+    group = { title, holder };
+    return holder;
+  };
+
+  const drawUpTo = (count: number) => {
+    for (const { entry, position, title } of shown.slice(rows.length, count)) {
+      const row = drawEntry(entry, `${id}-${position}`);
+      row.dataset.position = String(position);
+      row.setAttribute("aria-setsize", String(shown.length));
+      row.setAttribute("aria-posinset", String(rows.length + 1));
+      holderOf(title).append(row);
+      rows.push(row);
+    }
+  };
+
+  el.addEventListener("scroll", () => {
+    if (el.scrollHeight - el.scrollTop - el.clientHeight < NEAR_END) drawUpTo(rows.length + PORTION);
+  });
+
+  const activate = (row: number) => {
+    rows[active]?.classList.remove("qv-select__entry--active");
+    active = row;
+    if (row >= rows.length) drawUpTo(row + PORTION);
+    rows[active]?.classList.add("qv-select__entry--active");
+    rows[active]?.scrollIntoView?.({ block: "nearest" });
+    return rows[active]?.id;
+  };
+
+  const fitting = (words: string[]) => {
+    if (words.length > 0) {
+      texts ??= entries.map(({ text, subtitle = [] }) => plain([text, ...subtitle.map((part) => part.text)].join(" ")));
+    }
+    const fits = (entry: Entry, position: number) =>
+      words.length === 0 || (!entry.isPlaceholder && words.every((word) => texts?.[position]?.includes(word)));
+    let title = -1;
+    return entries.flatMap((entry, position) => {
+      if (entry.isTitle) title = position;
+      return !entry.isTitle && fits(entry, position) ? [{ entry, position, title }] : [];
     });
-    el.replaceChildren(top);
-    isDrawn = true;
   };
-
-  const activate = (position: number) => {
-    options[active]?.classList.remove("qv-select__entry--active");
-    active = position;
-    options[active]?.classList.add("qv-select__entry--active");
-    options[active]?.scrollIntoView?.({ block: "nearest" });
-    return options[active]?.id;
-  };
-
-  const chosenPosition = () => entries.findIndex((entry) => entry.isChosen);
 
   return {
     el,
-    chosen: () => entries[chosenPosition()] ?? entries.find((entry) => entry.isPlaceholder),
-    active: () => entries[active],
-    activeId: () => options[active]?.id,
+    chosen: () => entries.find((entry) => entry.isChosen) ?? entries.find((entry) => entry.isPlaceholder),
+    active: () => shown[active]?.entry,
+    activeId: () => rows[active]?.id,
     at(target: EventTarget | null): Entry | undefined {
       const option = target instanceof Element ? target.closest<HTMLElement>("[data-position]") : null;
       return option ? entries[Number(option.dataset.position)] : undefined;
     },
     setEntries(next: Entry[]) {
       entries = next;
-      options = [];
-      isDrawn = false;
+      texts = undefined;
     },
     /** Shows the entries that hold every typed word; answers whether there are any. */
     filter(typed: string): boolean {
-      if (!isDrawn) draw();
       const words = plain(typed).split(/\s+/).filter(Boolean);
-      shown = [];
-      options.forEach((option, position) => {
-        if (!option) return;
-        const isPlaceholder = entries[position]?.isPlaceholder;
-        const fits = words.length === 0 || (!isPlaceholder && words.every((word) => texts[position]?.includes(word)));
-        if (option.hidden === fits) option.hidden = !fits;
-        if (fits) shown.push(position);
-      });
-      for (const group of groups) group.hidden = !group.querySelector("[role=option]:not([hidden])");
-      const start =
-        words.length === 0 && shown.includes(chosenPosition())
-          ? chosenPosition()
-          : (shown.find((position) => !entries[position]?.isWayBack) ?? shown[0]);
-      activate(start ?? -1);
+      shown = fitting(words);
+      rows = [];
+      group = undefined;
+      el.replaceChildren();
+      drawUpTo(PORTION);
+      const chosen = words.length === 0 ? shown.findIndex(({ entry }) => entry.isChosen) : -1;
+      const start = chosen < 0 ? shown.findIndex(({ entry }) => !entry.isWayBack) : chosen;
+      activate(Math.max(start, 0));
       return shown.length > 0;
     },
-    move(steps: number): string | undefined {
-      const target = shown.indexOf(active) + steps;
-      return activate(shown[Math.min(Math.max(target, 0), shown.length - 1)] ?? -1);
-    },
+    move: (steps: number): string | undefined => activate(Math.min(Math.max(active + steps, 0), shown.length - 1)),
   };
 }
