@@ -114,16 +114,22 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.waitForURL(/#search\/activity\/thanks$/);
 });
 
-test("an insurance that takes requests only sends one, once the patient has signed in", async () => {
+test("an insurance that takes requests only gets one, also when the first attempt fails", async () => {
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "General medicine: Follow-up visit");
   await page.getByText("Previdenza Nord confirms each visit first").waitFor();
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
+  await page.getByRole("button", { name: "Try again" }).click();
   await page.getByText("Your request has been sent").waitFor();
+  await page.goBack();
+  await page.reload();
+  await list(page, questions.service).waitFor();
   const requests = run.platform.log().filter(({ call }) => call.includes("_apprequest"));
-  expect(requests).toMatchObject([{ call: "POST activities/102/_apprequest", result: "OK" }]);
+  expect(requests).toHaveLength(2);
+  expect(requests[1]).toMatchObject({ call: "POST activities/102/_apprequest", result: "OK" });
 });
 
 test("a slow list shows that something is happening, and one that fails leaves a way on", async () => {

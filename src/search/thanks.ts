@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { unavailableView } from "../shell/unavailable.ts";
 import { type DeferredObject, makeDeferredRequest } from "../utilities/deferred.ts";
+import { offerToGoOn } from "./layout/interrupted.ts";
 
 const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
 
@@ -25,21 +26,19 @@ export function sendWaitingRequest(KIV: Kiv): void {
     toSearch();
     return;
   }
-  const onFail = (failure: unknown) =>
-    toSearch({ type: "danger", msg: (failure as { msg?: string } | undefined)?.msg });
   makeDeferredRequest(
     KIV,
     null,
     true,
     (answer) => {
       if (answer && answer.result !== "OK") {
-        onFail(answer);
+        toSearch({ type: "danger", msg: answer.msg });
         return;
       }
       KIV.localStorage.unset("deferredObject");
       toSearch({ type: "success", msg: t("Deferred Email Success") });
     },
-    onFail,
+    () => offerToGoOn(KIV, () => sendWaitingRequest(KIV)),
     request,
   );
 }

@@ -89,6 +89,7 @@ export function makeDeferredRequest(
     ajax: { options: { method: "POST" }, data },
     loading: { enabled: loading },
     acceptsEmptyAnswer: true,
+    preventThrowException: Boolean(onFail),
   }).then(report(onDone), report(onFail));
 }
 

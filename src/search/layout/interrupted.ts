@@ -14,15 +14,20 @@ class Interrupted extends View {
   }
 }
 
-/** An exception of the platform is told in an alert, and takes the page away: the patient needs a way back to it. */
-export function offerToGoOn(KIV: Kiv): void {
+/** The search as it is now, to be opened again. */
+function wayBack(KIV: Kiv): (() => void) | undefined {
+  const [entity, query] = [KIV.SearchApp.entity, KIV.searchObject?.toQuerystring()];
+  return query === undefined ? undefined : () => KIV.trigger("search:query", entity, query);
+}
+
+/** An exception of the platform is told in an alert, and takes the page away: the patient needs a way to go on. */
+export function offerToGoOn(KIV: Kiv, goOn = wayBack(KIV)): void {
   const isTold = KIV.alertRegion.currentView && !KIV.mainRegion.currentView;
-  if (!isTold || !KIV.searchObject) return;
-  const [entity, query] = [KIV.SearchApp.entity, KIV.searchObject.toQuerystring()];
+  if (!isTold || !goOn) return;
   KIV.mainRegion.show(
     new Interrupted(() => {
       KIV.execute("KIV:clearAlert");
-      KIV.trigger("search:query", entity, query);
+      goOn();
     }),
   );
 }
