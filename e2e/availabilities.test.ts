@@ -18,6 +18,7 @@ async function openList(criteria: string, viewport = desktop): Promise<Page> {
 async function openListAs(who: "patient" | "operator", criteria: string, viewport = desktop): Promise<Page> {
   const page = await clinic.open("#login", viewport);
   await clinic.signIn(page, who);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await page.evaluate((hash) => {
     location.hash = hash;
   }, listOf(criteria));
@@ -27,6 +28,8 @@ async function openListAs(who: "patient" | "operator", criteria: string, viewpor
 
 /** Nothing in the way of anybody, and nothing beyond the edge of the screen. */
 async function expectFitForAll(page: Page): Promise<void> {
+  // Colours are judged as they are once everything has faded in.
+  await page.waitForTimeout(700);
   expect(await accessibilityFaults(page)).toEqual([]);
   expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
 }
@@ -104,6 +107,62 @@ test("a place that cannot be searched does not hide the others", async () => {
   const page = await openList("activityid=201&areaid[]=1&areaid[]=2");
   expect(await rows(page).count()).toBeGreaterThan(0);
   expect(await dates(page)).toMatch(/^\w{3} \d\d\/\d\d$/);
+  await page.getByText("Some places could not be searched").waitFor();
+});
+
+test("a search that fails says so and can be repeated; a failing next week leaves the shown one", async () => {
+  const fail = [{ match: "GET availabilities" }];
+  clinic.platform.control({ fail });
+  const page = await clinic.open(listOf("activityid=201"), phone);
+  await page.getByRole("heading", { name: "The free times could not be loaded" }).waitFor();
+  await expectFitForAll(page);
+  await page.getByRole("button", { name: "Try again" }).click();
+  await slots(page).first().waitFor();
+  const shown = await rows(page).allInnerTexts();
+  clinic.platform.control({ fail });
+  await page.getByRole("button", { name: "Next week" }).click();
+  await page.getByRole("alert").waitFor();
+  await expect.poll(() => rows(page).allInnerTexts()).toEqual(shown);
+});
+
+test("a link to another search shows that search, and back leads to the first", async () => {
+  const page = await openList("activityid=201");
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, listOf("activityid=301"));
+  await page.getByRole("heading", { name: "Dermatology visit" }).waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
+});
+
+test.each([
+  ["desktop", desktop],
+  ["phone", phone],
+])("on a %s several services are searched together, changed and chosen", async (_name, viewport) => {
+  clinic.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).click();
+  const page = await clinic.open("#search/query/activityid%3D201%26areaid%3D3", viewport);
+  await press("Add another appointment");
+  await press(/^Which other service/);
+  await page.keyboard.type("Dermatology visit");
+  await page.getByText("Dermatology visit", { exact: true }).last().click();
+  await press("Add this appointment");
+  await press(/^Search$/);
+  const solutions = page.locator("[data-e2eid=multiple-availabilities-slots-container]");
+  await solutions.first().waitFor();
+  await expectFitForAll(page);
+
+  await page.goBack();
+  await page.getByText("Cardiology: Cardiology visit").waitFor();
+  await press(/^Search$/);
+  const chosen = solutions.nth(1);
+  await chosen.waitFor();
+  const [start, second] = await chosen.locator("strong").allInnerTexts();
+  await chosen.getByRole("button", { name: "Choose" }).click();
+  await page.waitForURL(/summary|login/);
+  await clinic.signIn(page);
+  await page.getByText(`${start} - Cardiology visit`).waitFor();
+  await page.getByText(`${second} - Dermatology visit`).waitFor();
 });
 
 test("a busy platform is asked again when the patient wants to wait", async () => {

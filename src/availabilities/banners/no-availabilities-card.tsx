@@ -40,7 +40,7 @@ export function NoAvailabilitiesCard() {
   const isReplaced = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const title = useAvailabilities((state) => emptyTexts(state)[0]);
   const subtitle = useAvailabilities((state) => emptyTexts(state)[1]);
-  const canTryAgain = useAvailabilities((state) => hasFailed(currentSearch(state)));
+  const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasFailed(currentSearch(state)));
   const retry = useStoreAction(tryAgain);
   if (isReplaced) return null;
   return (
