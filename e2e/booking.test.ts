@@ -95,6 +95,50 @@ test("nobody books again before it is known what has become of the first try", a
   expect(bookings()).toBe(1);
 });
 
+const writeNote = async (page: Page, text: string) => {
+  await page.getByRole("button", { name: /^Your note to the clinic/ }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill(text);
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+};
+
+test("whoever has to sign in again finds the form as it was", async () => {
+  const page = await chooseTime(ELECTROCARDIOGRAM);
+  await app.signIn(page);
+  await writeNote(page, "I use a wheelchair");
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer }] });
+  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+  await hook(page, "coupon-redeem").click();
+  await app.signIn(page);
+  await page.getByText("I use a wheelchair").waitFor();
+  expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
+});
+
+test("going back from the summary leads to the free times, and forward to the form as it was", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await writeNote(page, "I use a wheelchair");
+  await page.goBack();
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+  await page.goForward();
+  await page.getByText("I use a wheelchair").waitFor();
+});
+
+test("the same time, booked in two windows, is one appointment", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await bookButton(other).waitFor();
+  await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  await bookButton(other).click();
+  await other.waitForURL(/print\/\d+/);
+  expect(other.url()).toBe(page.url());
+});
+
 /** The last free time of the first day with Chiara Pavan, which her own calendar has given away already. */
 async function chooseLastTime(page: Page): Promise<string | undefined> {
   const times = hook(page, "availabilities-slot-btn");

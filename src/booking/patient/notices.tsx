@@ -10,7 +10,7 @@ import {
 } from "../../availabilities/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
-import { UiCheckbox, UiFlexBox, UiText, UiTextInput, UiTitledSection, useKiv } from "../../kit/index.ts";
+import { UiCheckbox, UiFlexBox, UiFormField, UiText, UiTextInput, UiTitledSection, useKiv } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 
@@ -39,14 +39,15 @@ function ContactField({ field, set, placeholder }: ContactFieldProps) {
   const dispatch = useAvailabilitiesDispatch();
   return (
     <div id={field.id}>
-      <UiTextInput
-        label={placeholder}
-        placeholder={placeholder}
-        value={String(field.data ?? "")}
-        onChange={(text) => dispatch(set(text))}
-        isRequired={field.required}
-        error={errorOf(field, "Kiv Specify Contact Mandatory")}
-      />
+      {/* Mostly filled in already, when a placeholder no longer tells what it is. */}
+      <UiFormField title={placeholder} isRequired={field.required}>
+        <UiTextInput
+          placeholder={placeholder}
+          value={String(field.data ?? "")}
+          onChange={(text) => dispatch(set(text))}
+          error={errorOf(field, "Kiv Specify Contact Mandatory")}
+        />
+      </UiFormField>
     </div>
   );
 }

@@ -1,4 +1,6 @@
 import { useEffect, useState } from "react";
+import { type BookingStep, useAvailabilities } from "../../availabilities/index.ts";
+import { t } from "../../core/translator.ts";
 import { UiText, useKiv } from "../../kit/index.ts";
 import { advertising } from "../../shell/advertising.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
@@ -6,6 +8,14 @@ import { empty } from "../../utilities/emptiness.ts";
 import { externalLinkProtocolValidator } from "../../utilities/form-posting.ts";
 
 const PERIOD = 10_000;
+
+/** What the wait is for; a page that is only being prepared needs no words. */
+const reasons: Partial<Record<BookingStep, string>> = {
+  sending: "Kiv Booking Sending",
+  crowded: "Kiv Booking Sending",
+  unknown: "Kiv Booking Looking Up",
+  booked: "Kiv Booking Next Page",
+};
 
 /** Takes the place of the page while the platform works; the clinic may use the time to tell something. */
 export function SummaryLoadingAdvertising() {
@@ -18,6 +28,7 @@ export function SummaryLoadingAdvertising() {
     return () => clearTimeout(timer);
   }, [entries, shown]);
 
+  const reason = reasons[useAvailabilities((state) => state.bookingStep)];
   const { title, text, image, link } = entries[shown] ?? {};
   return (
     <div className="qv-summary-loading">
@@ -31,6 +42,7 @@ export function SummaryLoadingAdvertising() {
         </a>
       )}
       <SvgSpinner size="medium" />
+      <p role="status">{reason && t(reason)}</p>
     </div>
   );
 }
