@@ -137,7 +137,11 @@ export function register(KIV: Kiv): void {
     KIV.navigate(`availabilities/query/${encodeQuery(query)}${extra}`, { trigger: false, replace });
     show(encodeQuery(query));
   };
-  const openSummary = (id: Id) => KIV.navigate(`${KIV.getCurrentRoute()}/summary/${id}`, { trigger: true });
+  const openSummary = (id: Id) => {
+    // "Your appointment is booked", or "taken", was said of the slot before this one.
+    KIV.execute("KIV:clearAlert");
+    KIV.navigate(`${KIV.getCurrentRoute()}/summary/${id}`, { trigger: true });
+  };
 
   KIV.on("availabilities:show", (query) => openSearch(query, forcePart()));
   KIV.on("availabilities:multiple:show", (query) => openSearch(query));

@@ -1,8 +1,9 @@
 /** Who and where: the small pieces beside the free times. */
 import "./details.css";
 
-export { AreaDetails, isAreaDetailsVisible, OperatorAreaDetails } from "./area.tsx";
+export { isAreaDetailsVisible, OperatorAreaDetails } from "./area.tsx";
 export { OperatorResourceHeader } from "./operator-resource-header.tsx";
-export { AreaAvatar, ResourceAvatar, RowAvatar } from "./picture.tsx";
-export { ActivityPriceLine, AvailabilityPrice } from "./price.tsx";
-export { ResourceLanguages, ResourceNameLink, ResourceReviews } from "./resource.tsx";
+export { RowAvatar } from "./picture.tsx";
+export { ActivityPriceLine } from "./price.tsx";
+export { ResourceNameLink } from "./resource.tsx";
+export { RowTexts } from "./row-texts.tsx";

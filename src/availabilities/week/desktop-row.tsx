@@ -2,14 +2,7 @@ import { type MouseEvent, memo, useState } from "react";
 import { t } from "../../core/translator.ts";
 import { classes } from "../../kit/elements.ts";
 import { UiIcon } from "../../kit/index.ts";
-import {
-  AreaDetails,
-  AvailabilityPrice,
-  ResourceLanguages,
-  ResourceNameLink,
-  ResourceReviews,
-  RowAvatar,
-} from "../details/index.ts";
+import { RowAvatar, RowTexts } from "../details/index.ts";
 import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../grouping/rows.ts";
 import { useSlotButton } from "./slot-button.ts";
 
@@ -67,11 +60,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
     >
       <div className="qv-week-row__details">
         <RowAvatar {...row} />
-        <ResourceNameLink name={row.resourceName} cvLink={row.resource_cv_link} show={row.showResource} />
-        <ResourceReviews {...row} />
-        <ResourceLanguages {...row} />
-        <AreaDetails {...row} />
-        <AvailabilityPrice {...row} />
+        <RowTexts row={row} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
       <div className="qv-week-row__days" onClick={expandByHalf}>

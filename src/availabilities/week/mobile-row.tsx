@@ -1,14 +1,7 @@
 import { memo, useState } from "react";
 import { t } from "../../core/translator.ts";
 import { UiIcon } from "../../kit/index.ts";
-import {
-  AreaDetails,
-  AvailabilityPrice,
-  ResourceLanguages,
-  ResourceNameLink,
-  ResourceReviews,
-  RowAvatar,
-} from "../details/index.ts";
+import { RowAvatar, RowTexts } from "../details/index.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../grouping/rows.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../store/index.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
@@ -90,11 +83,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
       <div className="qv-mobile-row__details">
         <RowAvatar {...row} />
         <div className="qv-mobile-row__texts">
-          <ResourceNameLink name={row.resourceName} show={row.showResource} />
-          <ResourceReviews {...row} />
-          <ResourceLanguages {...row} />
-          <AreaDetails {...row} isMobile />
-          <AvailabilityPrice {...row} />
+          <RowTexts row={row} isMobile />
         </div>
       </div>
       <Days days={row.days} />
