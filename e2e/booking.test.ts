@@ -164,6 +164,9 @@ test.each(sizes)("on %s a time that somebody else has taken leads back to the ot
   await hook(page, "availabilities-slot-btn").first().waitFor();
   expect(page.url()).not.toContain("summary");
   expect(await page.locator(`button[value="${taken}"]`).count()).toBe(0);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await bookButton(page).waitFor();
+  await page.getByText("Somebody has just taken this time.").waitFor({ state: "detached" });
 });
 
 test.each(sizes)("on %s an operator chooses the patient first", async (_, viewport) => {

@@ -5,6 +5,7 @@ import {
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../availabilities/index.ts";
+import { ApiStatus } from "../../core/api-status.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
@@ -71,6 +72,7 @@ export function OperatorPatientSection() {
   const select = useStoreAction(selectPatient);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
+  const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
   const fetchPatient = useStoreAction(findPatient);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
 
@@ -88,7 +90,7 @@ export function OperatorPatientSection() {
   };
   return (
     <UiTitledSection title={t("Kiv Book For")}>
-      {isLoading ? (
+      {isLoading || isFetching ? (
         <UiSpinner />
       ) : (
         <>

@@ -62,7 +62,8 @@ const share = (KIV: Kiv, type: unknown, amount: Price) =>
 /** How the price at the centre becomes the price online. */
 function PriceRows({ slot }: { slot: Availability }) {
   const KIV = useKiv();
-  const { activityPrice, online_activityPrice, discounted_type, discounted_amount, surcharges = [] } = slot;
+  const { activityPrice, online_activityPrice, discounted_type, discounted_amount } = slot;
+  const surcharges = slot.surcharges ?? [];
   const hasDetails = hasOnlinePriceDetails(slot);
   const hasDiscount = empty(slot.couponid) && !empty(slot.discount);
   if (!hasDetails && !hasDiscount && empty(surcharges)) return null;
