@@ -98,7 +98,10 @@ test("a select is used by keyboard, whether it searches a long list or still wai
   const lazy = page.getByRole("button", { name: /Loads when you open it/ });
   await lazy.focus();
   await page.keyboard.press("Enter");
-  await page.getByRole("listbox").getByText(/^Loading/).waitFor();
+  await page
+    .getByRole("listbox")
+    .getByText(/^Loading/)
+    .waitFor();
   await page.getByRole("option", { name: "I am better" }).waitFor();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");

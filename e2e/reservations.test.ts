@@ -82,7 +82,9 @@ test.each(cases)("a patient cancels a paid visit on %s and knows before what com
   await page.getByText("Change this appointment").waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Cancel appointment" }).click();
-  await dialog(page).getByText(/you get €\s54 back \(50 % of the price\)/).waitFor();
+  await dialog(page)
+    .getByText(/you get €\s54 back \(50 % of the price\)/)
+    .waitFor();
   await dialog(page)
     .getByRole("button", { name: /Why do you want to cancel/ })
     .click();

@@ -3,4 +3,11 @@ export { animate, fadeIn, fadeOut, Region } from "./region.ts";
 export { addRoutes, encodeAddress, history, type RouteTable } from "./router.ts";
 export type { SubApp } from "./sub-app.ts";
 export { getRightTemplate, loadRightTemplate, type Template, templateEngine, templates } from "./templates.ts";
-export { type Behavior, type BehaviorFactory, behaviors, View, type ViewEventHandler, type ViewEvents } from "./view.ts";
+export {
+  type Behavior,
+  type BehaviorFactory,
+  behaviors,
+  View,
+  type ViewEventHandler,
+  type ViewEvents,
+} from "./view.ts";
