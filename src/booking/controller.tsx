@@ -8,6 +8,7 @@ import {
   fetchAvailabilities,
   getBookableUsers,
   handOffToLogin,
+  hasSearchFailed,
   loadAvailabilitiesSearch,
   type SearchCriteria,
   type SlotAnswer,
@@ -24,6 +25,7 @@ import {
 } from "../availabilities/index.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { showFailedPage } from "../core/page-problem.ts";
 import { t } from "../core/translator.ts";
 import { kitView } from "../kit/kit-view.tsx";
 import { setSelectedUser } from "../kit/patient-search.ts";
@@ -201,6 +203,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     leaveOutOfHistory(KIV);
     const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
     KIV.goToMyReservations(userid, { type: "success", msg: t("Kiv Booking Found") });
+    return;
+  }
+  if (slots.length === 0 && hasSearchFailed(store.getState())) {
+    showFailedPage(KIV, app.page, KIV.getCurrentRoute() ?? "");
     return;
   }
   if (slots.length === 0) {

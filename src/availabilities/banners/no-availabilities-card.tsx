@@ -1,25 +1,21 @@
 import { t } from "../../core/translator.ts";
 import { UiIcon, UiText } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { isSearchFailure } from "../search-answers.ts";
 import {
   type AvailabilitiesState,
   currentSearch,
+  hasSearchFailed,
   isMultipleRequest,
-  type SearchResultSlice,
   tryAgain,
   useAvailabilities,
   useStoreAction,
 } from "../store/index.ts";
 
-const hasFailed = ({ rawResponse }: SearchResultSlice) => rawResponse.length > 0 && rawResponse.every(isSearchFailure);
-
 /** Title and subtitle; both may hold markup. */
 export function emptyTexts(state: AvailabilitiesState): [title: string, subtitle: string] {
-  const search = currentSearch(state);
-  const { rawResponse, searchParams } = search;
+  const { rawResponse, searchParams } = currentSearch(state);
   // The clinic may be full of free times.
-  if (hasFailed(search)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
+  if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
   if (state.isMultiple) {
     return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || t("Kiv Multiple None")];
   }
@@ -40,7 +36,7 @@ export function NoAvailabilitiesCard() {
   const isReplaced = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const title = useAvailabilities((state) => emptyTexts(state)[0]);
   const subtitle = useAvailabilities((state) => emptyTexts(state)[1]);
-  const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasFailed(currentSearch(state)));
+  const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
   const retry = useStoreAction(tryAgain);
   if (isReplaced) return null;
   return (

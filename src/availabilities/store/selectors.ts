@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { OperatorDay, WeekRow } from "../grouping/rows.ts";
+import { isSearchFailure } from "../search-answers.ts";
 import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
 import type { SearchName } from "./fields.ts";
 import {
@@ -30,6 +31,12 @@ export const searchOf = (state: State, name: SearchName): SearchResultSlice =>
 /** The search whose slots the list shows. */
 export const currentSearch = (state: State): SearchResultSlice =>
   searchOf(state, searchNameOf(state.currentAvailabilitiesView));
+
+/** No place could be searched, so nobody knows whether there are free times. */
+export function hasSearchFailed(state: State): boolean {
+  const { rawResponse } = currentSearch(state);
+  return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
+}
 
 export const currentPage = (state: State): number => currentSearch(state).pageCounter;
 
