@@ -180,11 +180,13 @@ test("clinics whose search begins with the service, the place or the doctor", as
   }
 });
 
-test("two thousand services follow the typing without a pause", async () => {
+test("on a slow phone, two thousand services follow the typing without a pause", async () => {
   run.platform.control({ services: 2000 });
-  const page = await run.open("#search");
+  const page = await run.open("#search", phone);
   await list(page, questions.service).click();
-  const longest = await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box) => {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  const usual = await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box) => {
     const times: number[] = [];
     for (const text of ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"]) {
       const start = performance.now();
@@ -193,10 +195,10 @@ test("two thousand services follow the typing without a pause", async () => {
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       times.push(performance.now() - start);
     }
-    return Math.max(...times);
+    return times.sort((a, b) => a - b)[times.length / 2] ?? 0;
   });
-  // What people feel as immediate is 100 ms; the machine of a test run may be busy.
-  expect(longest).toBeLessThan(250);
+  // Immediate is what takes 100 ms; the rest is for a test machine that has other work, which also upsets single letters.
+  expect(usual).toBeLessThan(200);
 });
 
 test("titles in a shared link are text", async () => {

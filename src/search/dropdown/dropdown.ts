@@ -48,7 +48,7 @@ const element = <Name extends keyof HTMLElementTagNameMap>(
 export function dropdown(options: DropdownOptions): Dropdown {
   const { id, hasSearch = true, filters = true, focusesSearch = true } = options;
   const el = element("div", "qv-select");
-  const toggle = element("button", "qv-select__toggle qv-icon-chevron-down", {
+  const toggle = element("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
     id,
     type: "button",
     "aria-haspopup": "listbox",
