@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -15,7 +15,6 @@ const timeOf = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toI
 
 async function openTimes(viewport = desktop): Promise<Page> {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
-  page.setDefaultTimeout(15_000);
   await times(page).first().waitFor();
   return page;
 }
@@ -34,60 +33,53 @@ async function book(page: Page): Promise<void> {
   await page.getByText("Your appointment is booked.").waitFor();
 }
 
-async function expectNoBarriers(page: Page): Promise<void> {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(700);
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
-}
+test.each(sizes)(
+  "on %s a patient books a visit, moves it, cancels it, and its times are free again",
+  async (_, viewport) => {
+    const page = await openTimes(viewport);
+    const list = page.url();
+    const first = await nextWeek(page);
+    await times(page).first().click();
+    await app.signIn(page);
+    await book(page);
+    const resid = page.url().split("/").at(-1);
 
-test.each([
-  ["a phone", phone],
-  ["a desktop", desktop],
-])("on %s a patient books a visit, moves it, cancels it, and its times are free again", async (_, viewport) => {
-  const page = await openTimes(viewport);
-  const list = page.url();
-  const first = await nextWeek(page);
-  await times(page).first().click();
-  await app.signIn(page);
-  await book(page);
-  const resid = page.url().split("/").at(-1);
+    await button(page, /^Back to (my )?appointments$/).click();
+    await hook(page, `res-${resid}`).getByText(timeOf(first)).click();
+    await button(page, "Change date").click();
+    await times(page).first().waitFor();
+    expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);
+    await expectNoBarriers(page);
+    const second = await nextWeek(page);
+    await times(page).first().click();
+    await page
+      .getByRole("dialog")
+      .getByText(`at ${timeOf(second)}?`)
+      .waitFor();
+    await expectNoBarriers(page);
+    await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+    await page.getByText("Your appointment has been moved.").waitFor();
+    await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
 
-  await button(page, /^Back to (my )?appointments$/).click();
-  await hook(page, `res-${resid}`).getByText(timeOf(first)).click();
-  await button(page, "Change date").click();
-  await times(page).first().waitFor();
-  expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);
-  await expectNoBarriers(page);
-  const second = await nextWeek(page);
-  await times(page).first().click();
-  await page
-    .getByRole("dialog")
-    .getByText(`at ${timeOf(second)}?`)
-    .waitFor();
-  await expectNoBarriers(page);
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
-  await page.getByText("Your appointment has been moved.").waitFor();
-  await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
+    await button(page, "Cancel appointment").click();
+    const dialog = page.getByRole("dialog");
+    await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+    await page.getByRole("option").first().click();
+    await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+    await page.getByText("Your appointment is cancelled.").waitFor();
+    await expectNoBarriers(page);
+    await button(page, "Book again").click();
+    await button(page, "Search").click();
+    await times(page).first().waitFor();
 
-  await button(page, "Cancel appointment").click();
-  const dialog = page.getByRole("dialog");
-  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
-  await page.getByRole("option").first().click();
-  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  await page.getByText("Your appointment is cancelled.").waitFor();
-  await expectNoBarriers(page);
-  await button(page, "Book again").click();
-  await button(page, "Search").click();
-  await times(page).first().waitFor();
-
-  await page.goto(list);
-  await times(page).first().waitFor();
-  for (const id of [first, second]) {
-    await nextWeek(page);
-    await page.locator(`button[value="${id}"]`).first().waitFor({ state: "attached" });
-  }
-});
+    await page.goto(list);
+    await times(page).first().waitFor();
+    for (const id of [first, second]) {
+      await nextWeek(page);
+      await page.locator(`button[value="${id}"]`).first().waitFor({ state: "attached" });
+    }
+  },
+);
 
 test("the browser's way back from a moved appointment moves it again, and books no other", async () => {
   const page = await openTimes();
@@ -147,10 +139,7 @@ test("a one-time user sees the appointment, cannot change it, and ends the sessi
   await form.locator("input[type=password]").waitFor();
 });
 
-test.each([
-  ["a phone", phone],
-  ["a desktop", desktop],
-])("on %s it is plain to see that an appointment can no longer be cancelled", async (_, viewport) => {
+test.each(sizes)("on %s it is plain to see that an appointment can no longer be cancelled", async (_, viewport) => {
   const page = await app.open("#reservations", viewport);
   await app.signIn(page);
   await page.getByRole("article").first().click();

@@ -1,13 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
-
-const sizes: [string, typeof phone][] = [
-  ["a phone", phone],
-  ["a desktop", desktop],
-];
 
 const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const times = (page: Page) => hook(page, "availabilities-slot-btn");
@@ -26,18 +21,10 @@ function startOf(id: string | null): string {
 async function openSummary(activityid: number, viewport = desktop, settings = {}): Promise<Page> {
   app.platform.control({ settings });
   const page = await app.open(`#availabilities/query/activityid%3D${activityid}`, viewport);
-  page.setDefaultTimeout(15_000);
   await times(page).first().click();
   await app.signIn(page);
   await bookButton(page).waitFor();
   return page;
-}
-
-async function expectNoBarriers(page: Page): Promise<void> {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(400);
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
 }
 
 const dialogFooter = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name });
@@ -46,7 +33,6 @@ test.each(sizes)(
   "on %s a visitor searches, answers the clinic's question, books, and the time is gone",
   async (_, viewport) => {
     const page = await app.open("#search", viewport);
-    page.setDefaultTimeout(15_000);
     await button(page, /^Which service/).click();
     await page.getByRole("option", { name: "General medicine" }).click();
     await page.getByRole("option", { name: /General check-up$/ }).click();
@@ -121,6 +107,7 @@ test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (
   await hook(page, "summary-book-dialog-cancel").click();
   await bookButton(page).click();
   expect(sent("POST reservations")).toEqual([]);
+  // A tap that follows at once counts as part of a double tap.
   await page.waitForTimeout(600);
   await hook(page, "summary-book-dialog-proceed").click();
   await page.waitForURL(/payment|pay\//);

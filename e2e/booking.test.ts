@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -8,18 +8,12 @@ const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
 const PHYSIOTHERAPY = 702;
 
-const sizes: [string, typeof phone][] = [
-  ["a phone", phone],
-  ["a desktop", desktop],
-];
-
 const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const bookButton = (page: Page) => hook(page, "summary-book-btn");
 
 /** Opens the free times of a service and chooses the first one. */
 async function chooseTime(activityid: number, viewport = desktop, query = ""): Promise<Page> {
   const page = await app.open(`${query}#availabilities/query/activityid%3D${activityid}`, viewport);
-  page.setDefaultTimeout(15_000);
   await hook(page, "availabilities-slot-btn").first().click();
   return page;
 }
@@ -31,8 +25,7 @@ test.each(sizes)("a visitor on %s signs in on the way, books, and sees the appoi
   const page = await chooseTime(FOLLOW_UP, viewport);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
+  await expectNoBarriers(page);
   await bookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
@@ -156,7 +149,6 @@ async function chooseLastTime(page: Page): Promise<string | undefined> {
 
 test.each(sizes)("on %s a time that somebody else has taken leads back to the others", async (_, viewport) => {
   const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY}`, viewport);
-  page.setDefaultTimeout(15_000);
   const taken = await chooseLastTime(page);
   await app.signIn(page);
   await bookButton(page).click();
@@ -177,7 +169,7 @@ test.each(sizes)("on %s an operator chooses the patient first", async (_, viewpo
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
   await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  await expectNoBarriers(page);
   await bookButton(page).click();
   await expect.poll(bookings).toBe(1);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { accessibilityFaults, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, journeys, phone } from "./journey.ts";
 
 const run = journeys();
 
@@ -20,7 +20,7 @@ test("the phone app offers the check-in once the patient has come to the clinic"
   await standAt(45.4421, 10.9971);
   await page.getByRole("link", { name: "Book a visit" }).click();
   await offer.waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  await expectNoBarriers(page);
   await offer.click();
   await page.getByText("You are checked in").waitFor();
   await page.getByRole("button", { name: "OK" }).click();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { accessibilityFaults, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, journeys, phone } from "./journey.ts";
 
 const run = journeys();
 
@@ -12,7 +12,7 @@ test("a contact link shows the clinic's places, and closing it gives the page ba
   });
   await page.getByText("Call us").click();
   await page.getByRole("heading", { name: "Our locations" }).waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  await expectNoBarriers(page);
   await page.getByRole("button", { name: "Close" }).click();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("ana");
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Call us");

@@ -1,11 +1,8 @@
-import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
 import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launchBrowser } from "./browser.ts";
-
-const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+import { expectNoBarriers } from "./journey.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -36,18 +33,6 @@ async function openGallery(width: number, query = ""): Promise<Page> {
   return page;
 }
 
-/** What a person with a disability would stumble over, as "rule: element". */
-async function barriers(page: Page): Promise<string[]> {
-  await page.evaluate(axe);
-  return page.evaluate(async () => {
-    const { axe } = window as unknown as { axe: typeof import("axe-core") };
-    const { violations } = await axe.run();
-    return violations
-      .filter(({ impact }) => impact === "serious" || impact === "critical")
-      .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 160)} ${node.failureSummary}`));
-  });
-}
-
 test.each([
   ["a phone", 360, ""],
   ["a desktop", 1280, ""],
@@ -55,8 +40,7 @@ test.each([
   ["a desktop, in a clinic's pale yellow", 1280, "?accent=ffe680"],
 ])("everyone can use the components on %s", async (_, width, query) => {
   const page = await openGallery(width, query);
-  expect(await barriers(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(width);
+  await expectNoBarriers(page);
   await page.close();
 });
 
@@ -69,8 +53,7 @@ test("a choice among 5,000 entries is made by keyboard without a wait", async ()
   const dialog = page.getByRole("dialog", { name: /Place of birth/ });
   await dialog.getByRole("option").first().waitFor();
   expect(Date.now() - start).toBeLessThan(1500);
-  await page.waitForTimeout(400);
-  expect(await barriers(page)).toEqual([]);
+  await expectNoBarriers(page);
 
   await dialog.getByRole("textbox").fill("4321");
   await page.keyboard.press("Tab");
@@ -87,7 +70,7 @@ test("a select is used by keyboard, whether it searches a long list or still wai
   await long.focus();
   await page.keyboard.press("Enter");
   await page.getByRole("option", { name: "Town number 42" }).waitFor();
-  expect(await barriers(page)).toEqual([]);
+  await expectNoBarriers(page);
   await page.keyboard.type("4321");
   await page.getByRole("option", { name: "Town number 4321" }).waitFor();
   await page.keyboard.press("ArrowDown");

@@ -1,13 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, journeys, type phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
-const sizes: [string, typeof phone][] = [
-  ["a phone", phone],
-  ["a desktop", desktop],
-];
 const cassaVeneta = 5;
 const aurora = 7;
 
@@ -20,18 +16,10 @@ const dialog = (page: Page) => page.getByRole("dialog");
 async function openSummary(viewport: typeof phone, insuranceid: number, who: "patient" | "operator" = "patient") {
   app.platform.control({ settings: { kivAllowPatientsManagePolicySubscriptions: 1 } });
   const page = await app.open(`#availabilities/query/activityid%3D102%26insuranceid%3D${insuranceid}`, viewport);
-  page.setDefaultTimeout(15_000);
   await page.locator('[data-e2eid="availabilities-slot-btn"]').first().click();
   await app.signIn(page, who);
   await cardField(page).waitFor();
   return page;
-}
-
-async function expectNoBarriers(page: Page): Promise<void> {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(400);
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBeLessThanOrEqual(0);
 }
 
 /** A camera that sees a white card. */

@@ -8,14 +8,23 @@ import { launchBrowser } from "./browser.ts";
 
 export const phone = { width: 360, height: 740 };
 export const desktop = { width: 1280, height: 860 };
+/** For `test.each`: what a patient does works on both. */
+export const sizes: [name: string, viewport: typeof phone][] = [
+  ["a phone", phone],
+  ["a desktop", desktop],
+];
+
+/** Milliseconds for one step. Far more than the app takes, yet a step that never comes is reported soon. */
+const patience = 20_000;
 
 const axe = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
 
 /**
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
- * the platform does not know, and no page may have raised an error.
+ * the platform does not know, and no page may have raised an error. With a `clock`, clinic and browser begin each test
+ * at that moment, and `pass` lets time go by.
  */
-export function journeys() {
+export function journeys({ clock }: { clock?: string } = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];
@@ -27,7 +36,7 @@ export function journeys() {
     browser = await launchBrowser();
   });
   beforeEach(() => {
-    platform.control({ reset: true });
+    platform.control({ reset: true, clock: clock ?? null });
     errors = [];
   });
   afterEach(async () => {
@@ -40,6 +49,12 @@ export function journeys() {
     await platform?.close();
   });
 
+  const openIn = async (context: BrowserContext, address: string) => {
+    const page = await context.newPage();
+    await page.goto(`${platform.url}/kiv/index.php${address}`);
+    return page;
+  };
+
   return {
     get platform() {
       return platform;
@@ -49,10 +64,18 @@ export function journeys() {
     async open(address = "", viewport = desktop): Promise<Page> {
       const context = await browser.newContext({ viewport });
       contexts.push(context);
-      const page = await context.newPage();
-      page.on("pageerror", (error) => errors.push(String(error.stack ?? error)));
-      await page.goto(`${platform.url}/kiv/index.php${address}`);
-      return page;
+      context.setDefaultTimeout(patience);
+      context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
+      if (clock) await context.clock.install({ time: platform.clinic.now() });
+      return openIn(context, address);
+    },
+
+    /** Another window of the same person. */
+    openBeside: (page: Page, address = ""): Promise<Page> => openIn(page.context(), address),
+
+    async pass(seconds: number): Promise<void> {
+      platform.control({ advance: seconds });
+      await Promise.all(contexts.map((context) => context.clock.fastForward(seconds * 1000)));
     },
 
     async signIn(page: Page, who: "patient" | "operator" | "doctor" = "patient"): Promise<void> {
@@ -65,14 +88,34 @@ export function journeys() {
   };
 }
 
+/** Waits until everything has faded in and slid to its place. What turns for ever, such as a spinner, may go on. */
+const comeToRest = (page: Page): Promise<void> =>
+  page.evaluate(async () => {
+    const isMoving = ({ playState, effect }: Animation) =>
+      playState === "running" && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+    for (let still = 0; still < 2; ) {
+      await new Promise(requestAnimationFrame);
+      still = document.getAnimations().some(isMoving) ? 0 : still + 1;
+    }
+  });
+
 /** What a blind, motor-impaired or colour-blind person would stumble over. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {
-  await page.addScriptTag({ path: axe });
+  // Colours are judged as they are in the end.
+  await comeToRest(page);
+  if (!(await page.evaluate(() => "axe" in window))) await page.addScriptTag({ path: axe });
   return page.evaluate(async () => {
     const { axe } = window as unknown as { axe: typeof import("axe-core") };
     const { violations } = await axe.run();
     return violations
       .filter(({ impact }) => impact === "serious" || impact === "critical")
-      .map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target.join(" ")).join(", ")}`);
+      .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`));
   });
+}
+
+/** Nothing in anybody's way, and nothing beyond the edge of the screen. */
+export async function expectNoBarriers(page: Page): Promise<void> {
+  expect(await accessibilityFaults(page)).toEqual([]);
+  const beyond = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth);
+  expect(beyond, "pixels beyond the edge").toBeLessThanOrEqual(0);
 }

@@ -1,80 +1,26 @@
-import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
-import { fileURLToPath } from "node:url";
-import type { Browser, BrowserContext, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
-import { demoPassword } from "../platform/demo/people.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { type Platform, startPlatform } from "../platform/server.ts";
-import { launchBrowser } from "./browser.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
-const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+// A Friday
+const app = journeys({ clock: "2026-02-06T09:00:00Z" });
 
-let platform: Platform;
-let browser: Browser;
-let context: BrowserContext;
-
-beforeAll(async () => {
-  const dist = process.env.APP_DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
-  platform = await startPlatform({ port: 0, dist });
-  browser = await launchBrowser();
-});
-beforeEach(() => {
-  // A Friday
-  platform.control({ reset: true, clock: "2026-02-06T09:00:00Z" });
-  // The demo clinic makes its appointments, around the day on which they are first asked for.
-  appointments(platform.clinic);
-});
-afterEach(async () => {
-  expect(platform.log().filter(({ mistake }) => mistake)).toEqual([]);
-  await context.close();
-});
-afterAll(async () => {
-  await browser?.close();
-  await platform?.close();
-});
-
-async function openAppointments(width: number, route = "reservations"): Promise<Page> {
-  context = await browser.newContext({ viewport: { width, height: 800 }, timezoneId: "Europe/Rome" });
-  await context.clock.install({ time: platform.clinic.now() });
-  const page = await context.newPage();
-  page.setDefaultTimeout(10_000);
-  await page.goto(`${platform.url}/kiv/index.php#${route}`);
-  await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
-  await page.locator("input[type=password]").fill(demoPassword);
-  await page.keyboard.press("Enter");
+async function openAppointments(viewport = desktop, route = "reservations"): Promise<Page> {
+  const page = await app.open(`#${route}`, viewport);
+  await app.signIn(page);
   return page;
-}
-
-/** What a person with a disability would stumble over, and whether the page has to be moved sideways. */
-async function expectNoBarriers(page: Page): Promise<void> {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(600);
-  await page.evaluate(axe);
-  const barriers = await page.evaluate(async () => {
-    const { axe } = window as unknown as { axe: typeof import("axe-core") };
-    const { violations } = await axe.run();
-    const serious = violations.filter(({ impact }) => impact === "serious" || impact === "critical");
-    return serious.flatMap(({ id, nodes }) =>
-      nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
-    );
-  });
-  expect(barriers).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
 }
 
 const card = (page: Page, service: string) => page.getByRole("article").filter({ hasText: service });
 const dialog = (page: Page) => page.getByRole("dialog");
 
-const cases: [string, number][] = [
-  ["a phone", 360],
-  ["a desktop", 1280],
-];
-
-test.each(cases)("a patient cancels a paid visit on %s and knows before what comes back", async (_, width) => {
-  platform.control({ clock: "2026-02-21T09:00:00Z" });
-  const page = await openAppointments(width);
+test.each(sizes)("a patient cancels a paid visit on %s and knows before what comes back", async (_, viewport) => {
+  // The demo clinic makes its appointments around the day on which they are first asked for.
+  appointments(app.platform.clinic);
+  app.platform.control({ clock: "2026-02-21T09:00:00Z" });
+  const page = await openAppointments(viewport);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
   await expectNoBarriers(page);
 
@@ -95,20 +41,20 @@ test.each(cases)("a patient cancels a paid visit on %s and knows before what com
   await page.getByText("Your appointment is cancelled.").waitFor();
   await page.getByText("Payment refunded").waitFor();
   expect(await page.getByText("Change this appointment").count()).toBe(0);
-  const asked = platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
+  const asked = app.platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
   expect(asked?.query).toContain("reason=1");
 });
 
-test.each(cases)("a patient finds cancelled visits and a relative's on %s", async (_, width) => {
+test.each(sizes)("a patient finds cancelled visits and a relative's on %s", async (_, viewport) => {
   const withCancelList = (menu: object) => ({ ...menu, cancelReservations: { visible: 1, login_required: 1 } });
-  platform.control({
+  app.platform.control({
     settings: {
       isPortal: 1,
       menuConfiguration: withCancelList(mobileMenu),
       desktopMenuConfiguration: withCancelList(desktopMenu),
     },
   });
-  const page = await openAppointments(width, "reservations/cancel");
+  const page = await openAppointments(viewport, "reservations/cancel");
   await page.getByRole("heading", { name: "Cancelled appointments" }).waitFor();
   await page.getByRole("button", { name: /Appointments of/ }).click();
   await page.getByRole("option", { name: /^Leo/ }).click();
@@ -118,19 +64,19 @@ test.each(cases)("a patient finds cancelled visits and a relative's on %s", asyn
 });
 
 test("a patient confirms a visit, and the way back leads to the list without another request", async () => {
-  const page = await openAppointments(1280);
+  const page = await openAppointments();
   await card(page, "Follow-up visit").click();
   await page.getByRole("button", { name: "I am coming" }).click();
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });
-  const before = platform.log().length;
+  const before = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await card(page, "Follow-up visit").getByText("Confirmed by you").waitFor();
-  expect(platform.log().length).toBe(before);
+  expect(app.platform.log().length).toBe(before);
 });
 
 test("a patient sends a document for a visit, opens it and takes it back", async () => {
-  const page = await openAppointments(360);
+  const page = await openAppointments(phone);
   await card(page, "Follow-up visit").click();
   const content = Buffer.from("%PDF-1.4\n%%EOF\n");
   await page
@@ -141,7 +87,7 @@ test("a patient sends a document for a visit, opens it and takes it back", async
   await dialog(page).waitFor({ state: "detached" });
 
   const document = page.getByRole("link", { name: "referral.pdf" });
-  const [opened] = await Promise.all([context.waitForEvent("page"), document.click()]);
+  const [opened] = await Promise.all([page.context().waitForEvent("page"), document.click()]);
   await opened.waitForURL(/fn=document/);
   await opened.close();
 

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
@@ -24,19 +24,15 @@ function criteria(page: Page): Record<string, string> {
 }
 
 const search = (page: Page) => page.getByRole("button", { name: "Search", exact: true });
-const fitsScreen = (page: Page) => page.evaluate(() => document.documentElement.scrollWidth <= window.innerWidth);
 
-test.each([
-  ["phone", phone],
-  ["desktop", desktop],
-])("a patient on a %s says what, where, with whom and from when, and reload and back keep it", async (_, viewport) => {
+test.each(sizes)("on %s a patient searches step by step, and reload and back keep the choices", async (_, viewport) => {
   const page = await run.open("#search", viewport);
   await list(page, questions.service).waitFor();
   expect(await search(page).isVisible()).toBe(false);
-  expect(await accessibilityFaults(page)).toEqual([]);
+  await expectNoBarriers(page);
 
   await list(page, questions.service).click();
-  expect(await accessibilityFaults(page)).toEqual([]);
+  await expectNoBarriers(page);
   await page.getByRole("option", { name: "Cardiology" }).click();
   await page.getByRole("option", { name: /Cardiology visit$/ }).click();
   await choose(page, questions.place, "Tre Tigli Centro - Verona");
@@ -47,8 +43,7 @@ test.each([
   await list(page, /^What time of day/).click();
   await page.getByRole("option", { name: "Morning" }).click();
   await expect.poll(() => criteria(page).maxTime).toBe("780");
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await fitsScreen(page)).toBe(true);
+  await expectNoBarriers(page);
 
   const chosen = { activityid: "201", areaid: "1", resourceid: "302", typologyTitle: "Cardiology", minTime: "540" };
   expect(criteria(page)).toMatchObject(chosen);

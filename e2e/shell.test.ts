@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -19,22 +19,11 @@ const bottomBar = (page: Page) => page.locator(".qv-bottom-nav-list");
 const sideMenu = (page: Page) => page.getByRole("navigation", { name: "Menu", exact: true });
 const backBar = (page: Page) => page.locator(".qv-page-action-action");
 
-const expectNoBarriers = async (page: Page) => {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(500);
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
-};
-
 /** The entries' words in their order. */
 const expectEntries = (entries: Locator, expected: string) =>
   expect
-    .poll(
-      async () =>
-        (await entries.allInnerTexts()).map((text) => text.replace(/\s+/g, " ").replace(" ,", ",").trim()).join(", "),
-      {
-        timeout: 10_000,
-      },
+    .poll(async () =>
+      (await entries.allInnerTexts()).map((text) => text.replace(/\s+/g, " ").replace(" ,", ",").trim()).join(", "),
     )
     .toBe(expected);
 

@@ -1,16 +1,12 @@
 import { expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
-test.each([
-  ["phone", phone],
-  ["desktop", desktop],
-])("a patient signs in on a %s, and a reload keeps the session", async (_, viewport) => {
+test.each(sizes)("a patient signs in on %s, and a reload keeps the session", async (_, viewport) => {
   const page = await run.open("#login", viewport);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth <= window.innerWidth)).toBe(true);
+  await expectNoBarriers(page);
 
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await page.locator("input[type=password]").fill("wrong");

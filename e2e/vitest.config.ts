@@ -8,5 +8,7 @@ export default defineConfig({
     env: { NODE_ENV: "development" },
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // As long as every other step of a journey may take.
+    expect: { poll: { timeout: 20_000 } },
   },
 });
