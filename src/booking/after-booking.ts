@@ -12,7 +12,7 @@ import { isReservationToApprove } from "../records/reservation-status.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { addReservationCallback } from "./booking-callback.ts";
-import { rememberBooked } from "./kept-booking.ts";
+import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
 import {
   choosePage,
   finishBooking,
@@ -157,7 +157,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
       const recent = { label: owner_name, value: patientId };
-      if (isStaff && !empty(owner_name)) KIV.localStorage.set("recentResUser", recent);
+      if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
     },
     () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),
   ]);

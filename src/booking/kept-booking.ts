@@ -43,7 +43,7 @@ const BOOKED = "last_availability_booked";
 let keptFiles: UploadedDocument[] = [];
 
 /** What is stored here tells of a person's health, so it goes when that person signs out. */
-function store(KIV: Kiv, key: string, value: unknown): void {
+export function keepUntilSignOut(KIV: Kiv, key: string, value: unknown): void {
   KIV.localStorage.set(key, value);
   KIV.setLocalStorageDisposable(key);
 }
@@ -57,7 +57,7 @@ export const saveSummaryBookingData =
     const { id, bookingData, bookingMode, uploadDocument } = getState();
     keptFiles = uploadDocument.documents.data;
     const kept: KeptBooking = { id, ownerid, bookingData, bookingMode, files: keptFiles.map((file) => file.id) };
-    store(KIV, FORM, kept);
+    keepUntilSignOut(KIV, FORM, kept);
   };
 
 /** For whoever goes back to the slots and finds that this one was right. */
@@ -101,7 +101,7 @@ const CONSENT_LASTS = 30 * 60_000;
 /** Keeps the requests of a booking that goes on by itself once the patient has done what the clinic demands. */
 export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>): void {
   const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
-  store(KIV, REQUESTS, { page_route, data, at: Date.now() } satisfies InterruptedBooking);
+  keepUntilSignOut(KIV, REQUESTS, { page_route, data, at: Date.now() } satisfies InterruptedBooking);
 }
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
@@ -135,7 +135,7 @@ export const rememberSent = (
   KIV: Kiv,
   { id, requests }: AvailabilitiesState,
   { isMissing = false, ownerid = KIV.getLoggedUserId() } = {},
-): void => store(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing });
+): void => keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing });
 
 export const forgetSent = (KIV: Kiv): void => void KIV.localStorage.unset(SENT);
 
@@ -146,7 +146,7 @@ export function findSent(KIV: Kiv, id: Id | null): SentBooking | undefined {
 }
 
 export const rememberBooked = (KIV: Kiv, { id }: AvailabilitiesState): void =>
-  store(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
+  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
 
 /** Whether this slot is gone because the very same person has booked it, and has come back by the browser's button. */
 export const isBookedBefore = (KIV: Kiv, id: Id): boolean => isSame(KIV, KIV.localStorage.get<Owned>(BOOKED), id);

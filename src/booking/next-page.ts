@@ -10,6 +10,7 @@ import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toCents } from "../utilities/money.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
+import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 
@@ -62,11 +63,10 @@ export function finishBooking(
   { additional_return }: InsertAnswer,
   alert: AlertOptions,
 ): void {
-  const store = KIV.localStorage;
-  store.set("last_reservation_added", reservation);
-  store.set("last_reservation_added_checkin_configs", additional_return?.checkin);
-  store.set("last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
-  store.set("from_summary_reservation", 1);
+  keepUntilSignOut(KIV, "last_reservation_added", reservation);
+  keepUntilSignOut(KIV, "last_reservation_added_checkin_configs", additional_return?.checkin);
+  keepUntilSignOut(KIV, "last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
+  KIV.localStorage.set("from_summary_reservation", 1);
   if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
   else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);
 }

@@ -125,10 +125,16 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   const done = sessionKiv({ answers: { logout: { result: "OK" } } });
   done.signIn();
   done.KIV.setLastPage("search", "search");
+  done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
+  done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
   done.KIV.setQuerystringDisposable("userid");
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(done.changePage.mock.lastCall).toEqual(["login", null, null, null, { type: "info" }, null, null, ["userid"]]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
+  // Nor does the next person learn what this one was about to book.
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"]) {
+    expect(done.KIV.localStorage.has(key)).toBe(false);
+  }
 
   const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now" } } });
   refused.signIn();

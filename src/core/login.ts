@@ -73,6 +73,23 @@ const CHOSEN_SLOT = [
   "last_availabilities_additional_parameters",
 ];
 
+/** Where the person was, and what they were about to book there. */
+const VISIT = [
+  "lastPage",
+  "lastPageRoute",
+  "lastPageUrl",
+  "anchorPage",
+  "anchorPageRoute",
+  "deferredObject",
+  "searchObjects",
+  ...CHOSEN_SLOT,
+];
+
+/** After somebody has signed out, the next person must not be led on to that person's treatment. */
+export function forgetVisit(KIV: Kiv): void {
+  for (const key of VISIT) KIV.localStorage.unset(key);
+}
+
 type LoginAnswer = ResponseEnvelope<UserFields> &
   Partial<Record<(typeof RIGHTS)[number], UserFields[keyof UserFields]>>;
 
@@ -244,7 +261,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
       KIV.resetSession();
       if (!stay) KIV.changePage("login", null, null, null, alert, null, null, leftOut);
-      for (const key of ["lastPage", "lastPageRoute", "lastPageUrl"]) KIV.localStorage.unset(key);
+      forgetVisit(KIV);
       return true;
     },
 

@@ -20,7 +20,8 @@ export const reschedule: AppointmentAction = {
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();
     KIV.localStorage.set("rescheduleReservation", reservation);
-    KIV.setLocalStorageDisposable("rescheduleReservation");
+    // The free times leave the moved appointment under the other name.
+    for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
     KIV.changePage("availabilities", `query/reservationid=${reservation.resid}&userid=${userid ?? ""}`);

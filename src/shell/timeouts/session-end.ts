@@ -1,5 +1,6 @@
 import type { AlertOptions } from "../../core/commands.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { forgetVisit } from "../../core/login.ts";
 import { t } from "../../core/translator.ts";
 import { readRecord } from "../../core/web-storage.ts";
 
@@ -10,8 +11,7 @@ function leave(KIV: Kiv, alert: AlertOptions): void {
   KIV.resetSession();
   KIV.resetSessionCookies();
   KIV.changePage("login", null, null, null, alert);
-  // The next person must not land where this one was.
-  for (const key of ["lastPage", "lastPageRoute", "lastPageUrl"]) KIV.localStorage.unset(key);
+  forgetVisit(KIV);
 }
 
 const sessionIn = (storeText: string | null) => readRecord(storeText)?.sessionid;
