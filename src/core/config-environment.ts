@@ -52,7 +52,10 @@ export class EnvironmentSettings extends SearchSettings {
   isHttpURL = (text: string) => text.includes("http");
 
   isSecureConnection(): boolean {
-    return this.isInIFrame() ? String(this.get("parent_location")).includes("https:") : location.protocol === "https:";
+    // The parent's address is a parameter of our own: it must not lead a secure page on to an open connection.
+    return (
+      location.protocol === "https:" || (this.isInIFrame() && String(this.get("parent_location")).includes("https:"))
+    );
   }
   getRightProtocol = () => (this.isSecureConnection() ? constants.SECURE_PROTOCOL : constants.UNSECURE_PROTOCOL);
 

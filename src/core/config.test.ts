@@ -35,6 +35,17 @@ describe("the page's address", () => {
     expect(JSON.stringify(config.toJSON()).match(/evil/g)).toHaveLength(1);
   });
 
+  it.each([
+    ["https:", "http://site.example/", "https"],
+    ["http:", "https://site.example/", "https"],
+    ["http:", "http://site.example/", "http"],
+  ])("on a page of %s that names %s as its parent, leads on by %s", (protocol, parent_location, expected) => {
+    const { config } = configure({}, { parent_location });
+    vi.stubGlobal("location", { protocol });
+    expect(config.getRightProtocol()).toBe(expected);
+    vi.unstubAllGlobals();
+  });
+
   it("gives way to the request version of the phone build", () => {
     expect(new ConfigModel(fakeKiv(), {}).get("version")).toBe("1.1");
     expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("2.0");
