@@ -6,6 +6,7 @@ import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import { watchLayout } from "./layout-watch.ts";
+import { dropFromAddress } from "./page-address.ts";
 import { responseCache } from "./response-cache.ts";
 import { passStartGate } from "./start-gate.ts";
 import { startPhrases } from "./start-phrases.ts";
@@ -55,12 +56,9 @@ export async function enter(KIV: Kiv): Promise<void> {
   return start();
 }
 
-/** Older links carry one. It is not used, and must not go on into stored addresses and the browser's history. */
-function withoutPassword({ password, ...query }: Query): Query {
-  if (password === undefined) return query;
-  const address = new URL(window.location.href);
-  address.searchParams.delete("password");
-  window.history.replaceState(null, "", address);
+/** Older links carry one, which is not used. */
+function withoutPassword({ password: _, ...query }: Query): Query {
+  dropFromAddress("password");
   return query;
 }
 

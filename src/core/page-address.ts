@@ -3,6 +3,14 @@ import { pageGlobals } from "./globals.ts";
 import type { GuardMembers } from "./guard.ts";
 import type { Kiv } from "./kiv.ts";
 
+/** Takes a secret out of the address that is shown, kept in the browser's history and copied to other people. */
+export function dropFromAddress(name: string): void {
+  const address = new URL(window.location.href);
+  if (!address.searchParams.has(name)) return;
+  address.searchParams.delete(name);
+  window.history.replaceState(null, "", address);
+}
+
 function baseAddress(KIV: Kiv, external: boolean): string {
   if (isMobileApp(true) && !external) return "index.html?";
   const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";

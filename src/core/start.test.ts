@@ -121,9 +121,12 @@ describe("a token in the address", () => {
 
   test("gives way to a sign-on session", async () => {
     const query = login("from_payment", { oauthSession: "o1" });
+    history.replaceState(null, "", "?oauthSession=o1&lang=it#reservations");
     const { addresses, sent, hasStarted, KIV } = await start({ query });
     expect([addresses.length, sent, hasStarted]).toEqual([1, [{ sessionid: "o1" }], true]);
     expect(KIV.queryStringSchemaUrl.doLoginForSchemaUrl).toBe(false);
+    // Whoever copies the address must not hand over the session with it.
+    expect(location.search + location.hash).toBe("?lang=it#reservations");
   });
 });
 

@@ -12,6 +12,7 @@ import { watchFrameHeight } from "./frame-height.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import type { LoginData } from "./login.ts";
+import { dropFromAddress } from "./page-address.ts";
 import type { PortalInstance } from "./page-loader.ts";
 import { startRequestProtection } from "./request-protection.ts";
 import type { RequestOptions } from "./requests.ts";
@@ -235,6 +236,8 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** False when the start must not go on. */
   async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
     const link = KIV.queryStringSchemaUrl;
+    // From here on a cookie keeps the session; the address would sign in whoever it is sent to.
+    dropFromAddress("oauthSession");
     if (KIV.isLoggedIn() || (!loginData && !link.doLoginForSchemaUrl)) return loginByToken(KIV);
     if (link.doLoginForSchemaUrl) {
       const { ots_token, sessionid, automatic_login, hidden_login } = link;
