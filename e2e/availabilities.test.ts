@@ -1,12 +1,14 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
-import { accessibilityFaults, desktop, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const clinic = journeys();
 
 const listOf = (criteria: string) => `#availabilities/query/${encodeURIComponent(criteria)}`;
 const slots = (part: Page | Locator) => part.locator("[data-e2eid=availabilities-slot-btn]:visible");
 const rows = (page: Page) => page.locator("[data-e2eid=availabilities-slots-container]");
+/** A long list draws its further rows as they come into reach. */
+const firstRow = (page: Page) => rows(page).first().innerText();
 const dates = (page: Page) => rows(page).first().getByRole("group").first().getAttribute("aria-label");
 
 async function openList(criteria: string, viewport = desktop): Promise<Page> {
@@ -26,29 +28,18 @@ async function openListAs(who: "patient" | "operator", criteria: string, viewpor
   return page;
 }
 
-/** Nothing in the way of anybody, and nothing beyond the edge of the screen. */
-async function expectFitForAll(page: Page): Promise<void> {
-  // Colours are judged as they are once everything has faded in.
-  await page.waitForTimeout(700);
-  expect(await accessibilityFaults(page)).toEqual([]);
-  expect(await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth)).toBeLessThanOrEqual(0);
-}
-
-describe.each([
-  ["desktop", desktop],
-  ["phone", phone],
-])("on a %s", (_name, viewport) => {
+describe.each(sizes)("on %s", (_name, viewport) => {
   test("a patient pages through the weeks and chooses a time", async () => {
     const page = await openListAs("patient", "activityid=201", viewport);
     await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
-    await expectFitForAll(page);
+    await expectNoBarriers(page);
 
-    const first = await rows(page).allInnerTexts();
+    const first = await firstRow(page);
     await page.getByRole("button", { name: "Next week" }).click();
-    await expect.poll(() => rows(page).allInnerTexts()).not.toEqual(first);
+    await expect.poll(() => firstRow(page)).not.toEqual(first);
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Previous week" }).click();
-    await expect.poll(() => rows(page).allInnerTexts()).toEqual(first);
+    await expect.poll(() => firstRow(page)).toEqual(first);
 
     const slot = slots(page).nth(1);
     const id = await slot.getAttribute("value");
@@ -63,7 +54,7 @@ describe.each([
 
   test("an operator sees the days, jumps to a date and changes the search", async () => {
     const page = await openListAs("operator", "activityid=201", viewport);
-    await expectFitForAll(page);
+    await expectNoBarriers(page);
 
     await page.getByRole("button", { name: / - |- / }).click();
     await page.getByRole("button", { name: "Next month" }).click();
@@ -85,7 +76,7 @@ describe.each([
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Back to my search" }).click();
     await page.getByRole("heading", { name: "No free times found" }).waitFor();
-    await expectFitForAll(page);
+    await expectNoBarriers(page);
   });
 });
 
@@ -115,14 +106,14 @@ test("a search that fails says so and can be repeated; a failing next week leave
   clinic.platform.control({ fail });
   const page = await clinic.open(listOf("activityid=201"), phone);
   await page.getByRole("heading", { name: "The free times could not be loaded" }).waitFor();
-  await expectFitForAll(page);
+  await expectNoBarriers(page);
   await page.getByRole("button", { name: "Try again" }).click();
   await slots(page).first().waitFor();
-  const shown = await rows(page).allInnerTexts();
+  const shown = await firstRow(page);
   clinic.platform.control({ fail });
   await page.getByRole("button", { name: "Next week" }).click();
   await page.getByRole("alert").waitFor();
-  await expect.poll(() => rows(page).allInnerTexts()).toEqual(shown);
+  await expect.poll(() => firstRow(page)).toEqual(shown);
 });
 
 test("a link to another search shows that search, and back leads to the first", async () => {
@@ -135,10 +126,7 @@ test("a link to another search shows that search, and back leads to the first", 
   await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
 });
 
-test.each([
-  ["desktop", desktop],
-  ["phone", phone],
-])("on a %s several services are searched together, changed and chosen", async (_name, viewport) => {
+test.each(sizes)("on %s several services are searched together, changed and chosen", async (_name, viewport) => {
   clinic.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
   const press = (name: string | RegExp) => page.getByRole("button", { name }).click();
   const page = await clinic.open("#search/query/activityid%3D201%26areaid%3D3", viewport);
@@ -150,7 +138,7 @@ test.each([
   await press(/^Search$/);
   const solutions = page.locator("[data-e2eid=multiple-availabilities-slots-container]");
   await solutions.first().waitFor();
-  await expectFitForAll(page);
+  await expectNoBarriers(page);
 
   await page.goBack();
   await page.getByText("Cardiology: Cardiology visit").waitFor();

@@ -100,7 +100,7 @@ const comeToRest = (page: Page): Promise<void> =>
   });
 
 /** What a blind, motor-impaired or colour-blind person would stumble over. */
-export async function accessibilityFaults(page: Page): Promise<string[]> {
+async function accessibilityFaults(page: Page): Promise<string[]> {
   // Colours are judged as they are in the end.
   await comeToRest(page);
   if (!(await page.evaluate(() => "axe" in window))) await page.addScriptTag({ path: axe });
