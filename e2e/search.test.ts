@@ -58,8 +58,6 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
   };
   await page.reload();
   await isShown();
-  // There an open list pushes the button down, and closes while it is pressed.
-  if (viewport === phone) await list(page, /^What time of day/).click();
   await search(page).click();
   await page.waitForURL(/#availabilities\/query\//);
   expect(criteria(page)).toMatchObject(chosen);

@@ -130,12 +130,14 @@ it("groups the slots of a whole region without a pause", () => {
     const clock = `${String(8 + Math.floor(minute / 4)).padStart(2, "0")}:${String((minute % 4) * 15).padStart(2, "0")}`;
     return slotAt(`2026-03-0${day} ${clock}`, { resourceid: String(Math.floor(position / 336)) });
   });
+  // Work of the processor, since other tests that run beside this one make the time pass.
   const fastest = (group: () => unknown) =>
     Math.min(
       ...Array.from({ length: 10 }, () => {
-        const start = performance.now();
+        const start = process.cpuUsage();
         group();
-        return performance.now() - start;
+        const { user, system } = process.cpuUsage(start);
+        return (user + system) / 1000;
       }),
     );
   const [week, days] = [
