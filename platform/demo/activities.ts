@@ -139,6 +139,7 @@ export const activities = [
   activity("303", "Removal of a skin lesion", 40, 220, {
     byRequest: true,
     description: "<p>Our nurse calls you first to prepare this small operation with you.</p>",
+    questions: ["custom_0", "custom_1"],
   }),
   activity("304", "Dermatology video consultation", 20, 60, { remote: 2, payment: 2 }),
   activity("305", "Laser treatment", 40, 180, {

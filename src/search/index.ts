@@ -5,11 +5,12 @@ import { log } from "../utilities/environment.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { search } from "./controller.ts";
+import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { searchProgress } from "./engine/progress.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import type { SearchApp, SearchEntity } from "./page-state.ts";
-import { sendWaitingRequest, summaryRequest } from "./thanks.ts";
+import { sendWaitingRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
 
 declare module "../core/kiv.ts" {

@@ -1,22 +1,10 @@
 import type { AlertOptions } from "../core/commands.ts";
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
-import { unavailableView } from "../shell/unavailable.ts";
 import { type DeferredObject, makeDeferredRequest } from "../utilities/deferred.ts";
 import { offerToGoOn } from "./layout/interrupted.ts";
 
-const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
-
-/** The patient's request to be called back, before it is sent. Its page is still to come. */
-export function summaryRequest(KIV: Kiv, _parameters: { userid?: Id } | null): void {
-  if (!storedRequest(KIV)) {
-    KIV.changePage("search");
-    return;
-  }
-  const onBack = () => KIV.trigger("search:change");
-  KIV.mainRegion.show(unavailableView(KIV, { title: "Call Back Request Title", backLabel: "Search Again", onBack }));
-}
+export const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
 export function sendWaitingRequest(KIV: Kiv): void {

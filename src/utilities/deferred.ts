@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { RequestOptions } from "../core/request-types.ts";
 import { requireApp } from "./app-argument.ts";
 import { isMobileApp } from "./browser.ts";
 import { empty } from "./emptiness.ts";
@@ -62,6 +63,7 @@ export function makeDeferredRequest(
   onFail: ((failure?: unknown) => void) | null | undefined,
   deferred: DeferredObject,
   requestedFor: Id | null = null,
+  options: RequestOptions = {},
 ): void {
   requireApp(KIV);
   const data = Object.fromEntries([
@@ -90,6 +92,7 @@ export function makeDeferredRequest(
     loading: { enabled: loading },
     acceptsEmptyAnswer: true,
     preventThrowException: Boolean(onFail),
+    ...options,
   }).then(report(onDone), report(onFail));
 }
 

@@ -1,12 +1,14 @@
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../utilities/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { handleFormRedirection } from "../../utilities/form-posting.ts";
+import { createHiddenFormInput, handleFormRedirection } from "../../utilities/form-posting.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import { offerToGoOn } from "../layout/interrupted.ts";
 import { insuranceRequest } from "./activity-notice.ts";
+import { forgetAnswers } from "./kept-answers.ts";
 
 /** Everything that the clinic needs to know of a request for the chosen service. */
 export function requestFor(KIV: Kiv, activity: Item): DeferredObject {
@@ -34,11 +36,22 @@ export function requestFor(KIV: Kiv, activity: Item): DeferredObject {
   };
 }
 
+export interface FilledInRequest {
+  /** For the platform. */
+  answers?: Record<string, unknown>;
+  requestedFor?: Id;
+  /** For the clinic's own form. */
+  formFields?: Record<string, string>;
+}
+
 /** Leads the patient to the clinic's own form and lets the platform know of the request. */
-export function submitDeferredRequest(KIV: Kiv, request: DeferredObject): void {
+export function submitDeferredRequest(KIV: Kiv, request: DeferredObject, filledIn: FilledInRequest = {}): void {
+  const { answers, requestedFor, formFields = {} } = filledIn;
   // First, since the form may take the whole page away.
-  makeDeferredRequest(KIV, null, false, null, null, request);
-  handleFormRedirection(KIV, createDeferredForm(KIV, request));
+  makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
+  const form = createDeferredForm(KIV, request);
+  form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
+  handleFormRedirection(KIV, form);
 }
 
 function askForCall(KIV: Kiv, request: DeferredObject): void {
@@ -61,6 +74,7 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const hasForm = !empty(request.app_request_url);
 
   if (!empty(activity.get("show_summary_page"))) {
+    forgetAnswers(KIV);
     KIV.localStorage.set("deferredObject", request);
     const summary = `${entity}/thanks`;
     if (KIV.isLoggedIn()) KIV.changePage("search", summary);

@@ -32,7 +32,7 @@ export interface UploadField {
 
 /** `multipleId` tells the forms of several appointments on one page apart. */
 export interface CustomFieldHelpers {
-  /** Draws the fields into the view, save uploads, which the caller draws from `showCustomUploadDocumentField`. */
+  /** Draws the fields into the view, save uploads (see `showCustomUploadDocumentField`) and what the newer forms alone can ask. */
   showCustomReservationsFields(view: View, fieldKeys: FieldKeys, multipleId?: string | null): void;
   /** Lays dates out while they are typed. */
   initCustomReservationInputField(fieldKeys: FieldKeys, multipleId?: string | null): void;
@@ -90,7 +90,7 @@ export function customFieldHelpers(KIV: Kiv): CustomFieldHelpers {
       const within = (id: string) => view.find(`[id="${withPrefix(id, multipleId)}"]`);
       const [container, list] = [within("custom_fields_container"), within("custom_fields")];
       const template = loadRightTemplate("summary-custom-fields");
-      const fields = askedFields(KIV, fieldKeys).filter(({ type }) => type !== fieldTypes.upload);
+      const fields = askedFields(KIV, fieldKeys).filter(({ type }) => type < fieldTypes.upload);
       if (!list || !template || fields.length === 0) return;
       if (KIV.TM.isHidden(container)) KIV.TM.show(container);
       // Appended as it is: what other fields hold already must not be drawn anew.

@@ -1,0 +1,130 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+const question = "Is this your first visit to this doctor?";
+const send = (page: Page) => page.getByRole("button", { name: "Send the request" });
+const requests = () => [...callBackRequests(run.platform.clinic).values()];
+
+/** From the search to the form, for a service that can only be asked for. */
+async function askForService(viewport: typeof phone, service = /Removal of a skin lesion$/): Promise<Page> {
+  const page = await run.open("#search", viewport);
+  await page
+    .getByRole("main")
+    .getByRole("button", { name: /^Which service/ })
+    .click();
+  await page.getByRole("option", { name: "Dermatology", exact: true }).click();
+  await page.getByRole("option", { name: service }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  await send(page).waitFor();
+  return page;
+}
+
+async function answerQuestion(page: Page, viewport: typeof phone): Promise<void> {
+  if (viewport === phone) {
+    await page.getByRole("button", { name: question }).click();
+    await page.getByRole("radio", { name: "No", exact: true }).click();
+  } else {
+    await page.getByLabel(question).selectOption("No");
+  }
+}
+
+test.each(sizes)("on %s a patient asks the clinic to call about a relative, once", async (_, viewport) => {
+  run.platform.control({
+    settings: {
+      addReservationAdditionalFields: { communicationPhone: 2, communicationEmail: 1 },
+      prescriptionPolicy: { kivCode: 1, kivPriority: 2, kivDoctor: 0, kivSummary: 1 },
+    },
+  });
+  const page = await askForService(viewport);
+  await expectNoBarriers(page);
+  await page.getByRole("radio", { name: /^Leo/ }).click();
+  await page.getByLabel("Mobile number").fill("");
+  await send(page).click();
+  await page.getByText("We need this contact for your appointment.").waitFor();
+  await page.getByLabel("Mobile number").fill("+39 333 1");
+  await send(page).click();
+  await page.getByText(`Please also fill in: ${question}`).waitFor();
+  await answerQuestion(page, viewport);
+  await send(page).click();
+  await page.getByText("Please choose the priority on the prescription.").waitFor();
+  await expectNoBarriers(page);
+  if (viewport === phone) {
+    await page.getByRole("button", { name: /^Priority on the prescription/ }).click();
+    await page.getByRole("radio", { name: "B - Breve" }).click();
+  } else {
+    await page.getByLabel("Priority on the prescription").selectOption("B");
+  }
+  expect(requests()).toEqual([]);
+
+  await page.reload();
+  run.platform.control({
+    fail: [{ match: "_apprequest", status: 200, answer: { result: "ERROR", msg: "Our nurse is away." } }],
+  });
+  await send(page).click();
+  await page.getByText("Our nurse is away.").waitFor();
+  expect(await page.getByRole("radio", { name: /^Leo/ }).isChecked()).toBe(true);
+  await send(page).dblclick();
+  await page.getByText("Your request has been sent").waitFor();
+  await page.waitForURL(/#search/);
+  expect(requests()).toMatchObject([
+    { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+39 333 1", prescription_priority: "B" },
+  ]);
+
+  await page.goBack();
+  await page.getByRole("button", { name: /^Which service/ }).waitFor();
+  expect(await send(page).count()).toBe(0);
+});
+
+test("a request without an answer stays filled in, and the patient learns that it may have arrived", async () => {
+  const page = await askForService(phone);
+  await answerQuestion(page, phone);
+  run.platform.control({ fail: [{ match: "_apprequest", status: 502, answer: "Bad gateway" }] });
+  await send(page).click();
+  const warning = page.getByText("we do not know whether your request has reached the clinic");
+  await warning.waitFor();
+  await page.reload();
+  await warning.waitFor();
+  await page.context().setOffline(true);
+  await send(page).click();
+  await page.getByText("You are offline").waitFor();
+  await page.context().setOffline(false);
+  await send(page).click();
+  await page.getByText("Your request has been sent").waitFor();
+  expect(requests()).toMatchObject([{ requested_for_userid: "1001", custom_0: "No" }]);
+});
+
+test("whoever has to sign in again finds the request as it was", async () => {
+  const page = await askForService(phone);
+  await page.getByRole("radio", { name: /^Leo/ }).click();
+  await answerQuestion(page, phone);
+  const lost = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Please sign in." };
+  run.platform.control({ fail: [{ match: "_apprequest", status: 200, answer: lost }] });
+  await send(page).click();
+  await run.signIn(page);
+  await send(page).click();
+  await page.getByText("Your request has been sent").waitFor();
+  expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "No" }]);
+});
+
+test("the clinic's own form learns who the relative is", async () => {
+  const page = await askForService(desktop, /Laser treatment$/);
+  await page.getByRole("radio", { name: /^Leo/ }).click();
+  const posted = page
+    .context()
+    .waitForEvent("request", (request) => request.method() === "POST" && request.isNavigationRequest());
+  await send(page).click();
+  const form = Object.fromEntries(new URLSearchParams((await posted).postData() ?? ""));
+  expect(form).toMatchObject({
+    activityid: "305",
+    requested_for_userid: "1002",
+    requested_for_fname: "Leo",
+    fname: "Anna",
+  });
+  await expect.poll(requests).toMatchObject([{ activityid: "305", requested_for_userid: "1002" }]);
+});
