@@ -112,6 +112,25 @@ test("whoever has to sign in again finds the request as it was", async () => {
   expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "No" }]);
 });
 
+test("adding a relative leads back to the form, and from then on the patient's choice counts", async () => {
+  const page = await askForService(phone);
+  await answerQuestion(page, phone);
+  await page.getByRole("button", { name: "Add a relative" }).click();
+  await page.waitForURL(/#profile\/family\/new/);
+  // As the profile does once the relative is stored.
+  await page.evaluate(() => {
+    location.hash = "search/activity/thanks/user/1003";
+  });
+  const chosen = (name: RegExp) => page.getByRole("radio", { name, checked: true });
+  await chosen(/^Teresa/).waitFor();
+  await page.getByRole("radio", { name: /^Leo/ }).click();
+  await page.reload();
+  await chosen(/^Leo/).waitFor();
+  await send(page).click();
+  await page.getByText("Your request has been sent").waitFor();
+  expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "No" }]);
+});
+
 test("the clinic's own form learns who the relative is", async () => {
   const page = await askForService(desktop, /Laser treatment$/);
   await page.getByRole("radio", { name: /^Leo/ }).click();

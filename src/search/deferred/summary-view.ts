@@ -108,6 +108,7 @@ export class SummaryDeferred extends View {
   }
 
   private confirm(): void {
+    this.TM.clearFormErrors(this.el);
     if (!this.TM.submitCommunicationReservationFieldCheck()) return;
     this.KIV.execute("KIV:clearAlert");
     this.trigger("form:submit", this.answers());

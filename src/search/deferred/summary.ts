@@ -54,6 +54,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   }
 
   const TM = addBookingFields(KIV);
+  const route = KIV.getCurrentRoute()?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
   const kept = findAnswers(KIV, request);
   const people = User.getReservationUsersByPatient(KIV, parameters?.userid ?? kept?.requestedFor);
@@ -98,7 +99,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     isSending = false;
     // Whoever has begun another request in the meantime goes on with that one.
     if (!storedRequest(KIV)) {
-      isUnanswered = outcome.kind === "unanswered";
+      isUnanswered ||= outcome.kind === "unanswered";
       KIV.localStorage.set("deferredObject", request);
       keep(form);
     }
@@ -109,7 +110,6 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   /** While the request is under way it is not stored: a reload, or coming back, must not send it again. */
   const submit = async (form: Answers) => {
     if (isSending) return;
-    TM.clearFormErrors(view.el);
     if (!isValid(form) || requestedFor === undefined || isOffline(KIV)) return;
     const person = requestedFor;
     const answers = answersToSend(KIV, request, form);
@@ -145,9 +145,14 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   view.on("addParent:click", () => {
     keep(view.answers());
     KIV.localStorage.set("deferredObject", request);
-    KIV.changePage("profile", "profile/family/new", "search", KIV.getCurrentRoute());
+    KIV.changePage("profile", "profile/family/new", "search", route);
   });
   KIV.mainRegion.show(view);
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
+  if (parameters?.userid && requestedFor !== undefined) {
+    // From now on the patient's own choice counts, also after a reload or a new sign-in.
+    keep(view.answers());
+    KIV.navigate(route, { replace: true, trigger: false });
+  }
   if (isUnanswered) warnOfUnanswered();
 }

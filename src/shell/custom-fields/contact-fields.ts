@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { tieError } from "../form-errors.ts";
 import { wholeNumber } from "./field-settings.ts";
 
 /** The contacts on which a patient wants to hear of this appointment. */
@@ -39,19 +40,27 @@ export function contactHelpers(KIV: Kiv): ContactHelpers {
     },
 
     submitCommunicationReservationFieldCheck() {
-      let isComplete = true;
+      const missing: HTMLInputElement[] = [];
       for (const contact of asked(FIELD_COMPULSORY)) {
         const input = document.querySelector<HTMLInputElement>(contact.input);
         if (!input) continue;
         const isFilled = !empty(input.value.trim());
         KIV.TM.markField(input, t("Kiv Specify Contact Mandatory"), 0, isFilled, 0);
-        isComplete &&= isFilled;
+        if (isFilled) continue;
+        missing.push(input);
+        const message = input.parentElement?.nextElementSibling;
+        if (!message) continue;
+        message.id = `${contact.policy}-error`;
+        tieError(input, message.id);
       }
       const container = document.querySelector(".js-summary-communication-container");
-      if (!isComplete && container) {
-        KIV.TM.scrollToElement(container, KIV.config.isMobile() ? MOBILE_HEADER_PX : 0);
+      if (missing.length > 0 && container) {
+        // On a desktop the header stays at the upper edge and would cover the field.
+        const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
+        KIV.TM.scrollToElement(container, header);
       }
-      return isComplete;
+      missing[0]?.focus();
+      return missing.length === 0;
     },
   };
 }
