@@ -52,7 +52,8 @@ function useKeptBooking(): void {
 /** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
 function UnansweredBooking() {
   const lookAgain = useStoreAction(findOut);
-  useEffect(() => {
+  // Before the notice is seen: the connection may be back at that very moment, and says so only once.
+  useLayoutEffect(() => {
     const look = () => void lookAgain();
     window.addEventListener("online", look);
     return () => window.removeEventListener("online", look);
