@@ -35,7 +35,7 @@ function animateScroll(to: number, duration: number): void {
 }
 
 /** The script by which the embedding page scrolls itself; only whole numbers are written into it. */
-export function parentScrollScript(x: number, y: number, smooth: boolean, topOffset: unknown): string {
+function parentScrollScript(x: number, y: number, smooth: boolean, topOffset: unknown): string {
   const offset = Number.parseInt(String(topOffset), 10);
   const target = Math.trunc(y);
   const lines = ["var frame = document.getElementById('kiv_iframe');"];

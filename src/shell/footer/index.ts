@@ -20,7 +20,7 @@ declare module "../../core/instance-settings.ts" {
 }
 
 /** The clinic's page around the app names the way back to itself; anything but a web address would run here. */
-export function returnAddress(KIV: Kiv): string | undefined {
+function returnAddress(KIV: Kiv): string | undefined {
   const address = KIV.querystring.kivIframeReturnPage ?? "";
   const isWebAddress = URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
   return isWebAddress ? address : undefined;

@@ -36,7 +36,7 @@ export function isCertificationWidgetEnabled(KIV: Kiv): boolean {
   return Boolean(wholeNumber(setting?.[config.isMobileApp() ? "app" : layout]?.enabled));
 }
 
-export function certificationLogo(KIV: Kiv): string {
+function certificationLogo(KIV: Kiv): string {
   const country = sealCountries[KIV.config.getInstanceConfig("defaultPrefix") ?? ""] ?? "default";
   return `${KIV.config.getKivImageBaseUrl()}/certification-widget/${country}.svg`;
 }
