@@ -120,7 +120,7 @@ export const dispatch = async (
   if (endpoint.audience === "backOffice" && person && !mayUseBackOffice(person)) {
     throw exception("VELQUIN_LOGIN_FIRST", "This page is for the clinic's staff.");
   }
-  const call: Call & { person: typeof person } = {
+  const call: Call = {
     clinic,
     method: incoming.method,
     path,

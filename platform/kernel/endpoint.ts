@@ -14,6 +14,8 @@ export interface Call {
   lang: string;
   /** Set when the request names a running session. */
   session: Session | undefined;
+  /** Whose session it is. */
+  person: Person | undefined;
   /** The session that only the cookie knows; a start request names none itself. */
   cookieSessionId: string;
   /** Hands the session to the browser; an empty id takes it away. */

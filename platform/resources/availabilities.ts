@@ -15,11 +15,10 @@ import { findSolutions } from "./solutions.ts";
 const searchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
 /** Whoever moves an appointment searches with its id alone. */
-const movedCriteria = ({ clinic, session }: Call, criteria: Fields): Fields => {
+const movedCriteria = ({ clinic, person: caller }: Call, criteria: Fields): Fields => {
   const resid = text(criteria.reservationid);
   if (!resid) return criteria;
   const one = appointments(clinic).get(resid);
-  const caller = session && people(clinic).get(session.userid);
   const patient = one && people(clinic).get(one.userid);
   if (!one || !caller || !patient || !mayManage(caller, patient)) throw refusal("We could not find this appointment.");
   return {
@@ -76,10 +75,8 @@ const additionalData = ({ clinic }: Call, criteria: Fields): Fields => {
   };
 };
 
-const writer = ({ clinic, lang, session }: Call) => {
-  const caller = session && people(clinic).get(session.userid);
-  return slotWriter(clinic, lang, caller !== undefined && mayUseBackOffice(caller));
-};
+const writer = ({ clinic, lang, person }: Call) =>
+  slotWriter(clinic, lang, person !== undefined && mayUseBackOffice(person));
 
 const serviceNames = [
   "activityid",

@@ -1,6 +1,5 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
-import { people } from "../demo/people.ts";
 import { scheduleInfo } from "../demo/settings.ts";
 import { found } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -14,10 +13,8 @@ import { freeTimes } from "./schedule.ts";
 
 const sign = (on: boolean) => (on ? "1" : "0");
 
-const offers = ({ clinic, data, session }: Call): Offer[] => {
-  const caller = session && people(clinic).get(session.userid);
-  return fittingOffers(clinic, data, flag(caller?.is_allowed_to_see_hidden_entities));
-};
+const offers = ({ clinic, data, person }: Call): Offer[] =>
+  fittingOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
 
 const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string) => ({
   id: activity.activityid,

@@ -1,6 +1,5 @@
 import type { Insurance } from "../demo/catalogue.ts";
 import { selfPayer } from "../demo/insurances.ts";
-import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { Call } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
@@ -15,9 +14,8 @@ export interface FoundSlot extends FreeTime, Offer {
   distance?: number;
 }
 
-export const mayUseReserved = ({ clinic, session }: Pick<Call, "clinic" | "session">): boolean =>
-  flag(clinic.settings.reserved_enable) &&
-  flag(session && people(clinic).get(session.userid)?.is_allowed_to_see_reserved_slots);
+export const mayUseReserved = ({ clinic, person }: Call): boolean =>
+  flag(clinic.settings.reserved_enable) && flag(person?.is_allowed_to_see_reserved_slots);
 
 const position = (data: Fields) => {
   const [latitude, longitude] = [Number(text(data.latitude)), Number(text(data.longitude))];
@@ -27,12 +25,11 @@ const position = (data: Fields) => {
 const payerNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
 
 /** Who offers it where; without a chosen insurance the patient pays. */
-const bookableOffers = ({ clinic, session }: Call, criteria: Fields): (Offer & { distance?: number })[] => {
-  const caller = session && people(clinic).get(session.userid);
+const bookableOffers = ({ clinic, person }: Call, criteria: Fields): (Offer & { distance?: number })[] => {
   const searched = payerNames.some((name) => text(criteria[name])) ? criteria : { ...criteria, insuranceid: selfPayer };
   const from = position(criteria);
   const reach = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
-  return fittingOffers(clinic, searched, flag(caller?.is_allowed_to_see_hidden_entities))
+  return fittingOffers(clinic, searched, flag(person?.is_allowed_to_see_hidden_entities))
     .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
     .map((offer) => (from ? { ...offer, distance: Math.round(kilometres(offer.area, from) * 10) / 10 } : offer))
     .filter((offer) => !("distance" in offer) || offer.distance <= reach);
@@ -95,7 +92,7 @@ export const slotFinder = (call: Call, criteria: Fields) => {
     return [];
   };
 
-  return { during, nextWeek, hasOffers: offers.length > 0 };
+  return { during, nextWeek };
 };
 
 export const firstDayWanted = (clinic: Clinic, criteria: Fields): WallSeconds =>

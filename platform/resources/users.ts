@@ -106,8 +106,7 @@ export const users: Endpoint[] = [
   }),
 
   fn("POST", "register_user", "anyone", { accepts: `${formFields} password onetime_user` }, (call) => {
-    const { clinic, data, session } = call;
-    const caller = session && people(clinic).get(session.userid);
+    const { clinic, data, person: caller } = call;
     const holder = people(clinic).get(text(data.parentid));
     if (holder) {
       if (!caller || (caller.id !== holder.id && !mayUseBackOffice(caller))) throw refusal("Please sign in first.");
