@@ -6,8 +6,8 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
-import { criteriaFields, distinct, fittingOffers, type Offer } from "./criteria.ts";
-import { kilometres } from "./distance.ts";
+import { criteriaFields, distinct, fittingOffers, type Offer, worksAt } from "./criteria.ts";
+import { kilometres, searchedPosition } from "./distance.ts";
 import { requestForm, requestWay } from "./request-way.ts";
 import { freeTimes } from "./schedule.ts";
 
@@ -106,7 +106,7 @@ const doctorRecord = (doctor: Doctor, areas: Area[]) => ({
   privacy_review: 1,
   langs: doctor.langs,
   areas: areas
-    .filter((area) => Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid))
+    .filter((area) => worksAt(doctor, area))
     .map(({ areaid, areaTitle }) => ({ areaid, areaTitle, webTitle: "" })),
   isHidden: 0,
   isHiddenResourceByTypology: doctor.is_machine,
@@ -166,12 +166,12 @@ export const catalogueLists: Endpoint[] = [
   ),
 
   list("areas", "distance fromPage", (call) => {
-    const [latitude, longitude] = [Number(text(call.data.latitude)), Number(text(call.data.longitude))];
+    const position = searchedPosition(call.data);
     const places = distinct(offers(call).map((offer) => offer.area)).map((area) => areaRecord(area, call.lang));
-    if (!latitude || !longitude) return places;
+    if (!position) return places;
     const reach = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;
     return places
-      .map((area) => ({ ...area, distance: Math.round(kilometres(area, { latitude, longitude }) * 10) / 10 }))
+      .map((area) => ({ ...area, distance: kilometres(area, position) }))
       .filter((area) => area.distance <= reach)
       .sort((a, b) => a.distance - b.distance);
   }),

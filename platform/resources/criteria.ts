@@ -28,7 +28,8 @@ const named = (criteria: Fields, entity: Entity, id: string): boolean =>
   oneOf(criteria[`${entity}_legacyid`], `L${id}`) &&
   oneOf(criteria[`${entity}_consumerid`], `C${id}`);
 
-const worksAt = (doctor: Doctor, area: Area) => Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
+export const worksAt = (doctor: Doctor, area: Area): boolean =>
+  Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
 
 /** Offers that fit everything chosen so far. */
 export const fittingOffers = (clinic: Clinic, criteria: Fields, seesHidden: boolean): Offer[] => {

@@ -5,7 +5,7 @@ import type { Call } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { DAY, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { distinct, fittingOffers, type Offer } from "./criteria.ts";
-import { kilometres } from "./distance.ts";
+import { kilometres, searchedPosition } from "./distance.ts";
 import { bookableDays, type FreeTime, freeTimes } from "./schedule.ts";
 
 /** A free time with everything that was found for it. */
@@ -17,21 +17,16 @@ export interface FoundSlot extends FreeTime, Offer {
 export const mayUseReserved = ({ clinic, person }: Call): boolean =>
   flag(clinic.settings.reserved_enable) && flag(person?.is_allowed_to_see_reserved_slots);
 
-const position = (data: Fields) => {
-  const [latitude, longitude] = [Number(text(data.latitude)), Number(text(data.longitude))];
-  return latitude && longitude ? { latitude, longitude } : undefined;
-};
-
 const payerNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
 
 /** Who offers it where; without a chosen insurance the patient pays. */
 const bookableOffers = ({ clinic, person }: Call, criteria: Fields): (Offer & { distance?: number })[] => {
   const searched = payerNames.some((name) => text(criteria[name])) ? criteria : { ...criteria, insuranceid: selfPayer };
-  const from = position(criteria);
+  const from = searchedPosition(criteria);
   const reach = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
   return fittingOffers(clinic, searched, flag(person?.is_allowed_to_see_hidden_entities))
     .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
-    .map((offer) => (from ? { ...offer, distance: Math.round(kilometres(offer.area, from) * 10) / 10 } : offer))
+    .map((offer) => (from ? { ...offer, distance: kilometres(offer.area, from) } : offer))
     .filter((offer) => !("distance" in offer) || offer.distance <= reach);
 };
 
