@@ -19,24 +19,22 @@ const checks: Record<string, (password: string, wanted: number) => boolean> = {
   special: (password) => /[^\p{L}\d\s]/u.test(password),
 };
 
-/** Names of the clinic's rules that a password breaks. */
-const brokenRules = (clinic: Clinic, password: string, role: string): string[] => {
+/** Ends the call with the names of the clinic's rules that the password breaks. */
+const refuseWeakPassword = (clinic: Clinic, password: string, role: string): void => {
   const all = clinic.settings.passwordComplexityRules;
   const rules = isRecord(all) && isRecord(all[role]) ? all[role] : {};
-  return Object.entries(rules)
-    .filter(([rule, wanted]) => checks[rule]?.(password, Number(wanted)) === false)
-    .map(([rule]) => rule);
-};
-
-const setPassword = (clinic: Clinic, person: Person, password: string): void => {
-  const broken = brokenRules(clinic, password, person.is_admin ? "admin" : "patient");
+  const broken = Object.entries(rules).filter(([rule, wanted]) => checks[rule]?.(password, Number(wanted)) === false);
   if (broken.length) {
     throw refusal(
       "This password is too easy to guess.",
       "VELQUIN_PASSWORD_STRENGTH_CHECK_FAILED",
-      Object.fromEntries(broken.map((rule) => [rule, true])),
+      Object.fromEntries(broken.map(([rule]) => [rule, true])),
     );
   }
+};
+
+const setPassword = (clinic: Clinic, person: Person, password: string): void => {
+  refuseWeakPassword(clinic, password, person.is_admin ? "admin" : "patient");
   Object.assign(person, { password, pwd_expired: 0, mustRenewFirst: false, blocked: false, failures: 0 });
 };
 
@@ -171,12 +169,7 @@ export const passwords: Endpoint[] = [
   ),
 
   rest("POST", "password/_validatestrength", "unchecked", { accepts: "password role" }, ({ clinic, data }) => {
-    const broken = brokenRules(clinic, text(data.password), text(data.role) || "patient");
-    if (!broken.length) return ok();
-    throw refusal(
-      "This password is too easy to guess.",
-      "VELQUIN_PASSWORD_STRENGTH_CHECK_FAILED",
-      Object.fromEntries(broken.map((rule) => [rule, true])),
-    );
+    refuseWeakPassword(clinic, text(data.password), text(data.role) || "patient");
+    return ok();
   }),
 ];
