@@ -42,13 +42,14 @@ export const canCheckIn = (clinic: Clinic, one: Appointment): boolean => {
   return (
     onSite &&
     !one.checked_in &&
-    active.includes(one.is_pending) &&
+    isActive(one) &&
     early <= checkinMaxMinutesBeforeAppointment * MINUTE &&
     early >= -checkinMaxAdvanceTime * MINUTE
   );
 };
 
-const confirmability = (clinic: Clinic, one: Appointment) => {
+/** 2 can be confirmed, 1 not yet, 0 no longer. */
+export const confirmability = (clinic: Clinic, one: Appointment): 0 | 1 | 2 => {
   const ahead = one.start - clinic.wall();
   if (one.is_pending !== pending.approved || ahead < 0) return 0;
   return ahead <= confirmableHours * HOUR ? 2 : 1;

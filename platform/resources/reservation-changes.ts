@@ -4,7 +4,14 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { DAY, HOUR, parseTime, startOfDay, timeText } from "../kernel/time.ts";
-import { appointmentRecord, canCheckIn, checkInCode, checkInInfo, isActive } from "./appointment-record.ts";
+import {
+  appointmentRecord,
+  canCheckIn,
+  checkInCode,
+  checkInInfo,
+  confirmability,
+  isActive,
+} from "./appointment-record.ts";
 import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
 import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
 import { maySee, namedAppointment } from "./reservations.ts";
@@ -39,7 +46,7 @@ const setOf = (clinic: Clinic, one: Appointment): Appointment[] =>
     : [one];
 
 const confirm = (call: SignedInCall, one: Appointment) => {
-  if (Number(appointmentRecord(call.clinic, one, call.lang).is_confirmable) !== 2) {
+  if (confirmability(call.clinic, one) !== 2) {
     throw refusal("This appointment cannot be confirmed yet.");
   }
   one.is_pending = pending.confirmed;

@@ -3,6 +3,7 @@ import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text, whole } from "../kernel/fields.ts";
+import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { managedPerson, sendContactCode } from "./contact-codes.ts";
 import { closeSessionsOf, openSession } from "./sessions-store.ts";
@@ -162,7 +163,7 @@ export const users: Endpoint[] = [
   rest("DELETE", "users/:id", "signedIn", {}, (call) => {
     const person = managedPerson(call);
     const expected = [...appointments(call.clinic).values()].some(
-      (one) => one.userid === person.id && one.start > call.clinic.wall() && [0, 1, 2].includes(one.is_pending),
+      (one) => one.userid === person.id && one.start > call.clinic.wall() && isActive(one),
     );
     if (expected) throw refusal("Please cancel this person's appointments first.");
     people(call.clinic).delete(person.id);
