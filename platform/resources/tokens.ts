@@ -45,17 +45,13 @@ export const tokens: Endpoint[] = [
     return ok({ token, expiration });
   }),
 
-  rest("GET", "token/29/:id", "unchecked", {}, ({ clinic, path }) => {
-    const token = findToken(clinic, path.id ?? "", tokenReason.signOnSession);
-    if (!token) throw refusal("This link can no longer be used.");
-    return ok({ entity_data: token.data });
-  }),
-
-  rest("GET", "token/27/:id", "unchecked", {}, ({ clinic, path }) => {
-    const token = findToken(clinic, path.id ?? "", tokenReason.newIdentity);
-    if (!token) throw refusal("This link can no longer be used.");
-    return ok({ entity_data: token.data });
-  }),
+  ...[tokenReason.signOnSession, tokenReason.newIdentity].map((reason) =>
+    rest("GET", `token/${reason}/:id`, "unchecked", {}, ({ clinic, path }) => {
+      const token = findToken(clinic, path.id ?? "", reason);
+      if (!token) throw refusal("This link can no longer be used.");
+      return ok({ entity_data: token.data });
+    }),
+  ),
 
   rest(
     "POST",
