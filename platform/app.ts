@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { HttpBindings } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
+import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
 import { type Envelope, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
@@ -14,9 +15,6 @@ import type { PlatformOptions, PlatformState } from "./server.ts";
 type PlatformContext = Context<{ Bindings: HttpBindings }>;
 
 const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
-
-const cookie = (context: PlatformContext, name: string): string =>
-  new RegExp(`(?:^|; *)${name}=([^;]*)`).exec(context.req.header("cookie") ?? "")?.[1] ?? "";
 
 const fail = (context: PlatformContext, failure: Failure): Response => {
   if (failure.drop) {
@@ -69,7 +67,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
         query,
         body,
         bearer: /^Bearer (.+)$/.exec(context.req.header("authorization") ?? "")?.[1] ?? "",
-        cookieSessionId: cookie(context, "sessionid"),
+        cookieSessionId: getCookie(context, "sessionid") ?? "",
       };
       // The app clears this cookie itself when a session ends, so its script must be able to see it.
       const setSessionCookie = (id: string) =>

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
+import { getCookie } from "hono/cookie";
 import { mayUseBackOffice, people } from "../demo/people.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
@@ -70,7 +71,7 @@ export const addPages = (
   );
   app.get("/index.php", (context) => {
     const { clinic } = state;
-    const sessionid = /(?:^|; *)sessionid=([^;]*)/.exec(context.req.header("cookie") ?? "")?.[1] ?? "";
+    const sessionid = getCookie(context, "sessionid") ?? "";
     const person = people(clinic).get(findSession(clinic, sessionid)?.userid ?? "");
     if (!person || !mayUseBackOffice(person)) return context.text("This calendar is for the clinic's staff.", 403);
     return context.html(calendarPage(clinic, context.req.query()));
