@@ -1,7 +1,8 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { demoPassword as password } from "./demo/people.ts";
 import { type Platform, startPlatform } from "./server.ts";
-import { type Answer, clientOf, friday, password, results } from "./testing.ts";
+import { type Answer, clientOf, friday, results } from "./testing.ts";
 
 let platform: Platform;
 

@@ -10,14 +10,15 @@ import { createTransport } from "../src/core/transport.ts";
 import { registerRecords } from "../src/records/index.ts";
 import { ReservationFilter, type ReservationQuery } from "../src/records/reservation-filter.ts";
 import { replaceReservationById } from "../src/records/reservation-requests.ts";
+import { demoPassword } from "./demo/people.ts";
 import { type Platform, startPlatform } from "./server.ts";
+import { friday } from "./testing.ts";
 
 let platform: Platform;
 let KIV: Kiv;
 
 beforeAll(async () => {
-  // Friday
-  platform = await startPlatform({ port: 0, now: () => new Date("2026-02-06T09:00:00Z") });
+  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
   window.KIV_globals = { dbName: "demo", hostname: platform.url.replace("http://", "") };
   KIV = fakeKiv({
     environment: "production",
@@ -33,7 +34,7 @@ beforeAll(async () => {
   Object.assign(KIV, { state: { networkReachability: true, loggedUser } });
   const answer = await KIV.ajaxRest<object>({
     fetch_fn: "login",
-    ajax: { options: { method: "POST" }, data: { user: "patient@demo.example", password: "demo-clinic" } },
+    ajax: { options: { method: "POST" }, data: { user: "patient@demo.example", password: demoPassword } },
   });
   loggedUser.set({ ...answer.return, sessionid: answer.sessionid });
 });

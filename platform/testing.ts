@@ -1,3 +1,4 @@
+import { demoPassword } from "./demo/people.ts";
 import type { Platform } from "./server.ts";
 
 export interface Answer {
@@ -11,7 +12,6 @@ export interface Answer {
 
 /** Friday; the clinic is an hour ahead of UTC. */
 export const friday = "2026-02-06T09:00:00Z";
-export const password = "demo-clinic";
 
 export const results = <Item>(answer: Answer): Item[] => (answer.return as { results: Item[] }).results;
 
@@ -30,7 +30,7 @@ export const clientOf = (platform: () => Platform) => {
   const rest = async (method: string, path: string, sessionid = "", data?: object | string) =>
     (await call(method, `/api/v3/demo/${path}`, { sessionid, data })).answer;
 
-  const login = (user: string, secret = password) =>
+  const login = (user: string, secret = demoPassword) =>
     call("POST", "/json.php?fn=login&sessionid=", {
       data: new URLSearchParams({ user, password: secret }).toString(),
     });
