@@ -70,7 +70,7 @@ export interface LoggedCall {
 const names = new Set(
   "reset settings start people sessionLimits delay slotLoad services searchBy fail maintenance clock advance".split(
     " ",
-  ) satisfies string[],
+  ),
 );
 
 export const unknownControls = (control: object): string[] => Object.keys(control).filter((name) => !names.has(name));

@@ -4,7 +4,6 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, whole } from "../kernel/fields.ts";
 import { dateNames, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
 import { paymentMethod } from "./appointment-record.ts";
-
 import { priceOf, priceText, reductionFields } from "./prices.ts";
 import { isReserved } from "./schedule.ts";
 import type { FoundSlot } from "./slot-search.ts";
