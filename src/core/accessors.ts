@@ -1,5 +1,5 @@
 import type { User, UserFields } from "../records/user.ts";
-import { empty, pathSegment, realEmpty } from "../utilities/index.ts";
+import { empty, pathSegment, realEmpty, wholeNumber } from "../utilities/index.ts";
 import { constants } from "./constants.ts";
 import type { Id, ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
@@ -47,7 +47,6 @@ export interface AccessorMembers {
 
 const BACK_OFFICE_PROFILES: number[] = [constants.ADMIN, constants.SUPER_ADMIN, constants.VIEWER, constants.OPERATOR];
 
-const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10);
 const setNumber = (value: unknown) => (realEmpty(value) ? Number.NaN : Number(value));
 
 export function accessorMembers(KIV: Kiv): AccessorMembers {

@@ -1,5 +1,5 @@
 import type { UserFields } from "../records/user.ts";
-import { empty, formatPageRoute } from "../utilities/index.ts";
+import { empty, formatPageRoute, wholeNumber } from "../utilities/index.ts";
 import type { Flag } from "./envelope.ts";
 import type { InstanceSettings } from "./instance-settings.ts";
 import type { Kiv } from "./kiv.ts";
@@ -57,8 +57,6 @@ declare module "./instance-settings.ts" {
     forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;
   }
 }
-
-const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10);
 
 /** Where an unfinished profile must not interrupt: steps that come before it, and a booking or payment under way. */
 const undisturbedRoutes = [

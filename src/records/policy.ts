@@ -1,5 +1,6 @@
 import type { Flag, Id } from "../core/envelope.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 
 type Digits = number | string | null;
 
@@ -34,7 +35,7 @@ export interface PolicySubscription extends CardRules {
   rear_img_content?: string | null;
 }
 
-const wholeOrZero = (value: unknown): number => Number.parseInt(String(value), 10) || 0;
+const wholeOrZero = (value: unknown): number => wholeNumber(value) || 0;
 
 /** Nothing where any length will do. */
 export const lengthRule = (digits: unknown): number | null => wholeOrZero(digits) || null;

@@ -1,5 +1,7 @@
 import type { Flag, Id } from "../core/envelope.ts";
 
+export { wholeNumber } from "../utilities/numbers.ts";
+
 /** A number that may arrive as a text of digits. */
 export type Digits = number | string;
 
@@ -137,6 +139,3 @@ export interface ReservationFields
   messages?: unknown;
   reminders?: unknown;
 }
-
-/** The whole number at the start of a value; NaN for a missing one, which equals no code. */
-export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);

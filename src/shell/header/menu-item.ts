@@ -1,5 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 
+export { wholeNumber } from "../../utilities/numbers.ts";
+
 /** One entry of a menu. It opens its page, or runs its own action instead. */
 export interface MenuItem {
   /** Key in the clinic's menu settings. */
@@ -39,6 +41,3 @@ export function logoutFromMenu(KIV: Kiv): void {
   KIV.setLastPage("reservations", "");
   KIV.LM.doLogout();
 }
-
-/** A setting read as a whole number; a missing one is no number at all. */
-export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);
