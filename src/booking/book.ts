@@ -1,9 +1,8 @@
 import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../availabilities/index.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
-import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { disconnectAlertInformation } from "../utilities/offline-dialog.ts";
+import { isOffline } from "../utilities/offline-dialog.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { insertReservation } from "./insert.ts";
 import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
@@ -12,15 +11,6 @@ import { buildRequests } from "./reservation-request.ts";
 import { isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { validateBookingData } from "./validation.ts";
-
-/** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
-function isOffline(KIV: Kiv): boolean {
-  const isPhone = isMobileApp();
-  if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
-  if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
-  return true;
-}
 
 /** The page of the profile where the patient has to add something first; "" when nothing is missing. */
 async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {

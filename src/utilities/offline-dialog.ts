@@ -1,6 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../core/translator.ts";
 import { requireApp } from "./app-argument.ts";
+import { isMobileApp } from "./browser.ts";
 
 const SECOND_BUTTON = 2;
 
@@ -18,4 +19,13 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
     const pressed = await KIV.bridge.dialogs.confirm(dialog);
     if (retry && pressed === SECOND_BUTTON) setTimeout(retry);
   });
+}
+
+/** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
+export function isOffline(KIV: Kiv): boolean {
+  const isPhone = isMobileApp();
+  if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
+  if (isPhone) disconnectAlertInformation(KIV);
+  else KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
+  return true;
 }

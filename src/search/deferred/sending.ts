@@ -2,24 +2,12 @@ import { HandledException } from "../../core/answer-check.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests.ts";
-import { t } from "../../core/translator.ts";
 import { createTransport } from "../../core/transport.ts";
-import { isMobileApp } from "../../utilities/browser.ts";
 import { type DeferredObject, makeDeferredRequest } from "../../utilities/deferred.ts";
-import { disconnectAlertInformation } from "../../utilities/offline-dialog.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 
 /** "told": the platform refused with an exception that the patient has been told of. */
 export type Outcome = { kind: "sent" | "unanswered" | "told" } | { kind: "refused"; msg?: string };
-
-/** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
-export function isOffline(KIV: Kiv): boolean {
-  const isPhone = isMobileApp();
-  if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
-  if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
-  return true;
-}
 
 /** Sends the request and always hears what has become of it, also when the connection breaks on the way. */
 export function sendRequest(

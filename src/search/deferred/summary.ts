@@ -7,10 +7,11 @@ import { askedFields, type FieldKeys, wholeNumber } from "../../shell/custom-fie
 import { addBookingFields } from "../../shell/custom-fields/index.ts";
 import type { DeferredObject } from "../../utilities/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { isOffline } from "../../utilities/offline-dialog.ts";
 import { storedRequest } from "../thanks.ts";
 import { submitDeferredRequest } from "./contact-me.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "./kept-answers.ts";
-import { isOffline, type Outcome, relativeFields, sendRequest } from "./sending.ts";
+import { type Outcome, relativeFields, sendRequest } from "./sending.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
 const prescriptionFields = [
