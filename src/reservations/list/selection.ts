@@ -6,15 +6,11 @@ import {
   pickFutureReservations,
   pickPastReservations,
 } from "../../records/reservation-status.ts";
+import { orderArrayByProperty } from "../../utilities/lists.ts";
 
 /** Compares two records by one of their members. */
-export const sortByField =
-  <Name extends string>(key: Name, way: "asc" | "desc" = "asc") =>
-  (one: { [Member in Name]?: unknown }, other: { [Member in Name]?: unknown }): number => {
-    const [first, second] = [one[key] as number, other[key] as number];
-    const order = first > second ? 1 : first < second ? -1 : 0;
-    return way === "desc" ? -order : order;
-  };
+export const sortByField = <Name extends string>(key: Name, way: "asc" | "desc" = "asc") =>
+  orderArrayByProperty<Name>(way === "desc" ? `-${key}` : key);
 
 export interface ListedReservations {
   active: ReservationFields[];
