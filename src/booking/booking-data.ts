@@ -11,6 +11,7 @@ import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { isPortalInstancePrivacyEnabled } from "../utilities/instance.ts";
 import { makeRandomID } from "../utilities/text.ts";
+import { take } from "./kept-booking.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
@@ -49,12 +50,6 @@ export function withClientIds(
 /** Staff may leave out what patients must fill in, unless the clinic wants the same from them. */
 const followsPatientRules = (KIV: Kiv) =>
   !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
-
-function take<Value>(KIV: Kiv, key: string): Value | undefined {
-  const value = KIV.localStorage.get<Value>(key);
-  KIV.localStorage.unset(key);
-  return value ?? undefined;
-}
 
 async function prefilledAnswers(KIV: Kiv): Promise<Record<string, unknown>> {
   const id = KIV.querystring.booking_requestid;

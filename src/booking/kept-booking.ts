@@ -106,7 +106,7 @@ export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>)
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
 
-function take<Value>(KIV: Kiv, key: string): Value | undefined {
+export function take<Value>(KIV: Kiv, key: string): Value | undefined {
   const value = KIV.localStorage.get<Value>(key);
   KIV.localStorage.unset(key);
   return value ?? undefined;
