@@ -11,7 +11,7 @@ const unquote = (literal: string) => literal.slice(1, -1).replace(/\\(.)/g, "$1"
 function argumentsAt(code: string, start: number): string[] {
   const pieces = [""];
   let depth = 0;
-  for (const [token] of code.slice(start).matchAll(/"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'|[\s\S]/g)) {
+  for (const [token] of code.slice(start).matchAll(new RegExp(`${LITERAL.source}|[\\s\\S]`, "g"))) {
     if (")]}".includes(token) && depth-- === 0) break;
     if ("([{".includes(token)) depth++;
     if (token === "," && depth === 0) pieces.push("");
