@@ -2,10 +2,8 @@
  * How long patients wait for the free times, apart from the platform: prints what the page adds to its answer, and what
  * drawing a week costs compared with a bare loop that makes as many buttons.
  */
-import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
-import { launchBrowser } from "../e2e/browser.ts";
-import { demoPassword } from "../platform/demo/people.ts";
+import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
 
 const rounds = 7;
@@ -119,18 +117,14 @@ async function measure(page: Page, platform: Platform, slotLoad: number) {
   return { slotLoad, buttons, bare, list, first, ratio: list / bare, total, answer, added };
 }
 
-const dist = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
-const platform = await startPlatform({ port: 0, dist });
+const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
 try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   // The functions that run in the page come with calls of this helper, which only the script's own loader knows.
   await page.addInitScript("globalThis.__name = (named) => named");
   await page.goto(`${platform.url}/kiv/index.php#login`);
-  await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
-  await page.locator("input[type=password]").fill(demoPassword);
-  await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
-  await page.locator("input[type=password]").waitFor({ state: "detached" });
+  await signIn(page);
 
   const results = [await measure(page, platform, 2000), await measure(page, platform, 20_000)];
   const milliseconds = (value: number) => `${value.toFixed(1)} ms`;

@@ -1,14 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
 const FOLLOW_UP = 102;
 
-const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]:visible`);
-const times = (page: Page) => hook(page, "availabilities-slot-btn");
+const visible = (page: Page, name: string) => hook(page, name).filter({ visible: true });
+const times = (page: Page) => visible(page, "availabilities-slot-btn");
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const idOf = async (page: Page) => (await times(page).first().getAttribute("value")) ?? "";
 const timeOf = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toISOString().slice(11, 16);
@@ -28,9 +28,17 @@ async function nextWeek(page: Page): Promise<string> {
 }
 
 async function book(page: Page): Promise<void> {
-  await hook(page, "summary-book-btn").click();
+  await visible(page, "summary-book-btn").click();
   await page.waitForURL(/reservations\/userid\/\d+\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
+}
+
+async function cancel(page: Page): Promise<void> {
+  await button(page, "Cancel appointment").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+  await page.getByRole("option").first().click();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
 }
 
 test.each(sizes)(
@@ -45,7 +53,7 @@ test.each(sizes)(
     const resid = page.url().split("/").at(-1);
 
     await button(page, /^Back to (my )?appointments$/).click();
-    await hook(page, `res-${resid}`).getByText(timeOf(first)).click();
+    await visible(page, `res-${resid}`).getByText(timeOf(first)).click();
     await button(page, "Change date").click();
     await times(page).first().waitFor();
     expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);
@@ -61,11 +69,7 @@ test.each(sizes)(
     await page.getByText("Your appointment has been moved.").waitFor();
     await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
 
-    await button(page, "Cancel appointment").click();
-    const dialog = page.getByRole("dialog");
-    await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
-    await page.getByRole("option").first().click();
-    await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+    await cancel(page);
     await page.getByText("Your appointment is cancelled.").waitFor();
     await expectNoBarriers(page);
     await button(page, "Book again").click();
@@ -160,18 +164,11 @@ test.each(sizes)("on %s it is plain to see that an appointment can no longer be 
 test("a clinic whose system fails leaves the appointment in sight, to try again", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
-  const cancel = async () => {
-    await button(page, "Cancel appointment").click();
-    const dialog = page.getByRole("dialog");
-    await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
-    await page.getByRole("option").first().click();
-    await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  };
   const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });
-  await cancel();
+  await cancel(page);
   await page.getByText(/^This is not possible right now/).waitFor();
   app.platform.control({ fail: [] });
-  await cancel();
+  await cancel(page);
   await page.getByText("Your appointment is cancelled.").waitFor();
 });

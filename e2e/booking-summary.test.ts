@@ -1,10 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
-const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const times = (page: Page) => hook(page, "availabilities-slot-btn");
 const bookButton = (page: Page) => hook(page, "summary-book-btn");
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });

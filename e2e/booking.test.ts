@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -8,7 +8,6 @@ const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
 const PHYSIOTHERAPY = 702;
 
-const hook = (page: Page, name: string) => page.locator(`[data-e2eid="${name}"]`);
 const bookButton = (page: Page) => hook(page, "summary-book-btn");
 
 /** Opens the free times of a service and chooses the first one. */

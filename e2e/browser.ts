@@ -1,6 +1,11 @@
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
-import { type Browser, chromium } from "playwright-core";
+import { fileURLToPath } from "node:url";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { demoPassword } from "../platform/demo/people.ts";
+
+/** The folder with the app to try. */
+export const builtApp = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
 
 const names = ["chromium", "chromium-browser", "google-chrome"];
 
@@ -15,3 +20,11 @@ function findChromium(): string {
 export const launchBrowser = (): Promise<Browser> =>
   // Root may not use the browser's sandbox, and containers mostly run as root.
   chromium.launch({ executablePath: findChromium(), chromiumSandbox: process.getuid?.() !== 0 });
+
+export async function signIn(page: Page, who: "patient" | "operator" | "doctor" = "patient"): Promise<void> {
+  const form = page.getByRole("main");
+  await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
+  await form.locator("input[type=password]").fill(demoPassword);
+  await form.getByRole("button", { name: "Sign in" }).click();
+  await form.locator("input[type=password]").waitFor({ state: "detached" });
+}

@@ -1,10 +1,8 @@
 import { createRequire } from "node:module";
-import { fileURLToPath } from "node:url";
-import type { Browser, BrowserContext, Page } from "playwright-core";
+import type { Browser, BrowserContext, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from "vitest";
-import { demoPassword } from "../platform/demo/people.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
-import { launchBrowser } from "./browser.ts";
+import { builtApp, launchBrowser, signIn } from "./browser.ts";
 
 export const phone = { width: 360, height: 740 };
 export const desktop = { width: 1280, height: 860 };
@@ -13,6 +11,9 @@ export const sizes: [name: string, viewport: typeof phone][] = [
   ["a phone", phone],
   ["a desktop", desktop],
 ];
+
+/** A part of the app by the name that it carries for tests. */
+export const hook = (page: Page, name: string): Locator => page.locator(`[data-e2eid="${name}"]`);
 
 /** Milliseconds for one step. Far more than the app takes, yet a step that never comes is reported soon. */
 const patience = 20_000;
@@ -31,8 +32,7 @@ export function journeys({ clock }: { clock?: string } = {}) {
   let errors: string[] = [];
 
   beforeAll(async () => {
-    const dist = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
-    platform = await startPlatform({ port: 0, dist });
+    platform = await startPlatform({ port: 0, dist: builtApp });
     browser = await launchBrowser();
   });
   beforeEach(() => {
@@ -78,13 +78,7 @@ export function journeys({ clock }: { clock?: string } = {}) {
       await Promise.all(contexts.map((context) => context.clock.fastForward(seconds * 1000)));
     },
 
-    async signIn(page: Page, who: "patient" | "operator" | "doctor" = "patient"): Promise<void> {
-      const form = page.getByRole("main");
-      await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
-      await form.locator("input[type=password]").fill(demoPassword);
-      await form.getByRole("button", { name: "Sign in" }).click();
-      await form.locator("input[type=password]").waitFor({ state: "detached" });
-    },
+    signIn,
   };
 }
 

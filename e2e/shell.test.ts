@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
-import { desktop, expectNoBarriers, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -13,7 +13,6 @@ const openAs = async (person: Person, viewport: typeof phone): Promise<Page> => 
   return page;
 };
 
-const marked = (page: Page, marker: string) => page.locator(`[data-e2eid="${marker}"]`);
 const mainMenu = (page: Page) => page.getByRole("navigation", { name: "Main menu" });
 const bottomBar = (page: Page) => page.locator(".qv-bottom-nav-list");
 const sideMenu = (page: Page) => page.getByRole("navigation", { name: "Menu", exact: true });
@@ -44,15 +43,15 @@ test.each<[Person, string, string]>([
   const page = await openAs(person, desktop);
   await expectEntries(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), pages);
   const toggle =
-    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : marked(page, "logged-user-menu");
+    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : hook(page, "logged-user-menu");
   await toggle.click();
   await expectEntries(mainMenu(page).getByRole("menuitem"), dropdown);
   await expectNoBarriers(page);
 
   if (person === "visitor") return;
-  await marked(page, "logout-button").click();
-  await marked(page, "goto-login").waitFor();
-  expect(await marked(page, "logged-user-menu").count()).toBe(0);
+  await hook(page, "logout-button").click();
+  await hook(page, "goto-login").waitFor();
+  expect(await hook(page, "logged-user-menu").count()).toBe(0);
 });
 
 test.each<[Person, string, string]>([
@@ -70,7 +69,7 @@ test.each<[Person, string, string]>([
   ["operator", "Book a visit, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
 ])("a phone shows a %s a menu of their own", async (person, bar, menu) => {
   const page = await openAs(person, phone);
-  const toggle = marked(page, "menu-bottom-bar");
+  const toggle = hook(page, "menu-bottom-bar");
   await expectEntries(bottomBar(page).locator("a, button"), bar);
   await toggle.click();
   await expectEntries(sideMenu(page).locator("a, button"), menu);
@@ -80,11 +79,11 @@ test.each<[Person, string, string]>([
   await sideMenu(page).waitFor({ state: "detached" });
   if (person === "visitor") return;
   await toggle.click();
-  await marked(page, "logout-button").click();
-  await marked(page, "goto-search").waitFor();
+  await hook(page, "logout-button").click();
+  await hook(page, "goto-search").waitFor();
   await toggle.click();
-  await marked(page, "side-menu-language").waitFor();
-  expect(await marked(page, "side-menu-user-info").count()).toBe(0);
+  await hook(page, "side-menu-language").waitFor();
+  expect(await hook(page, "side-menu-user-info").count()).toBe(0);
 });
 
 test("a clinic hides, renames and reorders the entries", async () => {
@@ -107,7 +106,7 @@ test("a clinic hides, renames and reorders the entries", async () => {
   });
   const onPhone = await openAs("visitor", phone);
   await expectEntries(bottomBar(onPhone).locator("a, button"), "Locations, Book here, Menu");
-  await marked(onPhone, "menu-bottom-bar").click();
+  await hook(onPhone, "menu-bottom-bar").click();
   await expectEntries(
     sideMenu(onPhone).locator("a, button"),
     "Appointments, Health record, Talk to a doctor, Blog, Community, Contact us, My profile, Help, Language",
@@ -121,7 +120,7 @@ test("a clinic hides, renames and reorders the entries", async () => {
 
 test("on a phone the back bar takes the place of the menu and leads back", async () => {
   const page = await openAs("patient", phone);
-  await marked(page, "goto-myReservations").click();
+  await hook(page, "goto-myReservations").click();
   await page.getByRole("article").first().getByRole("button").or(page.getByRole("article").first()).first().click();
   await backBar(page).waitFor();
   expect([await backBar(page).innerText(), await bottomBar(page).count()]).toEqual(["Back to appointments", 0]);
@@ -139,15 +138,15 @@ test.each([
   const page = await app.open(`${query}#login`, viewport);
   await page.getByText("Powered by Velquin").first().waitFor();
   if (viewport === phone) {
-    await marked(page, "menu-bottom-bar").click();
-    await marked(page, "side-menu-language").click();
+    await hook(page, "menu-bottom-bar").click();
+    await hook(page, "side-menu-language").click();
     await expectNoBarriers(page);
   } else {
-    await marked(page, "language-menu").click();
+    await hook(page, "language-menu").click();
   }
-  await marked(page, "language-menu-it").click();
+  await hook(page, "language-menu-it").click();
   await page.getByRole("main").getByRole("button", { name: "Accedi" }).waitFor();
-  await marked(page, "goto-search").getByText("Prenota").waitFor();
+  await hook(page, "goto-search").getByText("Prenota").waitFor();
   expect(await page.evaluate(() => [document.documentElement.lang, location.hash])).toEqual(["it", "#login"]);
 });
 
@@ -166,7 +165,7 @@ test("the clinic's own pages fill the app, after signing in where the clinic wan
   await openFromMenu("Community");
   await app.signIn(page);
   await frame.getByRole("heading", { name: "Our community" }).waitFor();
-  await marked(page, "goto-search").click();
+  await hook(page, "goto-search").click();
   await page.getByRole("heading", { name: "What do you need?" }).waitFor();
   expect([await footer.isVisible(), await page.locator("iframe").count()]).toEqual([true, 0]);
 });
@@ -175,16 +174,16 @@ test("a contact that need not be confirmed holds nobody back; one that must be l
   const unconfirmed = { people: { "1001": { validated: 0 } } };
   app.platform.control({ ...unconfirmed, settings: { validation_required: 0 } });
   const free = await openAs("patient", phone);
-  await marked(free, "goto-myReservations").click();
+  await hook(free, "goto-myReservations").click();
   await free.getByRole("article").first().waitFor();
 
   app.platform.control({ settings: { validation_required: 1 } });
   const held = await openAs("patient", phone);
   await bottomBar(held).getByRole("button", { name: "Sign out" }).waitFor();
-  expect(await marked(held, "menu-bottom-bar").count()).toBe(0);
+  expect(await hook(held, "menu-bottom-bar").count()).toBe(0);
   await bottomBar(held).getByRole("button", { name: "Sign out" }).click();
-  await marked(held, "menu-bottom-bar").click();
-  await marked(held, "side-menu-language").waitFor();
+  await hook(held, "menu-bottom-bar").click();
+  await hook(held, "side-menu-language").waitFor();
 });
 
 test("the message that the clinic runs late leads to the appointment", async () => {
