@@ -20,7 +20,8 @@ function chosenValue(control: HTMLElement): string {
   return fieldValue(control);
 }
 
-function writeBack(control: HTMLElement): void {
+/** Repeats the choice where the first page shows it. */
+export function writeBack(control: HTMLElement): void {
   const id = control.getAttribute("writeNested-ToId");
   const destinations = id
     ? [document.getElementById(id)]

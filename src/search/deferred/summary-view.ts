@@ -4,6 +4,7 @@ import { View } from "../../screen/index.ts";
 import { type FieldKeys, wholeNumber } from "../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../shell/form-errors.ts";
+import { writeBack } from "../../shell/nested-pages.ts";
 import type { DeferredObject } from "../../utilities/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatAmount } from "../../utilities/money.ts";
@@ -123,12 +124,7 @@ export class SummaryDeferred extends View {
     }
     // The phone layout repeats what was answered on a page of its own.
     for (const control of this.findAll<HTMLInputElement>(".writeNestedPageSelection")) {
-      const source = control.getAttribute("getNestedData-fromId");
-      const preview = document.getElementById(control.getAttribute("writeNested-ToId") ?? "");
-      if (!preview || !(source || control.checked)) continue;
-      preview.textContent = source
-        ? (answers[source] ?? "")
-        : control.getAttribute("nestedDataToWriteBack") || control.value;
+      if (control.type !== "radio" || control.checked) writeBack(control);
     }
   }
 }
