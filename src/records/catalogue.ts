@@ -17,6 +17,15 @@ interface Entry {
   [field: string]: unknown;
 }
 
+const listOf = <Item extends BaseModel<Entry>>(Kind: BaseCollection<Item>["model"], fetchFn: string, path: string) =>
+  class extends BaseCollection<Item> {
+    override readonly fetch_fn = fetchFn;
+    override readonly searchPath = path;
+    override get model() {
+      return Kind;
+    }
+  };
+
 export interface ActivityFields extends Entry {
   activityid?: Id | null;
   activityTitle?: string;
@@ -33,13 +42,7 @@ export class Activity extends BaseModel<ActivityFields> {
   }
 }
 
-export class Activities extends BaseCollection<Activity> {
-  override readonly fetch_fn = "search_activities";
-  override readonly searchPath = "activities";
-  override get model() {
-    return Activity;
-  }
-}
+export class Activities extends listOf(Activity, "search_activities", "activities") {}
 
 export interface TypologyFields extends Entry {
   typologyid?: Id | null;
@@ -55,13 +58,7 @@ export class Typology extends BaseModel<TypologyFields> {
   }
 }
 
-export class Typologies extends BaseCollection<Typology> {
-  override readonly fetch_fn = "search_typologies";
-  override readonly searchPath = "typologies";
-  override get model() {
-    return Typology;
-  }
-}
+export class Typologies extends listOf(Typology, "search_typologies", "typologies") {}
 
 export interface ResourceFields extends Entry {
   resourceid?: Id | null;
@@ -94,12 +91,7 @@ export class Resource extends BaseModel<ResourceFields> {
 const mayBeChosen = (resource: ResourceFields) =>
   [resource.isHiddenResourceByTypology, resource.isHiddenResourceByInsurance, resource.isAuxiliary].every(empty);
 
-export class Resources extends BaseCollection<Resource> {
-  override readonly fetch_fn = "search_resources";
-  override readonly searchPath = "resources";
-  override get model() {
-    return Resource;
-  }
+export class Resources extends listOf(Resource, "search_resources", "resources") {
   /** One doctor's `resourceid` can be another's `machid`: only the final id tells whether two entries are the same. */
   override modelId(fields: ResourceFields): unknown {
     return fields.id;
@@ -133,13 +125,7 @@ export class Insurance extends BaseModel<InsuranceFields> {
   }
 }
 
-export class Insurances extends BaseCollection<Insurance> {
-  override readonly fetch_fn = "search_insurances";
-  override readonly searchPath = "insurances";
-  override get model() {
-    return Insurance;
-  }
-}
+export class Insurances extends listOf(Insurance, "search_insurances", "insurances") {}
 
 export interface AreaFields extends Entry {
   areaid?: Id | null;
@@ -184,12 +170,7 @@ export class Area extends BaseModel<AreaFields> {
   }
 }
 
-export class Areas extends BaseCollection<Area> {
-  override readonly fetch_fn = "search_areas";
-  override readonly searchPath = "areas";
-  override get model() {
-    return Area;
-  }
+export class Areas extends listOf(Area, "search_areas", "areas") {
   getCoordinates(): AreaCoordinates[] {
     return this.map((area) => area.getCoordinatesObj());
   }
@@ -208,10 +189,4 @@ export class Province extends BaseModel<ProvinceFields> {
   }
 }
 
-export class Provinces extends BaseCollection<Province> {
-  override readonly fetch_fn = "search_provinces";
-  override readonly searchPath = "provinces";
-  override get model() {
-    return Province;
-  }
-}
+export class Provinces extends listOf(Province, "search_provinces", "provinces") {}
