@@ -6,10 +6,10 @@ import type { ReservationFields } from "./reservation-fields.ts";
 import {
   conditionClass,
   conditionText,
-  isReservationStartPast,
   type ReservationCondition,
   reservationCondition,
   type StatusClass,
+  statusClass,
 } from "./reservation-status.ts";
 
 /** How the operator's console and the printed page word an appointment's state. */
@@ -43,11 +43,10 @@ function paidStamp(KIV: Kiv): string {
 
 export function reservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {
   const condition = reservationCondition(reservation);
-  const kind = conditionClass(condition);
   const info: ReservationStatusInfo = {
     status_text: conditionText(condition),
-    status_class: kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind,
-    status_color: COLORS[kind],
+    status_class: statusClass(KIV, reservation, condition),
+    status_color: COLORS[conditionClass(condition)],
   };
   if (condition === "PAID" || condition === "PAID_MANUALLY") {
     const { online_activityPrice, activityPrice } = reservation;

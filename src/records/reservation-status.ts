@@ -168,6 +168,12 @@ export function conditionClass(condition: ReservationCondition): StatusClass {
   return ENDED.includes(condition) ? "gray" : "success";
 }
 
+/** What went well is grey once it is over. */
+export function statusClass(KIV: Kiv, reservation: Reservation, condition: ReservationCondition): StatusClass {
+  const kind = conditionClass(condition);
+  return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
+}
+
 export const conditionText = (condition: ReservationCondition): string => t(texts[condition]);
 
 export interface ReservationStatus {
@@ -178,8 +184,7 @@ export interface ReservationStatus {
 
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
   const condition = reservationCondition(reservation, KIV.isResourceLoggedIn());
-  const kind = conditionClass(condition);
-  const status_class = kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
+  const status_class = statusClass(KIV, reservation, condition);
   const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {
     const status_text = `${conditionText(condition)} - ${conditionText("CHECKED_IN")}`;
