@@ -1,5 +1,6 @@
 import type { Flag, Id } from "../core/envelope.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { orderArrayByProperty } from "../utilities/lists.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 
 type Digits = number | string | null;
@@ -69,6 +70,4 @@ export const needsPhotos = (policy: PolicySubscription): boolean =>
 
 /** By insurer; cards of the same one stay in their order. */
 export const sorted = (policies: readonly PolicySubscription[]): PolicySubscription[] =>
-  [...policies].sort((a, b) =>
-    a.insurance_title < b.insurance_title ? -1 : a.insurance_title > b.insurance_title ? 1 : 0,
-  );
+  [...policies].sort(orderArrayByProperty("insurance_title"));
