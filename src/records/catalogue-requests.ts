@@ -1,9 +1,9 @@
 import type { RecordOptions } from "../core/base-records.ts";
-import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestOptions } from "../core/request-types.ts";
 import { accepted } from "./accepted-answer.ts";
 import { Activities, Areas, Insurances, Provinces, Resources, Typologies } from "./catalogue.ts";
+import { listFetcher } from "./list-request.ts";
 import type { Review } from "./reviews.ts";
 
 type Query = Record<string, unknown>;
@@ -27,23 +27,11 @@ declare module "../core/kiv.ts" {
   }
 }
 
-interface Fetchable {
-  fetch(KIV: Kiv, options: RequestOptions): Promise<ResponseEnvelope>;
-}
-
 export function registerCatalogueRecords(KIV: Kiv): void {
   const creator =
-    <List extends Fetchable>(Kind: new (items?: object[], options?: RecordOptions) => List) =>
+    <List>(Kind: new (items?: object[], options?: RecordOptions) => List) =>
     () =>
       new Kind(undefined, { KIV });
-  /** Resolves with the list after a refusal too; it is empty then. */
-  const fetcher =
-    <List extends Fetchable>(create: () => List) =>
-    async (querystring?: Query) => {
-      const list = create();
-      await list.fetch(KIV, { querystring });
-      return list;
-    };
 
   const newActivities = creator(Activities);
   const newTypologies = creator(Typologies);
@@ -52,15 +40,15 @@ export function registerCatalogueRecords(KIV: Kiv): void {
   const newProvinces = creator(Provinces);
   const newAreas = creator(Areas);
   KIV.reqres.setHandlers({
-    "activity:entities": fetcher(newActivities),
+    "activity:entities": listFetcher(KIV, newActivities),
     "activity:entities:new": newActivities,
-    "typology:entities": fetcher(newTypologies),
+    "typology:entities": listFetcher(KIV, newTypologies),
     "typology:entities:new": newTypologies,
-    "resource:entities": fetcher(newResources),
+    "resource:entities": listFetcher(KIV, newResources),
     "resource:entities:new": newResources,
-    "insurance:entities": fetcher(newInsurances),
+    "insurance:entities": listFetcher(KIV, newInsurances),
     "insurance:entities:new": newInsurances,
-    "province:entities": fetcher(newProvinces),
+    "province:entities": listFetcher(KIV, newProvinces),
     "province:entities:new": newProvinces,
     "area:entities": async (querystring) => {
       const areas = newAreas();

@@ -8,6 +8,7 @@ import type { TemplateModule } from "../shell/page-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
+import { listFetcher } from "./list-request.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import {
   getReservationStartDate,
@@ -290,11 +291,7 @@ export function registerReservationRecords(KIV: Kiv): void {
   const newReservation = () => new Reservation(undefined, { KIV });
   const newReservations = () => new Reservations(undefined, { KIV });
   KIV.reqres.setHandlers({
-    "reservation:entities": async (querystring) => {
-      const reservations = newReservations();
-      await reservations.fetch(KIV, { querystring });
-      return reservations;
-    },
+    "reservation:entities": listFetcher(KIV, newReservations),
     "reservation:entity": async (resid, userid, querystring) => {
       const reservation = newReservation();
       const query = { ...(!empty(userid) && { userid }), ...querystring };

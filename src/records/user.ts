@@ -7,6 +7,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
 import { HealthRecordUser } from "./health-record-user.ts";
+import { listFetcher } from "./list-request.ts";
 import { fullName, type UserFields } from "./user-fields.ts";
 
 export type { StoredPayment, UserFields } from "./user-fields.ts";
@@ -303,11 +304,7 @@ export function registerUserRecords(KIV: Kiv): void {
   const newUser = () => new User(undefined, { KIV });
   const newUsers = () => new Users(undefined, { KIV });
   KIV.reqres.setHandlers({
-    "user:entities": async (querystring) => {
-      const users = newUsers();
-      await users.fetch(KIV, { querystring });
-      return users;
-    },
+    "user:entities": listFetcher(KIV, newUsers),
     "user:entity": async (userid) => {
       const user = newUser();
       await user.fetch(KIV, { searchPath: `users/${pathSegment(userid)}` });
