@@ -7,7 +7,7 @@ import { t } from "../core/translator.ts";
 import type { TemplateModule } from "../shell/page-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { accepted } from "./accepted-answer.ts";
+import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import {
@@ -167,7 +167,7 @@ export class Reservation extends BaseModel<ReservationFields> {
           },
     );
     if (answer.result === "OK") this.set(savedFields(answer));
-    return this.announce(answer);
+    return announce(this, answer);
   }
 
   /** The appointment counts as cancelled only once the platform says so. */
@@ -196,13 +196,7 @@ export class Reservation extends BaseModel<ReservationFields> {
         ...(payment_status !== undefined && { payment_status }),
       });
     }
-    return this.announce(answer);
-  }
-
-  private announce(answer: ResponseEnvelope): ResponseEnvelope {
-    if (answer.result === "OK") this.trigger("sync", this, answer);
-    else this.trigger("invalid", this, answer.msg);
-    return answer;
+    return announce(this, answer);
   }
 }
 

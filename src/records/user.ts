@@ -5,7 +5,7 @@ import { NO_ANSWER, type RequestOptions } from "../core/requests.ts";
 import { readRecord } from "../core/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { accepted } from "./accepted-answer.ts";
+import { accepted, announce } from "./accepted-answer.ts";
 import { HealthRecordUser } from "./health-record-user.ts";
 import { listFetcher } from "./list-request.ts";
 import { fullName, type UserFields } from "./user-fields.ts";
@@ -92,13 +92,10 @@ export class User extends HealthRecordUser {
   }
 
   private takeSaved(answer: ResponseEnvelope, data: UserData): ResponseEnvelope {
-    if (answer.result === "OK" || isStoredButInvalidated(answer)) {
-      this.set(isStoredButInvalidated(answer) ? { ...data, validated: "" } : data);
-      this.trigger("sync", this, answer);
-    } else {
-      this.trigger("invalid", this, answer.msg);
-    }
-    return answer;
+    const isInvalidated = isStoredButInvalidated(answer);
+    const isStored = answer.result === "OK" || isInvalidated;
+    if (isStored) this.set(isInvalidated ? { ...data, validated: "" } : data);
+    return announce(this, answer, isStored);
   }
 
   /** The signed-in record takes the data too when it is the same person's. */
@@ -122,9 +119,7 @@ export class User extends HealthRecordUser {
       searchPath: `users/${pathSegment(this.id)}`,
       ajax: { options: { method: "DELETE" } },
     });
-    if (answer.result === "OK") this.trigger("sync", this, answer);
-    else this.trigger("invalid", this, answer.msg);
-    return answer;
+    return announce(this, answer);
   }
 
   updateDeviceDatas(deviceData: Record<string, unknown>): void {
