@@ -7,7 +7,6 @@ import { SearchObjectList } from "../records/search-object-list.ts";
 import { addRoutes } from "../screen/index.ts";
 import { unavailableView } from "../shell/unavailable.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { log } from "../utilities/environment.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../utilities/query.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showSlotList } from "./list/controller.tsx";
@@ -44,14 +43,12 @@ function createApp(KIV: Kiv): AvailabilitiesApp {
     store: undefined,
     forceQueryStringRoute: null,
     onStart() {
-      log(KIV, "starting AvailabilitiesApp");
       app.searchObject = new SearchObject();
       app.searchObjects = new SearchObjectList();
       app.store = undefined;
       app.forceQueryStringRoute = {};
     },
     onStop() {
-      log(KIV, "stopping AvailabilitiesApp");
       app.searchObject = null;
       app.searchObjects = null;
       app.store = undefined;

@@ -5,6 +5,7 @@ import {
   encodeQuery,
   formatPageRoute,
   isMobileApp,
+  log,
   pathSegment,
 } from "../utilities/index.ts";
 import { type AlertOptions, showStoredAlert } from "./commands.ts";
@@ -181,11 +182,13 @@ function subAppMembers(KIV: Kiv) {
       const [before, next] = [KIV.currentApp, name ? KIV.getSubApp(name) : undefined];
       if (next === before && !force) return;
       if (before) {
+        log(KIV, `stopping ${before.name}`);
         before.onStop?.();
         KIV.trigger("subapp:stop", before.page);
       }
       KIV.currentApp = next;
       if (!next) return;
+      log(KIV, `starting ${next.name}`);
       next.onStart?.(options);
       KIV.trigger("subapp:start", next.page);
       trackPage(KIV, next.page);

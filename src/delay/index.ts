@@ -1,6 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 import { addRoutes, View } from "../screen/index.ts";
-import { log } from "../utilities/environment.ts";
 import "./delay.hbs";
 
 class Delay extends View {
@@ -26,12 +25,7 @@ class Delay extends View {
 /** Where the message leads that a clinic sends to waiting patients when it runs late. */
 export function register(KIV: Kiv): void {
   const name = "DelayApp";
-  KIV.registerSubApp({
-    name,
-    page: "delay",
-    onStart: () => log(KIV, `starting ${name}`),
-    onStop: () => log(KIV, `stopping ${name}`),
-  });
+  KIV.registerSubApp({ name, page: "delay" });
   const show = () => KIV.mainRegion.show(new Delay(KIV));
   KIV.addInitializer(() => addRoutes({ "delay(/*path)": () => KIV.executeAction(name, show) }));
 }

@@ -1,6 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 import { addRoutes } from "../screen/index.ts";
-import { log } from "../utilities/environment.ts";
 import { InformationView } from "./view.ts";
 
 interface InformationPage {
@@ -16,13 +15,7 @@ interface InformationPage {
 function informationPage({ name, page, menuKey, title }: InformationPage) {
   return {
     register(KIV: Kiv): void {
-      KIV.registerSubApp({
-        name,
-        page,
-        title,
-        onStart: () => log(KIV, `starting ${name}`),
-        onStop: () => log(KIV, `stopping ${name}`),
-      });
+      KIV.registerSubApp({ name, page, title });
 
       const mayEnter = () => {
         if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired(menuKey)) return true;

@@ -1,7 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { addRoutes, type SubApp } from "../screen/index.ts";
 import { unavailableView } from "../shell/unavailable.ts";
-import { log } from "../utilities/environment.ts";
 import { loginGuard } from "./login-guard.ts";
 import { type SignInParameters, signInController } from "./sign-in/controller.ts";
 import { handleSSOPostRedirection, readSsoRoute, type SsoParameters } from "./sso-post.ts";
@@ -24,8 +23,6 @@ export function register(KIV: Kiv): void {
   const app: LoginApp = {
     name: "LoginApp",
     page: "login",
-    onStart: () => log(KIV, "starting LoginApp"),
-    onStop: () => log(KIV, "stopping LoginApp"),
     handleSSOPostRedirection: (url, params) => handleSSOPostRedirection(KIV, url, params),
   };
   KIV.registerSubApp(app);

@@ -1,6 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 import { addRoutes, View } from "../screen/index.ts";
-import { log } from "../utilities/environment.ts";
 import "../shell/icons.ts";
 import "./maintenance.css";
 import "./maintenance.hbs";
@@ -11,15 +10,7 @@ class Maintenance extends View {
 
 export function register(KIV: Kiv): void {
   const name = "MaintenanceApp";
-  KIV.registerSubApp({
-    name,
-    page: "maintenance",
-    onStart: () => log(KIV, `starting ${name}`),
-    onStop() {
-      log(KIV, `stopping ${name}`);
-      KIV.bodyRegion.reset();
-    },
-  });
+  KIV.registerSubApp({ name, page: "maintenance", onStop: () => KIV.bodyRegion.reset() });
   const index = () => KIV.bodyRegion.show(new Maintenance());
   KIV.addInitializer(() => addRoutes({ maintenance: () => KIV.executeAction(name, index) }));
 }

@@ -1,7 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { addRoutes, type SubApp } from "../screen/index.ts";
-import { log } from "../utilities/environment.ts";
 import { decodeQuery } from "../utilities/query.ts";
 import { showAppointment } from "./detail/view.tsx";
 import { reservationsGuard } from "./guard.ts";
@@ -32,14 +31,8 @@ export function register(KIV: Kiv): void {
     name: "ReservationsApp",
     page: "reservations",
     title: "Kiv Appointments",
-    onStart() {
-      log(KIV, "starting ReservationsApp");
-      dropStore();
-    },
-    onStop() {
-      log(KIV, "stopping ReservationsApp");
-      dropStore();
-    },
+    onStart: dropStore,
+    onStop: dropStore,
   };
   KIV.registerSubApp(app);
 

@@ -1,7 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { SearchObject } from "../records/search-object.ts";
 import { addRoutes } from "../screen/index.ts";
-import { log } from "../utilities/environment.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { search } from "./controller.ts";
@@ -31,9 +30,7 @@ export function register(KIV: Kiv): void {
     name: "SearchApp",
     page: "search",
     entity: null,
-    onStart: () => log(KIV, "starting SearchApp"),
     onStop() {
-      log(KIV, "stopping SearchApp");
       app.entity = null;
       resetWidgetsFlow(KIV, true);
     },

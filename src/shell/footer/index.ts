@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/leave-page.ts";
 import { t } from "../../core/translator.ts";
 import { type SubApp, View } from "../../screen/index.ts";
-import { empty, log, updateQuerystringUrlParameter } from "../../utilities/index.ts";
+import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
 import "./footer.css";
 import "./footer.hbs";
 
@@ -97,8 +97,6 @@ export function registerFooter(KIV: Kiv): void {
   const app: FooterApp = {
     name: "FooterApp",
     page: "footer",
-    onStart: () => log(KIV, "starting FooterApp"),
-    onStop: () => log(KIV, "stopping FooterApp"),
     Show: { Controller: { showFooter }, View: { Footer } },
   };
   KIV.registerSubApp(app);

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { type SubApp, templateEngine, View } from "../../screen/index.ts";
-import { empty, log } from "../../utilities/index.ts";
+import { empty } from "../../utilities/index.ts";
 import { headerActions, headerStore } from "./actions.ts";
 import { DesktopNavbar } from "./desktop-navbar.ts";
 import { connectHeader } from "./events.ts";
@@ -61,8 +61,6 @@ export function registerHeader(KIV: Kiv): void {
   const app: HeaderApp = {
     name: "HeaderApp",
     page: "header",
-    onStart: () => log(KIV, "starting HeaderApp"),
-    onStop: () => log(KIV, "stopping HeaderApp"),
     Controller: {
       showHeader: ({ forceDisabled } = {}) => void KIV.headerRegion.show(new HeaderView(KIV, forceDisabled)),
     },
