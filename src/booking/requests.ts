@@ -1,6 +1,6 @@
 import type { Availability } from "../availabilities/index.ts";
 import { HandledException } from "../core/answer-check.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
 import { NO_ANSWER } from "../core/requests.ts";
@@ -97,8 +97,7 @@ export async function findReservations(
   });
   const answer = received && checked(KIV, received);
   if (answer?.result !== "OK") return undefined;
-  const list = answer.return as ListReturn<BookedReservation> | undefined;
-  return Array.isArray(list) ? list : (list?.results ?? []);
+  return itemsOf(answer.return as ListReturn<BookedReservation> | undefined);
 }
 
 export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Promise<ResponseEnvelope | undefined> =>

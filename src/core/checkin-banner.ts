@@ -1,7 +1,7 @@
 import { View } from "../screen/index.ts";
 import { myPositionIn, type Position } from "../utilities/distance.ts";
 import { empty } from "../utilities/emptiness.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "./envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 import { t } from "./translator.ts";
 
@@ -31,8 +31,6 @@ interface CheckinOffer {
 
 const RADIUS_KM = 0.25;
 const DEMO_MS = 1000;
-
-const listed = <Item>(list: ListReturn<Item> | undefined): Item[] => (Array.isArray(list) ? list : list?.results) ?? [];
 
 /** The first appointment whose place the patient stands at. */
 export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
@@ -113,7 +111,7 @@ export const checkinBanner = (KIV: Kiv) => ({
     if (answer.result && answer.result !== "OK") throw answer;
     // Phone apps stay open for days: the patient may have been at home when the position was first asked for.
     const { coords } = await KIV.config.geolocatorFactory().loadCurrentCoordinates();
-    return { reservations: listed(answer.return), myPosition: coords };
+    return { reservations: itemsOf(answer.return), myPosition: coords };
   },
 
   run(offer: CheckinOffer): true {

@@ -26,6 +26,9 @@ export interface SessionRecord {
 /** A list arrives as a record with `results` or as the bare list. */
 export type ListReturn<Item> = { results: Item[] } | Item[];
 
+export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] =>
+  (Array.isArray(list) ? list : list?.results) ?? [];
+
 /** 0/1 as number or text; read with the shared emptiness test. */
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 

@@ -1,7 +1,7 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { escape as escapeMarkup } from "underscore";
 import { ApiStatus } from "../core/api-status.ts";
-import type { Id, ListReturn } from "../core/envelope.ts";
+import { type Id, itemsOf } from "../core/envelope.ts";
 import { platformAction } from "../core/platform-action.ts";
 import { t } from "../core/translator.ts";
 import { fullName, type UserFields } from "../records/user-fields.ts";
@@ -45,9 +45,6 @@ function toRow(raw: UserFields): PatientSearchRow {
   };
 }
 
-const listed = <Item>(list: ListReturn<Item> | undefined): Item[] =>
-  Array.isArray(list) ? list : (list?.results ?? []);
-
 /** Finds patients by a text; without one there are none. */
 export const getPatients = platformAction(
   "searchPatient/getPatients",
@@ -55,14 +52,14 @@ export const getPatients = platformAction(
     if (!query || empty(query)) return [];
     const answer = await searchPatients(KIV, { query, optFutureRes });
     if (answer.result === "ERROR") throw new Error(answer.msg);
-    return listed(answer.return).map(toRow);
+    return itemsOf(answer.return).map(toRow);
   },
 );
 
 async function fetchPatient(...[KIV, id]: Parameters<typeof getUserById>): Promise<UserFields> {
   const isLegacy = !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   const found = isLegacy
-    ? listed((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
+    ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
     : await getUserById(KIV, id);
   if (!found) throw new Error("The patient does not exist");
   return found;

@@ -1,6 +1,6 @@
 import { createSlice, nanoid, type PayloadAction } from "@reduxjs/toolkit";
 import { ApiStatus } from "../core/api-status.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { platformAction } from "../core/platform-action.ts";
 import { TokenService } from "../core/token-service.ts";
@@ -74,7 +74,7 @@ export const loadDocuments = platformAction(
     if (isOffline(KIV, current)) return { documents: current.documents.data };
     const request = { searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
     const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
-    return { documents: Array.isArray(list) ? list : (list?.results ?? []) };
+    return { documents: itemsOf(list) };
   },
 );
 

@@ -1,4 +1,4 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/request-types.ts";
 import type { CardAuthInsurer, PolicySubscription } from "../../records/policy.ts";
@@ -22,8 +22,7 @@ const send = <Value>(
     ...options,
   });
 
-export const listed = <Item>({ return: list }: ResponseEnvelope<ListReturn<Item>>): Item[] =>
-  Array.isArray(list) ? list : (list?.results ?? []);
+export const listed = <Item>({ return: list }: ResponseEnvelope<ListReturn<Item>>): Item[] => itemsOf(list);
 
 export const getUserPolicySubscriptions = (KIV: Kiv, userid: Id | null) =>
   send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES, undefined, {
