@@ -130,8 +130,7 @@ function offerRetry(KIV: Kiv, query: Query): void {
 function startDevice(KIV: Kiv): void {
   KIV.MAM.init();
   KIV.on("subapp:start", (page) => {
-    const offersCheckin = page === "home" || page.includes("search");
-    if (offersCheckin && KIV.isLoggedIn() && !KIV.isAdminLoggedIn()) KIV.MAM.initCheckinBanner();
+    if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();
   });
 }
 
