@@ -318,7 +318,7 @@ export const constants = {
   NOTE_OWNER_OPERATOR: 1,
   NOTE_OWNER_PATIENT: 2,
 
-  // Requests
+  // Rejection of a request that the offline phone app did not send: the person knows already, the caller goes no further
   AJAX_OFFLINE_REJECT: "AJAX_OFFLINE_REJECT",
 
   // Sessions and codes (seconds)

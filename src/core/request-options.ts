@@ -43,7 +43,6 @@ function formatFunctionOptions(KIV: Kiv, options: RequestOptions): TransportOpti
     data: isGet ? {} : data,
     headers: isPost ? { ...headers, "Content-Type": "application/x-www-form-urlencoded" } : headers,
     refreshCache: asksAgain(fields.nocache) || asksAgain(defaults.nocache),
-    acceptsEmptyAnswer: options.acceptsEmptyAnswer,
   };
 }
 
@@ -64,7 +63,6 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
     headers: ajax?.headers,
     insertAuthBearer,
     refreshCache: [nocache, options.nocache, KIV.config.getAjaxDefaultParamsV3(KIV).nocache].some(asksAgain),
-    acceptsEmptyAnswer: options.acceptsEmptyAnswer,
   };
 }
 

@@ -2,15 +2,13 @@ import { requireApp } from "../utilities/app-argument.ts";
 import { log } from "../utilities/environment.ts";
 import { disconnectAlertInformation } from "../utilities/offline-dialog.ts";
 import { neverSettles } from "../utilities/pending.ts";
+import { constants } from "./constants.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedExchange, RequestOptions } from "./request-types.ts";
 import { t } from "./translator.ts";
 import { createTransport } from "./transport.ts";
-
-/** Rejection of a request that the phone app did not send: the person knows already, so the caller goes no further. */
-export const AJAX_OFFLINE_REJECT = "AJAX_OFFLINE_REJECT";
 
 function tellPhoneIsOffline(KIV: Kiv, request: string | undefined): void {
   if (request === "logout") KIV.resetSession();
@@ -31,7 +29,7 @@ export function sendRequest(
   insertBearer = true,
 ): Promise<ResponseEnvelope> {
   requireApp(KIV);
-  const { loading, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
+  const { loading, acceptsEmptyAnswer, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
   if (!options.searchPath && !options.fetch_fn) {
     throw new Error("You have to pass one parameter between searchPath and fetch_fn");
   }
@@ -41,7 +39,7 @@ export function sendRequest(
   const isPhoneApp = KIV.config.isMobileApp();
   if (isPhoneApp && !KIV.state.networkReachability) {
     if (!options.isRepeated) tellPhoneIsOffline(KIV, options.searchPath ?? options.fetch_fn);
-    return Promise.reject(AJAX_OFFLINE_REJECT);
+    return Promise.reject(constants.AJAX_OFFLINE_REJECT);
   }
   if (!isPhoneApp && !navigator.onLine) {
     if (!options.isRepeated) tellBrowserIsOffline(KIV);
@@ -53,7 +51,7 @@ export function sendRequest(
     : ApiV2Module.formatRestOptions(KIV, options);
   if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
   return new Promise<ResponseEnvelope>((resolve, reject) => {
-    transport({ ...transportOptions, success: resolve, error: reject });
+    transport({ ...transportOptions, acceptsEmptyAnswer, success: resolve, error: reject });
   })
     .finally(() => {
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);

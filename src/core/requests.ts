@@ -1,10 +1,11 @@
 import { log } from "../utilities/environment.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { HandledException } from "./answer-check.ts";
+import { constants } from "./constants.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
 import type { Kiv } from "./kiv.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
-import { AJAX_OFFLINE_REJECT, sendRequest } from "./request-sender.ts";
+import { sendRequest } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
 import { type SuggestionMembers, suggestionMembers } from "./suggestion-requests.ts";
 import { t } from "./translator.ts";
@@ -74,7 +75,7 @@ async function settle(
   try {
     answer = await exchange;
   } catch (failure) {
-    if (failure === AJAX_OFFLINE_REJECT) return neverSettles();
+    if (failure === constants.AJAX_OFFLINE_REJECT) return neverSettles();
     if (!failure) return missingAnswer(KIV, options);
     answer = failure;
     isTakenIn = false;
@@ -105,7 +106,7 @@ export function requestMembers(KIV: Kiv): RequestMembers {
       };
       return sendRequest(KIV, request).then(
         (answer) => checkAnswer(KIV, request, answer) as Promise<ResponseEnvelope<Value> | undefined>,
-        (failure) => (failure === AJAX_OFFLINE_REJECT ? neverSettles() : Promise.reject(failure)),
+        (failure) => (failure === constants.AJAX_OFFLINE_REJECT ? neverSettles() : Promise.reject(failure)),
       );
     },
     ajaxRest<Value>(options: RequestOptions, insertBearer = true) {
