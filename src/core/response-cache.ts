@@ -46,7 +46,8 @@ export const responseCache = {
     return read();
   },
   find(key: string): ResponseEnvelope | undefined {
-    const entry = Object.hasOwn(read(), key) ? read()[key] : undefined;
+    const entries = read();
+    const entry = Object.hasOwn(entries, key) ? entries[key] : undefined;
     // A copy: records change the data that they are given.
     return entry && isFresh(entry) ? structuredClone(entry.answer) : undefined;
   },
