@@ -21,7 +21,7 @@ import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { loginByToken } from "./token-login.ts";
 import { t } from "./translator.ts";
-import { removeItem } from "./web-storage.ts";
+import { readItem, readRecord, removeItem } from "./web-storage.ts";
 
 export interface BootOptions {
   querystring: Record<string, string>;
@@ -94,12 +94,7 @@ export function startMembers(KIV: Kiv): StartMembers {
 
   /** A centre chosen on an earlier visit. It is written to the app's own storage, which a frame may not be given. */
   async function storedInstance(): Promise<string | null | undefined> {
-    let own: string | null = null;
-    try {
-      own = window.localStorage.getItem("selectedInstance");
-    } catch {
-      // A browser may refuse its storage to a frame.
-    }
+    const own = readItem("localStorage", "selectedInstance");
     if (own || !KIV.config.isInIFrame()) return own;
     // An embedding page that keeps no storage for the app never answers.
     const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
@@ -108,7 +103,7 @@ export function startMembers(KIV: Kiv): StartMembers {
 
   function movesToChosenInstance(stored: string | null | undefined): boolean {
     if (!stored) return false;
-    const chosen = parsed(stored);
+    const chosen = readRecord(stored) as PortalInstance | undefined;
     if (chosen?.instance === KIV.getDbName()) return false;
     if (chosen && KIV.portalInstances.some(({ instance }) => instance === chosen.instance)) {
       KIV.goToSelectedInstance(chosen);
@@ -259,13 +254,4 @@ export function startMembers(KIV: Kiv): StartMembers {
 function handledAnswer(error: unknown): ResponseEnvelope {
   if (error instanceof HandledException) return error.answer;
   throw error;
-}
-
-function parsed(text: string): PortalInstance | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return value && typeof value === "object" ? (value as PortalInstance) : undefined;
-  } catch {
-    return undefined;
-  }
 }
