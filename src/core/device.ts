@@ -34,7 +34,8 @@ export interface DeviceModule {
   startContactus(): Promise<void>;
 }
 
-const allProperties: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
+/** What the platform is told of the device. */
+export const deviceProperties: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
 const ANALYTICS_DISPATCH_SECONDS = 30;
 /** Right after coming to the front a phone still drops page changes. */
 const WAKE_UP_MS = 300;
@@ -62,7 +63,7 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     const device = getDeviceObject();
     if (!device || device[name]) return null;
     device[name] = value;
-    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(getDeviceDatas(allProperties));
+    if (KIV.isLoggedIn()) KIV.getLoggedUser().updateDeviceDatas(getDeviceDatas(deviceProperties));
     return device;
   };
 

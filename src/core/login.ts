@@ -4,6 +4,7 @@ import { empty, getTimestamp, neverSettles } from "../utilities/index.ts";
 import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
 import type { AlertOptions } from "./commands.ts";
 import { constants } from "./constants.ts";
+import { deviceProperties } from "./device.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import type { Id, ResponseEnvelope } from "./envelope.ts";
 import { pageGlobals } from "./globals.ts";
@@ -102,9 +103,7 @@ function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): Lo
   const custom = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
     .filter((name) => !empty(KIV.querystring[name]))
     .map((name) => [name, KIV.querystring[name]]);
-  const device = KIV.config.isMobileApp()
-    ? KIV.MAM.getDeviceDatas(["model", "platform", "uuid", "version", "token"])
-    : {};
+  const device = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(deviceProperties) : {};
   return { ...data, ...Object.fromEntries(custom), ...device };
 }
 

@@ -6,6 +6,7 @@ import { AnalyticsSender, analyticsEvents } from "./analytics.ts";
 import { explainException, HandledException } from "./answer-check.ts";
 import { ConfigModel } from "./config.ts";
 import { constants } from "./constants.ts";
+import { deviceProperties } from "./device.ts";
 import type { ResponseEnvelope } from "./envelope.ts";
 import { showFailedStart } from "./failed-start.ts";
 import { watchFrameHeight } from "./frame-height.ts";
@@ -167,7 +168,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       if (KIV.config.has(name)) data[name] = KIV.config.get(name);
     }
     if (KIV.Utilities.isMobileApp()) {
-      Object.assign(data, KIV.MAM.getDeviceDatas(["model", "platform", "uuid", "version", "token"]));
+      Object.assign(data, KIV.MAM.getDeviceDatas(deviceProperties));
     }
     return data;
   }
