@@ -88,8 +88,9 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {
       KIV.localStorage.set("GoogleMapAPISessionToken", makeRandomID(15));
     }
-    // A phone app stands in no frame, and may come here again.
-    if (!KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
+    // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
+    // app may come here again.
+    if (window.parent !== window && !KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
 
