@@ -88,7 +88,7 @@ const VISIT = [
 
 /** After somebody has signed out, the next person must not be led on to that person's treatment. */
 export function forgetVisit(KIV: Kiv): void {
-  for (const key of VISIT) KIV.localStorage.unset(key);
+  KIV.localStorage.unset(...VISIT);
 }
 
 type LoginAnswer = ResponseEnvelope<UserFields> &
@@ -194,9 +194,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     const store = KIV.localStorage;
     const isBooking = store.has("last_availabilities_searched") || store.has("last_solutions_searched");
     AnalyticsSender.send(isBooking ? analyticsEvents.LOGIN_WHILE_BOOKING : analyticsEvents.LOGIN);
-    if (store.has("last_availabilities_searched") && !KIV.isUserTrusted()) {
-      for (const key of CHOSEN_SLOT) store.unset(key);
-    }
+    if (store.has("last_availabilities_searched") && !KIV.isUserTrusted()) store.unset(...CHOSEN_SLOT);
   }
 
   /** The app restarts in the user's own language; false when it needs none. */

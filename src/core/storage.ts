@@ -45,7 +45,7 @@ export class StorageModel {
   }
 
   has(key: string): boolean {
-    return this.get(key) !== undefined && this.get(key) !== null;
+    return (this.get(key) ?? null) !== null;
   }
 
   /** The caller names the form in which the value was written. */
@@ -69,9 +69,9 @@ export class StorageModel {
     return this;
   }
 
-  unset(key: string): this {
-    const { [key]: _, ...kept } = this.attributes;
-    this.attributes = kept;
+  unset(...keys: string[]): this {
+    const kept = Object.entries(this.attributes).filter(([key]) => !keys.includes(key));
+    this.attributes = Object.fromEntries(kept);
     return this;
   }
 

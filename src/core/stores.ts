@@ -104,7 +104,7 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     setLocalStorageDisposable: (key) => addToList("localStorageDisposableList", key),
     cleanLocalStorage() {
       const disposable = KIV.localStorage.get<string[]>("localStorageDisposableList") ?? [];
-      for (const key of [...disposable, "localStorageDisposableList"]) KIV.localStorage.unset(key);
+      KIV.localStorage.unset(...disposable, "localStorageDisposableList");
       resetDossierAuth(KIV);
     },
     setQuerystringDisposable: (name) => addToList("querystringDisposableList", name),
