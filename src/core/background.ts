@@ -1,4 +1,5 @@
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import type { Kiv } from "./kiv.ts";
 
 /** Keeps cached data fresh while the app is open. */
@@ -26,7 +27,7 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
     const answer = await KIV.ajax({ fetch_fn: "check_recache", loading: { enabled: false }, isRepeated: true });
     record("check_recache");
     if (answer?.result !== "OK" || empty(answer.return)) return;
-    const stamp = Number.parseInt(String(answer.return), 10);
+    const stamp = wholeNumber(answer.return);
     if (stamp === KIV.permanentLocalStorage.get("lastRecacheTimestamp")) return;
     for (const name of catalogue) KIV.clearResponseCacheItemsByJsonFn(name);
     KIV.permanentLocalStorage.set("lastRecacheTimestamp", stamp);

@@ -1,4 +1,5 @@
-import { integer, SettingsRecord } from "./config-settings.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import { SettingsRecord } from "./config-settings.ts";
 import { constants } from "./constants.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
 import type { Kiv } from "./kiv.ts";
@@ -34,11 +35,11 @@ export class SearchSettings extends SettingsRecord {
 
   isSearchWidgetEnabled(name: string): boolean {
     const setting = this.widget(name);
-    return Boolean(setting) && integer(setting?.visibility || 1) > 0;
+    return Boolean(setting) && wholeNumber(setting?.visibility || 1) > 0;
   }
 
-  getSearchWidgetOrder = (name: string) => integer(this.widget(name)?.order ?? 0);
-  isSearchWidgetCompulsory = (name: string) => integer(this.widget(name)?.default) > 0;
+  getSearchWidgetOrder = (name: string) => wholeNumber(this.widget(name)?.order ?? 0);
+  isSearchWidgetCompulsory = (name: string) => wholeNumber(this.widget(name)?.default) > 0;
   isCompulsory = (policy: unknown) => Number(policy) === constants.FIELD_COMPULSORY;
   isProvinceWidgetEnabled = () => this.get("template") === constants.KIV_ACTIVITIES_PROVINCES;
 
@@ -78,6 +79,6 @@ export class SearchSettings extends SettingsRecord {
 
   isAllowMultipleReservationsEnabled(): boolean {
     const name = "kivAllowMultipleReservations";
-    return integer(this.has(name) ? this.get(name) : this.getInstanceConfig(name)) > 0;
+    return wholeNumber(this.has(name) ? this.get(name) : this.getInstanceConfig(name)) > 0;
   }
 }

@@ -1,4 +1,5 @@
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { BaseModel } from "./base-records.ts";
 import { type ResponseCacheRules, responseCacheRules } from "./config-cache.ts";
 import { constants } from "./constants.ts";
@@ -51,8 +52,6 @@ const NOT_FROM_THE_ADDRESS = new Set([
 const fromAddress = (querystring: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(querystring).filter(([name]) => !NOT_FROM_THE_ADDRESS.has(name)));
 
-export const integer = (value: unknown): number => Number.parseInt(String(value), 10);
-
 /** The clinic's settings over the page's own: what the customer file says wins over the platform. */
 export class SettingsRecord extends BaseModel<ConfigFields> {
   override readonly fetch_fn = "start_new_kiv";
@@ -94,13 +93,13 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   isSearchByPrescriptionCodeEnabled = (_KIV?: Kiv) => !empty(this.get("instance")?.search_by_prescription_code_enabled);
   isDossierIntegrated = (_KIV?: Kiv) => !empty(this.get("dossier")?.integrated);
   isPortalInstance = () => Number(this.getInstanceConfig("isPortal")) === 1;
-  allowFamilies = () => integer(this.getInstanceConfig("allowFamilies")) === 1;
+  allowFamilies = () => wholeNumber(this.getInstanceConfig("allowFamilies")) === 1;
   isLoginFirst = () => Number(this.getInstanceConfig("loginFirst")) === 1 || Number(this.get("loginFirst")) === 1;
-  isActivateLocalizationResearch = () => integer(this.getInstanceConfig("activateLocalizationResearch")) > 0;
+  isActivateLocalizationResearch = () => wholeNumber(this.getInstanceConfig("activateLocalizationResearch")) > 0;
 
-  isValidationRequired = () => integer(this.getInstanceConfig("validation_required")) === 1;
-  isPatientValidationConfigEnabled = () => integer(this.getInstanceConfig("validation_required")) >= 0;
-  isValidationInhibited = () => integer(this.getInstanceConfig("validation_required")) === 2;
+  isValidationRequired = () => wholeNumber(this.getInstanceConfig("validation_required")) === 1;
+  isPatientValidationConfigEnabled = () => wholeNumber(this.getInstanceConfig("validation_required")) >= 0;
+  isValidationInhibited = () => wholeNumber(this.getInstanceConfig("validation_required")) === 2;
   isAllowedGuestRegistration = () => !empty(this.getInstanceConfig("allowGuestRegistration"));
 
   isParentsDossierEnabledWithManualUpdate = (_KIV?: Kiv) =>
@@ -116,7 +115,7 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   /** Whether patients whose identity was not checked may do this; a clinic that checks nobody allows everything. */
   isExternalUserAllowed(_KIV: Kiv, service: string, action: string): boolean {
     const { enabled = 0, services } = this.getInstanceConfig("externalUserCertification") ?? {};
-    return integer(enabled) === 0 || integer(services?.[service]?.[action]?.enabled) === 1;
+    return wholeNumber(enabled) === 0 || wholeNumber(services?.[service]?.[action]?.enabled) === 1;
   }
 
   /** The first appointment button was once a plain "label#####url" text. */

@@ -1,5 +1,5 @@
 import type { UserFields } from "../records/user.ts";
-import { empty, getTimestamp, realEmpty } from "../utilities/index.ts";
+import { empty, getTimestamp, realEmpty, wholeNumber } from "../utilities/index.ts";
 import type { AlertOptions } from "./commands.ts";
 import { constants } from "./constants.ts";
 import type { SessionRecord } from "./envelope.ts";
@@ -141,7 +141,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
 
     isValidationEnabled() {
       if (!KIV.isLoggedIn()) return false;
-      if (!KIV.isAdminLoggedIn()) return Number.parseInt(String(setting("validation_required")), 10) >= 0;
+      if (!KIV.isAdminLoggedIn()) return wholeNumber(setting("validation_required")) >= 0;
       const since = setting("backofficeUsersVcodeEnabled");
       const validated = KIV.getLoggedUserDataField("validated");
       return !empty(since) && (empty(validated) || Number(validated) < Number(since));

@@ -1,6 +1,6 @@
 import { isAppleDevice, isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { integer } from "./config-settings.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { pageGlobals } from "./globals.ts";
 import type { Kiv } from "./kiv.ts";
 import { calculates, compares, looselyEqual } from "./template-comparison.ts";
@@ -54,8 +54,8 @@ const valueConditions = {
   ifFalse: (value: unknown) => !value,
   ifCond: compares,
   mathCondition: (a: unknown, op1: string, b: unknown, op2: string, c: unknown, comparison: string, d: unknown) => {
-    const first = integer(calculates(a, op1, b));
-    return compares(integer(calculates(first, op2, c)), comparison, d);
+    const first = wholeNumber(calculates(a, op1, b));
+    return compares(wholeNumber(calculates(first, op2, c)), comparison, d);
   },
   indexOf: (whole: string | readonly unknown[] | undefined, item: never) => whole?.includes(item),
   isEmpty: (value: unknown) => empty(value),
