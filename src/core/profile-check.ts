@@ -1,5 +1,6 @@
 import type { UserFields } from "../records/user.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { wholeOrZero } from "../utilities/numbers.ts";
 import { constants } from "./constants.ts";
 import { isPostalCode } from "./postal-codes.ts";
 
@@ -40,7 +41,6 @@ const NOT_ANSWERED = 2;
 const CONSENT = "6";
 const BRAZIL = "+55";
 
-const wholeNumber = (value: unknown) => Number.parseInt(String(value), 10) || 0;
 const recordOf = (value: unknown) => (value && typeof value === "object" ? (value as Record<string, unknown>) : {});
 
 function isCompulsory(setting: Setting, key: string): boolean {
@@ -49,7 +49,7 @@ function isCompulsory(setting: Setting, key: string): boolean {
     setting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
     setting(key),
   ];
-  return policies.map(wholeNumber).find((policy) => policy !== 0) === constants.FIELD_COMPULSORY;
+  return policies.map(wholeOrZero).find((policy) => policy !== 0) === constants.FIELD_COMPULSORY;
 }
 
 function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] {
@@ -89,7 +89,7 @@ function missingCustomFields(user: Fields, setting: Setting, isOwn: boolean): st
   const configured = recordOf(setting("customsLoginConfigurations"));
   return customFields.filter((name) => {
     const { policy, enabled, properties } = recordOf(configured[name]);
-    const isAsked = wholeNumber(policy) === constants.FIELD_COMPULSORY && wholeNumber(enabled) === 1;
+    const isAsked = wholeOrZero(policy) === constants.FIELD_COMPULSORY && wholeOrZero(enabled) === 1;
     const isForOthers = isOwn || String(recordOf(properties).type) !== CONSENT;
     return isAsked && isForOthers && realEmpty(user[name]);
   });

@@ -1,7 +1,7 @@
 import type { Flag, Id } from "../core/envelope.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { orderArrayByProperty } from "../utilities/lists.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
+import { wholeOrZero } from "../utilities/numbers.ts";
 
 type Digits = number | string | null;
 
@@ -35,8 +35,6 @@ export interface PolicySubscription extends CardRules {
   front_img_content?: string | null;
   rear_img_content?: string | null;
 }
-
-const wholeOrZero = (value: unknown): number => wholeNumber(value) || 0;
 
 /** Nothing where any length will do. */
 export const lengthRule = (digits: unknown): number | null => wholeOrZero(digits) || null;

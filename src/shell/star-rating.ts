@@ -1,4 +1,5 @@
 import { t } from "../core/translator.ts";
+import { wholeOrZero } from "../utilities/numbers.ts";
 
 export type StarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;
 
@@ -18,7 +19,7 @@ export const showResourceRating: StarRating = (average, ratingId, containerClass
   document.getElementById(`rating-loader-${ratingId}`)?.classList.add("qv-hide");
   const element = document.getElementById(`doctor-rating-${ratingId}`);
   if (!element) return;
-  const percent = Math.min(100, Math.max(0, Number.parseInt(String(average), 10) || 0));
+  const percent = Math.min(100, Math.max(0, wholeOrZero(average)));
 
   const rating = document.createElement("div");
   rating.className = `qv-rating ${containerClass || "text-center"}`;

@@ -4,6 +4,8 @@ export const twoDigits = (value: number): string => String(value).padStart(2, "0
 /** The whole number at the start of a value; NaN for a missing one, which equals no code. */
 export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);
 
+export const wholeOrZero = (value: unknown): number => wholeNumber(value) || 0;
+
 export function convertMeasureOrder(value: number, from: number, to: number): number {
   const values = [value, from, to];
   if (values.includes(undefined as never)) throw new Error("The parameter has to be 3");

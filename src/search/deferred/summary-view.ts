@@ -1,13 +1,14 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationUser } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
-import { type FieldKeys, wholeNumber } from "../../shell/custom-fields/field-settings.ts";
+import type { FieldKeys } from "../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../shell/form-errors.ts";
 import { writeBack } from "../../shell/nested-pages.ts";
 import type { DeferredObject } from "../../utilities/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatAmount } from "../../utilities/money.ts";
+import { wholeOrZero } from "../../utilities/numbers.ts";
 import "./summary-templates.ts";
 
 /** Field name → value. */
@@ -47,14 +48,14 @@ export class SummaryDeferred extends View {
     const price = deferredObject.price as string | number | undefined;
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
-      wholeNumber(contacts?.communicationPhone),
-      wholeNumber(contacts?.communicationEmail),
+      wholeOrZero(contacts?.communicationPhone),
+      wholeOrZero(contacts?.communicationEmail),
     ];
     return {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: wholeNumber(config.getInstanceConfig("price")) !== 0 && !empty(price),
+      showPrice: wholeOrZero(config.getInstanceConfig("price")) !== 0 && !empty(price),
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,

@@ -3,10 +3,11 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { User } from "../../records/user.ts";
-import { askedFields, type FieldKeys, wholeNumber } from "../../shell/custom-fields/field-settings.ts";
+import { askedFields, type FieldKeys } from "../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../shell/custom-fields/index.ts";
 import type { DeferredObject } from "../../utilities/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../utilities/numbers.ts";
 import { isOffline } from "../../utilities/offline-dialog.ts";
 import { storedRequest } from "../thanks.ts";
 import { submitDeferredRequest } from "./contact-me.ts";
@@ -29,11 +30,11 @@ function answersToSend(KIV: Kiv, request: DeferredObject, form: Answers): Record
   return {
     ...Object.fromEntries(answered),
     ...(form.communication_phone !== undefined && {
-      communication_phone: wholeNumber(asked?.communicationPhone),
+      communication_phone: wholeOrZero(asked?.communicationPhone),
       phone: form.communication_phone,
     }),
     ...(form.communication_email !== undefined && {
-      communication_email: wholeNumber(asked?.communicationEmail),
+      communication_email: wholeOrZero(asked?.communicationEmail),
       email: form.communication_email,
     }),
   };

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { tieError } from "../form-errors.ts";
-import { wholeNumber } from "./field-settings.ts";
 
 /** The contacts on which a patient wants to hear of this appointment. */
 export interface ContactHelpers {

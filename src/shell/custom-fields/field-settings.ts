@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber, wholeOrZero } from "../../utilities/numbers.ts";
 
 type Digits = number | string;
 
@@ -57,17 +58,15 @@ export interface AskedField {
   specific: string;
 }
 
-export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10) || 0;
-
 /** The questions that a booking asks, in the clinic's order. */
 export function askedFields(KIV: Kiv, fieldKeys: FieldKeys): AskedField[] {
   const keys = typeof fieldKeys === "string" ? fieldKeys.split(",").map((key) => key.trim()) : (fieldKeys ?? []);
   const settings = KIV.config.getInstanceConfig("customsReservationConfigurations") ?? {};
   return Object.entries(settings).flatMap(([key, field]) => {
-    const policy = wholeNumber(field?.policy);
-    if (!field || !keys.includes(key) || !wholeNumber(field.enabled) || !policy) return [];
+    const policy = wholeOrZero(field?.policy);
+    if (!field || !keys.includes(key) || !wholeOrZero(field.enabled) || !policy) return [];
     const { properties = {}, specific = "" } = field;
-    const type = Number.parseInt(String(properties.type), 10);
+    const type = wholeNumber(properties.type);
     return [{ key, isCompulsory: policy === KIV.constants.FIELD_COMPULSORY, type, properties, specific }];
   });
 }
@@ -78,8 +77,7 @@ const datePatterns = [
   { parts: ["Y"], hint: () => t("yyyy"), length: 4 },
 ] as const;
 
-export const datePattern = ({ date_type }: CustomFieldProperties) =>
-  datePatterns[Number.parseInt(String(date_type), 10)];
+export const datePattern = ({ date_type }: CustomFieldProperties) => datePatterns[wholeNumber(date_type)];
 
 const isReadOnly = ({ isCompulsory, properties }: AskedField) =>
   !isCompulsory && [0, "0", false, ""].includes(properties.editable as string);

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import type { View } from "../../screen/index.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import type { FieldErrors } from "../form-errors.ts";
-import { wholeNumber } from "./field-settings.ts";
 import "./prescription-fields.hbs";
 import "./prescription-fields-mobile.hbs";
 
@@ -23,11 +23,10 @@ const missingTexts: [field: string, policy: PolicyKey, text: () => string][] = [
 ];
 
 export function prescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
-  const policy = (key: string): number | undefined => {
+  const policy = (key: string): number => {
     // Clinics with priorities of their own ask for them elsewhere.
     if (key === "kivPriority" && !KIV.config.isPrescriptionPriorityConvenzionato()) return 0;
-    const value = Number.parseInt(String(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PolicyKey]), 10);
-    return Number.isNaN(value) ? undefined : value;
+    return wholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PolicyKey]);
   };
   const { FIELD_INVISIBLE, FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
 
@@ -46,9 +45,7 @@ export function prescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
 
     validatePrescriptionFields(values) {
       if (!KIV.config.isPrescriptionPriorityConvenzionato()) return {};
-      const missing = missingTexts.filter(
-        ([field, key]) => values[field] === "" && wholeNumber(policy(key)) === FIELD_COMPULSORY,
-      );
+      const missing = missingTexts.filter(([field, key]) => values[field] === "" && policy(key) === FIELD_COMPULSORY);
       return Object.fromEntries(missing.map(([field, , text]) => [field, text()]));
     },
   };

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { type Template, View } from "../../screen/index.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import certificationStrip from "./certification-strip.hbs";
-import { wholeNumber } from "./menu-item.ts";
 
 declare module "../../core/instance-settings.ts" {
   interface InstanceSettings {

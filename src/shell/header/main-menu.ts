@@ -2,9 +2,9 @@ import type { Flag } from "../../core/envelope.ts";
 import { pageGlobals } from "../../core/globals.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
-import { empty } from "../../utilities/index.ts";
+import { empty, wholeNumber } from "../../utilities/index.ts";
 import { informationPages } from "./information-pages.ts";
-import { logoutFromMenu, type MenuItem, menuItem, present, wholeNumber } from "./menu-item.ts";
+import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
 
 declare module "../../core/instance-settings.ts" {
   interface InstanceSettings {

@@ -1,7 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 
-export { wholeNumber } from "../../utilities/numbers.ts";
-
 /** One entry of a menu. It opens its page, or runs its own action instead. */
 export interface MenuItem {
   /** Key in the clinic's menu settings. */

@@ -1,8 +1,8 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { empty } from "../../utilities/index.ts";
+import { empty, wholeNumber } from "../../utilities/index.ts";
 import { buildMainMenu } from "./main-menu.ts";
-import { type MenuItem, wholeNumber } from "./menu-item.ts";
+import type { MenuItem } from "./menu-item.ts";
 
 /** A page of the bottom bar as the clinic sets it. The last of the list names no page: it is the menu button. */
 export interface BottomBarEntry {

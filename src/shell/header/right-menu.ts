@@ -1,9 +1,9 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
-import { empty } from "../../utilities/index.ts";
+import { empty, wholeNumber } from "../../utilities/index.ts";
 import { buildAdditionalMenu, hasAdditionalMenu } from "./information-pages.ts";
-import { logoutFromMenu, type MenuItem, menuItem, present, wholeNumber } from "./menu-item.ts";
+import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
 
 export interface RightMenu {
   profile: MenuItem | MenuItem[] | null;

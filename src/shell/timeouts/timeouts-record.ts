@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { readRecord } from "../../core/web-storage.ts";
+import { wholeOrZero } from "../../utilities/numbers.ts";
 
 /** What the windows of one browser share about the limits of their session; moments are milliseconds since 1970. */
 export interface TimeoutsRecord {
@@ -30,5 +31,4 @@ export function changeTimeouts(KIV: Kiv, change: { [Name in keyof TimeoutsRecord
 }
 
 /** The platform gives moments and durations in seconds; 0 stands for none. */
-export const toMilliseconds = (seconds: number | string | undefined): number =>
-  1000 * (Number.parseInt(String(seconds), 10) || 0);
+export const toMilliseconds = (seconds: number | string | undefined): number => 1000 * wholeOrZero(seconds);
