@@ -1,3 +1,4 @@
+import { shallowEqual } from "react-redux";
 import { t } from "../../core/translator.ts";
 import { UiIcon, UiText } from "../../kit/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -34,8 +35,7 @@ export function emptyTexts(state: AvailabilitiesState): [title: string, subtitle
 
 export function NoAvailabilitiesCard() {
   const isReplaced = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
-  const title = useAvailabilities((state) => emptyTexts(state)[0]);
-  const subtitle = useAvailabilities((state) => emptyTexts(state)[1]);
+  const [title, subtitle] = useAvailabilities(emptyTexts, shallowEqual);
   const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
   const retry = useStoreAction(tryAgain);
   if (isReplaced) return null;

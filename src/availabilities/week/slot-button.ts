@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { shallowEqual } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import { t } from "../../core/translator.ts";
 import { classes } from "../../kit/elements.ts";
@@ -33,8 +34,8 @@ export type SlotButton = (slot: ShownSlot, isHalfButton?: boolean) => string;
  */
 export function useSlotButton(): SlotButton {
   const KIV = useKiv();
-  /** Times at which the patient has something else. */
-  const conflicts = useAvailabilities((state) => state.conflictingSlots);
+  /** Times at which the patient has something else. Each search brings a new list, which mostly is as empty as before. */
+  const conflicts = useAvailabilities((state) => state.conflictingSlots, shallowEqual);
   const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
   return (slot, isHalfButton = false) => {
     const hasConflict = conflicts.length > 0 && conflicts.includes(slot.id);
