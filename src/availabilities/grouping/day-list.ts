@@ -2,30 +2,22 @@ import type { Kiv } from "../../core/kiv.ts";
 import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getMonthsArray, humanDateToDateObj } from "../../utilities/human-dates.ts";
+import { twoDigits } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, isHiddenResource } from "../slot.ts";
-import { inKeyOrder } from "./key-order.ts";
+import { groupOf, inKeyOrder } from "./key-order.ts";
 import type { DayGroup, DayListSlot, OperatorDay } from "./rows.ts";
 import { nameOfDay } from "./week-days.ts";
 
 function formattedDate(KIV: Kiv, text: string): string {
   const date = humanDateToDateObj(KIV, text);
-  const day = String(date.getDate()).padStart(2, "0");
-  return `${nameOfDay(date)} ${day} ${getMonthsArray(KIV)[date.getMonth()]} ${date.getFullYear()}`;
+  return `${nameOfDay(date)} ${twoDigits(date.getDate())} ${getMonthsArray(KIV)[date.getMonth()]} ${date.getFullYear()}`;
 }
 
 const bestFirst = (a: DayListSlot, b: DayListSlot) =>
   Number(b.resource_score) - Number(a.resource_score) || (a.resourceName ?? "").localeCompare(b.resourceName ?? "");
 
 const byStart = ([a]: DayGroup, [b]: DayGroup) => a.start_datetime_timestamp - b.start_datetime_timestamp;
-
-function groupOf<Key, Group>(groups: Map<Key, Group>, key: Key, create: () => Group): Group {
-  const known = groups.get(key);
-  if (known) return known;
-  const group = create();
-  groups.set(key, group);
-  return group;
-}
 
 /** The front desk's list: day by day, each doctor's times at a place. With `byScore` only doctors with a score show. */
 export function groupSolutionsByDate(KIV: Kiv, slots: readonly Availability[], byScore = false): OperatorDay[] {

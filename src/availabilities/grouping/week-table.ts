@@ -3,9 +3,10 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { getMonthsArray, humanDateToDateObj } from "../../utilities/human-dates.ts";
+import { twoDigits } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, isHiddenResource } from "../slot.ts";
-import { inKeyOrder } from "./key-order.ts";
+import { groupOf, inKeyOrder } from "./key-order.ts";
 import { type RowDay, type SlotEntry, type WeekDayKey, type WeekDays, type WeekRow, weekDayKeys } from "./rows.ts";
 import { buildWeekDays, nameOfDay } from "./week-days.ts";
 
@@ -50,19 +51,10 @@ function addStart(starts: Map<number, Start>, slot: Availability): void {
 function collectRows(slots: readonly Availability[], key: keyof Availability, { fulldays }: WeekDays): Row[] {
   const rows = new Map<string, Row>();
   for (const slot of slots) {
-    const name = String(slot[key]);
-    let row = rows.get(name);
-    if (!row) {
-      row = { first: slot, days: new Map() };
-      rows.set(name, row);
-    }
+    const row = groupOf(rows, String(slot[key]), () => ({ first: slot, days: new Map() }));
     const day = fulldays[slot.start_date];
     if (!day) continue;
-    let starts = row.days.get(day);
-    if (!starts) {
-      starts = new Map();
-      row.days.set(day, starts);
-    }
+    const starts = groupOf(row.days, day, () => new Map());
     addStart(starts, slot);
   }
   return inKeyOrder(rows).filter(({ days }) => days.size > 0);
@@ -73,9 +65,7 @@ function longDate(KIV: Kiv, text: string): string {
   const [weekDay, month] = [nameOfDay(date), getMonthsArray(KIV)[date.getMonth()]];
   const [day, year] = [date.getDate(), date.getFullYear()];
   const monthFirst = ["us", "jp"].includes(String(KIV.config.getInstanceConfig("dateFormat")));
-  return monthFirst
-    ? `${weekDay}, ${month} ${day} ${year}`
-    : `${weekDay}, ${String(day).padStart(2, "0")} ${month} ${year}`;
+  return monthFirst ? `${weekDay}, ${month} ${day} ${year}` : `${weekDay}, ${twoDigits(day)} ${month} ${year}`;
 }
 
 function splitTime(time: string): [clock: string, half?: string] {
