@@ -4,6 +4,7 @@ import type { RequestOptions } from "../core/request-types.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
 import { SearchObjectList } from "../records/search-object-list.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { givenFields, omitKeys } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {
   availabilitiesSpecializedParse,
@@ -67,8 +68,6 @@ const oneByOne = [
   "typologyTitle",
   "typologyid",
 ] as const;
-const without = (record: SearchCriteria, names: readonly string[]): SearchCriteria =>
-  Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
 
 /** Doctors whom the patient chose for single services of the booking that these services make up. */
 function chosenDoctors(KIV: Kiv, activityids: Id[]): Map<string, Id[]> {
@@ -95,7 +94,7 @@ export function buildMultipleAvailabilitiesRequest(
   return {
     querystring: {
       ...(isWizardSearch ? {} : KIV.AvailabilitiesApp.searchObjects?.getQuerystringParams()),
-      ...without(criteria, oneByOne),
+      ...omitKeys(criteria, oneByOne),
       ...(isNominal && { resourceid: null, resourceName: null, resource_consumerid: null }),
       ...everySearch(KIV, criteria, isMultipleArea),
       bypass_availabilities_fallback: true,
@@ -113,7 +112,7 @@ export function buildMultipleAvailabilitiesRequest(
 
 /** The same search at every place near by. */
 export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCriteria => ({
-  ...without(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
+  ...omitKeys(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
   bypass_availabilities_fallback: true,
 });
 
@@ -153,9 +152,6 @@ const maySeeReserved = (KIV: Kiv) =>
   isTrue(KIV.config.getInstanceConfig("reserved_enable")) &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
 
-const given = (record: object) =>
-  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== null));
-
 /** With `skipCheck` the caller deals with exceptions by itself. */
 export function searchAvailabilitiesByArea(
   KIV: Kiv,
@@ -163,10 +159,10 @@ export function searchAvailabilitiesByArea(
   areaStates: Record<string, AreaSearchState>,
   skipCheck = false,
 ): Promise<SlotAnswer[]> {
-  const common = { ...without(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
+  const common = { ...omitKeys(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
   const request = (key: string, place: SearchCriteria): RequestOptions => ({
     searchPath: "availabilities",
-    querystring: { ...common, ...place, ...given({ searchid: areaStates[key]?.searchid }) },
+    querystring: { ...common, ...place, ...givenFields({ searchid: areaStates[key]?.searchid }) },
     ajax: { options: { method: "GET" } },
   });
   return askEachArea(KIV, criteria.areaid, request, skipCheck);
@@ -183,13 +179,13 @@ export function searchMultipleAvailabilitiesByArea(
     return {
       searchPath: "availabilities",
       querystring: {
-        ...without(querystring, ["areaid", "areaTitle"]),
+        ...omitKeys(querystring, ["areaid", "areaTitle"]),
         ...place,
-        ...given({ searchid, providerSessionId }),
+        ...givenFields({ searchid, providerSessionId }),
       },
       ajax: {
         options: { method: "POST", contentType: "application/json" },
-        data: { ...post, ...given({ nextResults }) },
+        data: { ...post, ...givenFields({ nextResults }) },
       },
     };
   };

@@ -15,6 +15,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { secondaryConstants } from "../core/secondary-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { isExternalPayment } from "../utilities/instance.ts";
+import { givenFields } from "../utilities/record-keys.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 
@@ -76,9 +77,6 @@ export function buildSingleRequestExtras(
   };
 }
 
-const given = (request: ReservationRequest): ReservationRequest =>
-  Object.fromEntries(Object.entries(request).filter(([, value]) => value !== undefined && value !== null));
-
 /** One request for each chosen slot, by the slot's `client_availabilityid`. */
 export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
   const { selectedAvailabilities, bookingData, bookingMode, isMultiple, querystring } = state;
@@ -102,7 +100,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
           }
         : buildSingleRequestExtras(KIV, slot, bookingData, bookingMode);
       const { searchid } = areas[String(slot.areaid)] ?? areas[noAreaRequestKey] ?? {};
-      return [id, given({ ...bookingFieldsOf(slot), ...answers(bookingData, id), ...common, searchid, ...own })];
+      return [id, givenFields({ ...bookingFieldsOf(slot), ...answers(bookingData, id), ...common, searchid, ...own })];
     }),
   );
 }

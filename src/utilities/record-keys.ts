@@ -14,3 +14,7 @@ export const omitKeys = <Fields extends object, Key extends keyof Fields>(
   keys: readonly Key[],
 ): Omit<Fields, Key> =>
   Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key as Key))) as Omit<Fields, Key>;
+
+/** A new record without what is undefined or null. */
+export const givenFields = (record: object): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined && value !== null));
