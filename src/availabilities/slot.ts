@@ -175,6 +175,10 @@ export const isHiddenResource = (KIV: Kiv, slot: Partial<Availability>): boolean
   !empty(slot.resource_is_machine) ||
   !KIV.config.isSearchWidgetEnabled("resources");
 
+/** What a service is called here: on a portal the portal's own names win. */
+export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | undefined =>
+  (KIV.config.isPortalInstance() && portal) || own;
+
 export const getAvailabilityKey = ({ start_date, startTime, endTime, resourceid }: Availability) => ({
   start_date,
   startTime,

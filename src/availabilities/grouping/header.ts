@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { showPrice } from "../../utilities/money.ts";
-import type { Availability } from "../slot.ts";
+import { type Availability, shownTitle } from "../slot.ts";
 import type { ListHeader } from "./rows.ts";
 
 /** What the list is a list of, as its first slot tells. */
@@ -12,8 +12,8 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
   return {
     insurance_title: isPortal ? slot.portal_insurance_title : slot.insurance_title,
     insuranceid: isPortal ? slot.portal_insuranceid : slot.insuranceid,
-    activityTitle: (isPortal && slot.portal_activityTitle) || slot.activityTitle,
-    typologyTitle: (isPortal && slot.portal_typologyTitle) || slot.typologyTitle,
+    activityTitle: shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle),
+    typologyTitle: shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle),
     start_date,
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
     activityPrice: empty(activityPrice) ? null : showPrice(KIV, activityPrice),

@@ -4,7 +4,7 @@ import { UiIcon, useKiv } from "../../kit/index.ts";
 import { formatDurationSeconds } from "../../utilities/date-helpers.ts";
 import { humanDateLongFormat, humanDateToDateObj } from "../../utilities/human-dates.ts";
 import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
-import { type Availability, isHiddenResource, type Solution } from "../slot.ts";
+import { type Availability, isHiddenResource, type Solution, shownTitle } from "../slot.ts";
 
 function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_date_month = "" }: Availability) {
   const day = humanDateToDateObj(KIV, start_date);
@@ -12,9 +12,8 @@ function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_d
 }
 
 function serviceTitle(KIV: Kiv, slot: Availability): string {
-  const isPortal = KIV.config.isPortalInstance();
-  const typology = (isPortal && slot.portal_typologyTitle) || slot.typologyTitle;
-  const activity = (isPortal && slot.portal_activityTitle) || slot.activityTitle;
+  const typology = shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle);
+  const activity = shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle);
   return `${typology}: ${activity}`;
 }
 

@@ -1,10 +1,10 @@
-import type { Availability } from "../../availabilities/index.ts";
+import { type Availability, shownTitle } from "../../availabilities/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 
-/** How the summary names the slots that are being booked. On a portal the portal's own names win. */
+/** How the summary names the slots that are being booked. */
 
 const named = (KIV: Kiv, own: string | undefined, portal: string | undefined): string =>
-  (KIV.config.isPortalInstance() && portal) || own || "";
+  shownTitle(KIV, own, portal) ?? "";
 
 export const slotTitle = (KIV: Kiv, slot: Availability) => named(KIV, slot.activityTitle, slot.portal_activityTitle);
 export const typologyTitle = (KIV: Kiv, slot: Availability) =>
