@@ -15,7 +15,6 @@ const ResourceHeader = ({ slot }: { slot: DayListSlot }) => (
 function MobileGroup({ slots }: { slots: DayGroup }) {
   const KIV = useKiv();
   const [first] = slots;
-  if (!first) return null;
   return (
     <div className="qv-operator-group">
       <div className="qv-mobile-row__details">
@@ -33,7 +32,6 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
 function DesktopGroup({ slots }: { slots: DayGroup }) {
   const KIV = useKiv();
   const [first] = slots;
-  if (!first) return null;
   return (
     <div className="qv-operator-group qv-operator-group--wide">
       <div className="qv-operator-group__details">
@@ -52,7 +50,7 @@ export const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }
     <section className="qv-operator-day">
       <h2 className="qv-operator-day__date">{day.date}</h2>
       {day.datas.map((slots) => (
-        <MobileGroup key={slots[0]?.id} slots={slots} />
+        <MobileGroup key={slots[0].id} slots={slots} />
       ))}
     </section>
   );
@@ -67,7 +65,7 @@ export const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day
         {day.date}
       </h2>
       {day.datas.map((slots) => (
-        <DesktopGroup key={slots[0]?.id} slots={slots} />
+        <DesktopGroup key={slots[0].id} slots={slots} />
       ))}
     </section>
   );
