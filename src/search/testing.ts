@@ -10,7 +10,9 @@ import { Region } from "../screen/index.ts";
 import { shellKiv } from "../shell/testing.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery } from "../utilities/query.ts";
-import { EntityBase, type Item, type List, type SearchField, ViewBase } from "./engine/index.ts";
+import type { Item, SearchField } from "./engine/base.ts";
+import { EntityBase, type List } from "./engine/entity-base.ts";
+import { ViewBase } from "./engine/view-base.ts";
 import { register } from "./index.ts";
 import type { WidgetKinds } from "./widgets/index.ts";
 

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../cascade.ts";
 import type { SearchEntity } from "../page-state.ts";
 import { fakeCatalogue, type Offer, searchKiv, settle } from "../testing.ts";
-import type { EntityBase } from "./index.ts";
+import type { EntityBase } from "./entity-base.ts";
 
 const optional = { default: 0 };
 const everyCriterion = { insurances: optional, areas: optional, resources: optional };
