@@ -11,7 +11,7 @@ import { insuranceRequest } from "./activity-notice.ts";
 import { forgetAnswers } from "./kept-answers.ts";
 
 /** Everything that the clinic needs to know of a request for the chosen service. */
-export function requestFor(KIV: Kiv, activity: Item): DeferredObject {
+function requestFor(KIV: Kiv, activity: Item): DeferredObject {
   const { searchObject } = KIV;
   const insurance = insuranceRequest(KIV);
   const way = insurance ?? {

@@ -39,8 +39,9 @@ class AreaView extends ViewBase {
   }
 
   protected override entries(): Entry[] {
-    const [placeholder, ...areas] = super.entries();
-    if (!placeholder || !this.options.switch_enabled) return super.entries();
+    const entries = super.entries();
+    const [placeholder, ...areas] = entries;
+    if (!placeholder || !this.options.switch_enabled) return entries;
     const nearBy: Entry = {
       text: t("Kiv Criteria Custom Location"),
       icon: "map-marker",
