@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../core/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../page-state.ts";
 import type {} from "../widgets/settings.ts";
@@ -32,7 +33,7 @@ function descriptionOf(KIV: Kiv, activity: Item): string {
   const [forOperators] = (activity.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
   if (KIV.isAdminLoggedIn() && forOperators?.description) return forOperators.description;
   if (!isOn(activity.get("showDescription"))) return "";
-  const setting = Number.parseInt(String(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled")), 10);
+  const setting = wholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
   const ofCentre = activity.get("member_description");
   return String((setting === 0 && !empty(ofCentre) ? ofCentre : activity.get("description")) || "");
 }

@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { phraseKeys, t } from "../../core/translator.ts";
 import { ucFirst } from "../../shell/letter-case.ts";
 import { formatTime } from "../../utilities/clock.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import type {} from "./settings.ts";
 
 type Query = Record<string, unknown>;
@@ -84,7 +85,7 @@ export class Workingtimes extends BaseCollection<Workingtime> {
   /** The platform tells when the day begins and ends. */
   override specializeParse(answer: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
     const { dayStart, dayEnd } = answer as { dayStart?: unknown; dayEnd?: unknown };
-    const [start, end] = [dayStart, dayEnd].map((minutes) => Number.parseInt(String(minutes), 10));
+    const [start, end] = [dayStart, dayEnd].map((minutes) => wholeNumber(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
     return workingTimes(start, end, this.app.config.getInstanceConfig("dayDivision")) as never;
   }
