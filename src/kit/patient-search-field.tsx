@@ -6,19 +6,14 @@ import { t } from "../core/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { UiDivider } from "./divider.tsx";
 import { classes, returnFocus } from "./elements.ts";
-import { UiIcon } from "./icon.tsx";
 import { useKiv } from "./kiv-context.ts";
 import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import { UiPopover } from "./popover.tsx";
 import { UiSearchResultItem } from "./search-box.tsx";
+import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "./search-row.tsx";
 import { UiText } from "./text.tsx";
 import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
 import "./patient-search-field.css";
-
-const DELAY = 400;
-const LEAST_LETTERS = 3;
-/** Rows drawn at once; the next ones follow as the user scrolls to the end. */
-const PORTION = 50;
 
 interface PatientSearchFieldProps extends ClickOutsideProps {
   defaultValue?: string | null;
@@ -48,7 +43,7 @@ function SearchField(props: PatientSearchFieldProps) {
       search(null);
       return;
     }
-    const timer = setTimeout(() => search(text), DELAY);
+    const timer = setTimeout(() => search(text), SEARCH_DELAY);
     return () => clearTimeout(timer);
   }, [text]);
 
@@ -65,24 +60,15 @@ function SearchField(props: PatientSearchFieldProps) {
 
   return (
     <div ref={hocRef} className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}>
-      <div ref={setRow} className="ui-search__row">
-        <span className="ui-search__icon">
-          <UiIcon name="MagnifyingGlassLight" color="primary" size="small" />
-        </span>
-        <input
-          type="text"
-          className="ui-search__field"
-          placeholder={placeholder}
-          aria-label={placeholder}
-          autoComplete="off"
-          disabled={isFixed}
-          value={selectedUser?.firstRow ?? text}
-          onChange={(event) => type(event.target.value)}
-        />
-        <span className="ui-search__icon" role="status">
-          {patients.status === ApiStatus.pending && <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
-        </span>
-      </div>
+      <SearchRow
+        rowRef={setRow}
+        loading={patients.status === ApiStatus.pending}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        disabled={isFixed}
+        value={selectedUser?.firstRow ?? text}
+        onChange={(event) => type(event.target.value)}
+      />
       <UiPopover open={open && isSearched && !selectedUser} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
         <Results
           patients={patients}

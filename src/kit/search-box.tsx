@@ -3,14 +3,9 @@ import { t } from "../core/translator.ts";
 import { UiDivider } from "./divider.tsx";
 import { returnFocus } from "./elements.ts";
 import { UiHighlightText } from "./highlight-text.tsx";
-import { UiIcon } from "./icon.tsx";
 import { UiPopover } from "./popover.tsx";
+import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "./search-row.tsx";
 import type { ClickOutsideProps } from "./with-click-outside.tsx";
-
-const DELAY = 400;
-const LEAST_LETTERS = 3;
-/** Rows drawn at once; the next ones follow as the user scrolls to the end. */
-const PORTION = 50;
 
 interface UiSearchBoxProps extends ClickOutsideProps {
   onSearch?: (text: string) => void;
@@ -51,7 +46,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
     if (next && next.length < LEAST_LETTERS) return;
     if (next) armed.current = true;
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => search?.(next), DELAY);
+    timer.current = setTimeout(() => search?.(next), SEARCH_DELAY);
   };
 
   const choose = (item: UiSearchResultItemProps) => (id: string | undefined) => {
@@ -71,24 +66,15 @@ export function UiSearchBox(props: UiSearchBoxProps) {
         if (list.scrollTop + 2 * list.clientHeight > list.scrollHeight) setDrawn((count) => count + PORTION);
       }}
     >
-      <div ref={setRow} className="ui-search__row">
-        <span className="ui-search__icon">
-          <UiIcon name="MagnifyingGlassLight" color="primary" size="small" />
-        </span>
-        <input
-          type="text"
-          className="ui-search__field"
-          placeholder={placeholder}
-          aria-label={placeholder || t("Search")}
-          autoComplete="off"
-          value={text}
-          onChange={(event) => change(event.target.value)}
-          onClick={() => items.length > 0 && !open && toggle?.()}
-        />
-        <span className="ui-search__icon" role="status">
-          {loading && <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
-        </span>
-      </div>
+      <SearchRow
+        rowRef={setRow}
+        loading={loading}
+        placeholder={placeholder}
+        aria-label={placeholder || t("Search")}
+        value={text}
+        onChange={(event) => change(event.target.value)}
+        onClick={() => items.length > 0 && !open && toggle?.()}
+      />
       <UiPopover open={open && !!text} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
         {items.slice(0, drawn).map((item, index) => {
           if (!isValidElement<UiSearchResultItemProps>(item) || typeof item.type === "string") return null;
