@@ -40,7 +40,7 @@ export function UiCodeInput({ ref, length = 6, onChange }: UiCodeInputProps) {
 
   return (
     <fieldset className="ui-code" aria-labelledby={`${id}legend`}>
-      <legend id={`${id}legend`} className="ui-code__legend">
+      <legend id={`${id}legend`} className="qv-visually-hidden">
         {t("KIV Code Input")}
       </legend>
       <input ref={ref} type="hidden" value={digits.join("")} />

@@ -62,7 +62,7 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
                 <li key={label} style={{ color: `var(--ui-ink-${mark.color})` }}>
                   <UiIcon name={mark.name} size="micro" />
                   <UiText size="medium">{label}</UiText>
-                  {mark.text && <span className="ui-password__state">{t(mark.text)}</span>}
+                  {mark.text && <span className="qv-visually-hidden">{t(mark.text)}</span>}
                 </li>
               );
             })}
