@@ -18,6 +18,8 @@ import type { UiOption } from "./choice-list.tsx";
 import { FieldContext, useFollowedValue } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import { UiSpinner } from "./spinner.tsx";
+import "./input.css";
+import "./field-rows.css";
 import "./async-select.css";
 
 interface UiAsyncSelectProps<Option extends UiOption> {

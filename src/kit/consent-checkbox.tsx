@@ -5,6 +5,8 @@ import { classes } from "./elements.ts";
 import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
 import { safeMarkup } from "./markup.ts";
 import { UiText } from "./text.tsx";
+import "./button.css";
+import "./input.css";
 import "./field-rows.css";
 
 interface UiConsentCheckboxProps {
@@ -43,7 +45,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
             {placeholder && (
               <button
                 type="button"
-                className="ui-consent__link"
+                className="ui-inline-link"
                 onClick={() => (type === "link" ? onClick?.() : setOpen(true))}
               >
                 {placeholder}

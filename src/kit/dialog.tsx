@@ -5,6 +5,7 @@ import { dialogPlacement } from "./dialog-placement.ts";
 import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import { useMobileLayout, useUiTheme } from "./theme-context.tsx";
+import "./button.css";
 import "./dialog.css";
 
 const FADE = 300;
@@ -72,7 +73,7 @@ export function UiDialog(props: UiDialogProps) {
               {closeButton && onClose && (
                 <button
                   type="button"
-                  className="ui-dialog__close"
+                  className="ui-square-button ui-dialog__close"
                   data-e2eid="dialog-close"
                   aria-label={t("Close")}
                   onClick={() => onClose()}

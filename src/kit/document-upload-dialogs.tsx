@@ -80,7 +80,7 @@ export function UploadDialog({ upload, policy }: { upload: UploadState; policy?:
           <>
             <button
               type="button"
-              className="ui-upload__mark ui-upload__mark--back"
+              className="ui-square-button ui-upload__mark ui-upload__mark--back"
               aria-label={t("Back")}
               onClick={() => setStatus("STATUS_FILE_SUPPORTED")}
             >
@@ -99,7 +99,7 @@ export function UploadDialog({ upload, policy }: { upload: UploadState; policy?:
             />
             {!isAdmin && (
               <UiCheckbox checked={privacyAccepted} onClick={tick}>
-                <button type="button" className="ui-upload__policy" onClick={() => setStatus("STATUS_READ_POLICY")}>
+                <button type="button" className="ui-inline-link" onClick={() => setStatus("STATUS_READ_POLICY")}>
                   {t("KIV Dialog Upload Document Privacy")}
                 </button>
               </UiCheckbox>

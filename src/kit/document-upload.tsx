@@ -87,7 +87,7 @@ const FileRow = ({ upload, label }: { upload: UploadState; label?: string }) => 
     </div>
     <button
       type="button"
-      className="ui-upload__mark"
+      className="ui-square-button ui-upload__mark"
       aria-label={`${t("KIV Delete Document")} ${upload.filename}`}
       onClick={() => upload.setStatus("STATUS_POLICY_DELETE_FILE")}
     >

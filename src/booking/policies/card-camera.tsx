@@ -168,7 +168,7 @@ export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, close
 }
 
 const CloseButton = ({ onClick }: { onClick: () => void }) => (
-  <button type="button" className="qv-card-camera__close" aria-label={t("Close")} onClick={onClick}>
+  <button type="button" className="ui-square-button qv-card-camera__close" aria-label={t("Close")} onClick={onClick}>
     <UiIcon name="XmarkSolid" size="large" />
   </button>
 );

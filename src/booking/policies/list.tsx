@@ -62,7 +62,7 @@ function ManagedPolicy({ policy, onClick }: RowProps) {
       </button>
       <button
         type="button"
-        className="qv-policy__delete"
+        className="ui-square-button qv-policy__delete"
         aria-label={`${t("KIV Button Delete Policy")}: ${policy.insurance_title} ${policy.number}`}
         onClick={remove}
       >
