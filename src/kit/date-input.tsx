@@ -1,9 +1,8 @@
 import type { ChangeEvent } from "react";
 import { type DatePart, dateLength, layOutDate } from "./date-layout.ts";
 import { useField, useFollowedValue } from "./field.tsx";
+import { useInputStyles } from "./input-styles.ts";
 import type { UiHeight } from "./theme.ts";
-import { useUiTheme } from "./theme-context.tsx";
-import "./input.css";
 
 interface UiDateInputProps {
   placeholder?: string;
@@ -21,8 +20,8 @@ interface UiDateInputProps {
 const isDatePart = (part: string): part is DatePart => ["d", "m", "Y"].includes(part);
 
 export function UiDateInput(props: UiDateInputProps) {
-  const { placeholder = "", label, pattern = ["d", "m", "Y"], value, onChange, error, size = "normal" } = props;
-  const { input } = useUiTheme();
+  const { placeholder = "", label, pattern = ["d", "m", "Y"], value, onChange, error, size, disabled } = props;
+  const styles = useInputStyles({ size, error, disabled });
   const [text, setText] = useFollowedValue(value ?? "");
   const { attributes, errorLine } = useField({ label, placeholder, error });
   const parts = pattern.filter(isDatePart);
@@ -37,31 +36,17 @@ export function UiDateInput(props: UiDateInputProps) {
     onChange?.(next);
   };
 
-  const { fontSize: _, ...field } = input.base.standard;
   return (
     <div className="ui-input">
-      <div
-        className="ui-input__box"
-        style={{
-          ...input.container.standard[size],
-          ...(error && input.container.error),
-          ...(props.disabled && input.container.disabled),
-        }}
-      >
+      <div className="ui-input__box" style={styles.box}>
         <input
           type="text"
           inputMode="numeric"
           autoComplete="off"
           className="ui-input__field"
-          style={{
-            ...field,
-            ...(error && input.base.error),
-            ...(props.disabled && input.base.disabled),
-            paddingTop: 0,
-            paddingBottom: 0,
-          }}
+          style={styles.field}
           placeholder={placeholder}
-          disabled={props.disabled}
+          disabled={disabled}
           maxLength={dateLength(parts)}
           value={text}
           onChange={change}

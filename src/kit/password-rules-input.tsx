@@ -3,11 +3,10 @@ import { phraseKeys, t } from "../core/translator.ts";
 import { useField } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
+import { useInputStyles } from "./input-styles.ts";
 import { UiSpinner } from "./spinner.tsx";
 import { UiText } from "./text.tsx";
 import type { UiColor } from "./theme.ts";
-import { useUiTheme } from "./theme-context.tsx";
-import "./input.css";
 import "./password-rules-input.css";
 
 const DELAY = 500;
@@ -41,12 +40,11 @@ const marks: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; t
 
 export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
   const { rules = [], loading, placeholder = "" } = props;
-  const { input } = useUiTheme();
+  const styles = useInputStyles();
   const [shown, setShown] = useState(false);
   const reports = useReports(props);
   const rulesId = useId();
   const { attributes } = useField({ placeholder: placeholder || t("Password") });
-  const { fontSize: _, ...field } = input.base.standard;
 
   return (
     <div className="ui-password">
@@ -69,11 +67,11 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
           </ul>
         )}
       </div>
-      <div className="ui-input__box" style={input.container.standard.normal}>
+      <div className="ui-input__box" style={styles.box}>
         <input
           type={shown ? "text" : "password"}
           className="ui-input__field"
-          style={{ ...field, paddingTop: 0, paddingBottom: 0 }}
+          style={styles.field}
           placeholder={placeholder}
           autoComplete="new-password"
           autoCapitalize="none"

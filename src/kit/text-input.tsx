@@ -1,11 +1,9 @@
 import type { Ref } from "react";
-import { classes } from "./elements.ts";
 import { useField, useFollowedValue } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
+import { useInputStyles } from "./input-styles.ts";
 import type { UiHeight } from "./theme.ts";
-import { useUiTheme } from "./theme-context.tsx";
-import "./input.css";
 
 interface UiTextInputProps {
   ref?: Ref<HTMLInputElement>;
@@ -27,8 +25,8 @@ interface UiTextInputProps {
 }
 
 export function UiTextInput(props: UiTextInputProps) {
-  const { placeholder = "Placeholder", type = "text", icon, size = "normal", error, disabled, isRequired } = props;
-  const { input } = useUiTheme();
+  const { placeholder = "Placeholder", type = "text", icon, size, error, disabled, isRequired } = props;
+  const styles = useInputStyles({ size, error, disabled });
   const [text, setText] = useFollowedValue(props.value ?? "");
   const { attributes, errorLine } = useField({ label: props.label, placeholder, error, isRequired });
   const limit = Number.parseInt(String(props.charsLimit), 10);
@@ -40,18 +38,9 @@ export function UiTextInput(props: UiTextInputProps) {
     props.onChange?.(next);
   };
 
-  const { fontSize: _, ...field } = input.base.standard;
   return (
     <div className="ui-input">
-      <div
-        className="ui-input__box"
-        style={{
-          ...input.container.standard[size],
-          ...(error && input.container.error),
-          ...(disabled && input.container.disabled),
-          gap: "2px",
-        }}
-      >
+      <div className="ui-input__box" style={{ ...styles.box, gap: "2px" }}>
         {icon && (
           <span className="ui-input__icon">
             <UiIcon name={icon} color="primary" size="medium" />
@@ -61,14 +50,9 @@ export function UiTextInput(props: UiTextInputProps) {
           ref={props.ref}
           type="text"
           inputMode={type === "number" ? "numeric" : undefined}
-          className={classes("ui-input__field", !!icon && "ui-input__field--after-icon")}
+          className="ui-input__field"
           style={{
-            ...field,
-            ...(error && input.base.error),
-            ...(disabled && input.base.disabled),
-            // The box gives the height; an inner spacing above and below would cut the letters of small inputs.
-            paddingTop: 0,
-            paddingBottom: 0,
+            ...styles.field,
             ...(icon && { paddingLeft: 0 }),
             ...(isRequired && { paddingRight: 0 }),
           }}
