@@ -1,6 +1,5 @@
 import { useEffect } from "react";
 import { t } from "../core/translator.ts";
-import { classes } from "./elements.ts";
 import { UiSpinner } from "./spinner.tsx";
 import { UiText } from "./text.tsx";
 import { useMobileLayout } from "./theme-context.tsx";
@@ -62,7 +61,7 @@ function PictureCode(props: Omit<UiCheckinCodeProps, "type"> & { isBarcode: bool
     <div className="ui-checkin">
       {text}
       {loading && <UiSpinner />}
-      <div className={classes("ui-checkin__picture", isBarcode && "ui-checkin__picture--barcode")}>
+      <div className="ui-checkin__picture">
         {image}
         {shownCode}
       </div>

@@ -11,7 +11,7 @@ interface UiStickyButtonProps {
 
 /** The page's main action on a phone, always within reach of the thumb. */
 export const UiStickyButton = memo((props: UiStickyButtonProps) => (
-  <div className="ui-bottom-bar ui-sticky">
+  <div className="ui-bottom-bar">
     <UiBarButton {...props} />
   </div>
 ));
