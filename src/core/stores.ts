@@ -1,4 +1,5 @@
 import Cookies from "js-cookie";
+import { escapePattern } from "../utilities/text.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import type { Kiv } from "./kiv.ts";
 import type { LoginData } from "./login.ts";
@@ -43,8 +44,6 @@ export interface StoreMembers {
 const VISITOR = "guest";
 const PASSWORD_ENTRY = "login_password";
 const SESSION_COOKIES = ["sessionid", "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
-
-const escapePattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
 export function storeMembers(KIV: Kiv): StoreMembers {
   const generateApplicationId = (withoutSession = false) => {

@@ -1,3 +1,4 @@
+import { escapePattern } from "../utilities/text.ts";
 import type { UiColor, UiFontSize, UiFontWeight } from "./theme.ts";
 
 interface UiHighlightTextProps {
@@ -32,11 +33,10 @@ interface Run {
 /** Cuts a text at every occurrence of the searched one, whatever their case. */
 export function highlightRuns(text: string, searched: string): Run[] {
   if (!searched.trim()) return text ? [{ text, found: false, at: 0 }] : [];
-  const literal = searched.replace(/[-[\]{}()*+?.,\\^$|#\s]/g, "\\$&");
   const runs: Run[] = [];
   let at = 0;
   // Splitting at a captured group leaves the occurrences at the odd places.
-  for (const [index, part] of text.split(new RegExp(`(${literal})`, "i")).entries()) {
+  for (const [index, part] of text.split(new RegExp(`(${escapePattern(searched)})`, "i")).entries()) {
     if (part) runs.push({ text: part, found: index % 2 === 1, at });
     at += part.length;
   }

@@ -19,5 +19,8 @@ export function addSlashes(text: string): string {
   return text === "undefined" ? "" : text;
 }
 
+/** For text that a pattern is to find as it stands. */
+export const escapePattern = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+
 /** For text from outside that is put into markup, such as an alert's message. */
 export const escapeMarkup = (text: unknown): string => escapeText(String(text ?? ""));

@@ -1,7 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { decodeFormValue, encodeFormData } from "./query.ts";
-
-const literally = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+import { escapePattern } from "./text.ts";
 
 export interface AddressParts {
   KIV: Kiv;
@@ -28,18 +27,18 @@ export function updateQuerystringUrlParameter(address: string, key: string, valu
 }
 
 function withParameter(address: string, key: string, value: string): string {
-  const present = new RegExp(`([?&])${literally(key)}=[^&]*`, "i");
+  const present = new RegExp(`([?&])${escapePattern(key)}=[^&]*`, "i");
   if (present.test(address)) return address.replace(present, (_, sign: string) => `${sign}${key}=${value}`);
   return `${address}${address.includes("?") ? "&" : "?"}${key}=${value}`;
 }
 
 function withoutParameter(address: string, key: string): string {
-  const rest = address.replace(new RegExp(`[?&]${literally(key)}=[^&]*`, "i"), "").replace(/\?$/, "");
+  const rest = address.replace(new RegExp(`[?&]${escapePattern(key)}=[^&]*`, "i"), "").replace(/\?$/, "");
   return rest.includes("?") ? rest : rest.replace("&", "?");
 }
 
 export function removeParameterFromUrl(address: string, key: string): string {
-  const name = literally(key);
+  const name = escapePattern(key);
   return address
     .replace(new RegExp(`[?&]${name}=[^&#]*(#.*)?$`), "$1")
     .replace(new RegExp(`([?&])${name}=[^&#]*&`), "$1");
@@ -47,6 +46,6 @@ export function removeParameterFromUrl(address: string, key: string): string {
 
 /** Null when the address lacks the key, an empty text when the key has no value. */
 export function getParameterByName(key: string, address: string = location.href): string | null {
-  const found = new RegExp(`[?&]${literally(key)}(?:=([^&#]*)|&|#|$)`).exec(address);
+  const found = new RegExp(`[?&]${escapePattern(key)}(?:=([^&#]*)|&|#|$)`).exec(address);
   return found && decodeFormValue(found[1] ?? "");
 }
