@@ -1,4 +1,4 @@
-const WEEK_DAYS = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"] as const;
+import { WEEK_DAYS } from "../../utilities/date-names.ts";
 
 /** The day as "YYYYMMDD". */
 export const dayKey = (day: Date): string =>
@@ -18,7 +18,7 @@ export function daysOfMonth(day: Date): Date[] {
   return Array.from({ length: count }, (_, at) => new Date(day.getFullYear(), day.getMonth(), at + 1));
 }
 
-export const weekDayName = (day: Date): string => WEEK_DAYS[day.getDay()] ?? "";
+export const weekDayName = (day: Date): string => (WEEK_DAYS[day.getDay()] ?? "").toLowerCase();
 
 /** Weeks begin with Monday. */
 export const needsSixWeeks = (day: Date): boolean =>
