@@ -8,7 +8,7 @@ import { insertReservation } from "./insert.ts";
 import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
 import { getPatientRecord } from "./requests.ts";
 import { buildRequests } from "./reservation-request.ts";
-import { isPaymentMethodRequired, isSummaryOpen } from "./rules.ts";
+import { isCardMissing, isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { validateBookingData } from "./validation.ts";
 
@@ -24,9 +24,6 @@ async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Pr
   if (!relative) throw new Error("The patient's record cannot be read");
   return KIV.getProfileFieldToUpdate(relative).length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
 }
-
-const cardDetour = (KIV: Kiv, { isMultiple, bookingMode, selectedAvailabilities: [slot] }: AvailabilitiesState) =>
-  !isMultiple && bookingMode === "BOOK" && slot && isPaymentMethodRequired(KIV, slot) ? "profile/payment_method" : "";
 
 export const goToPaymentMethodProfile =
   (KIV: Kiv): StoreAction =>
@@ -53,8 +50,7 @@ export const book =
       const profile = await profileDetour(KIV, state);
       // Whoever has left the summary meanwhile has also left the wish to book.
       if (!isSummaryOpen(KIV, getState())) return stop();
-      const detour = profile || cardDetour(KIV, state);
-      if (detour) {
+      if (profile || isCardMissing(KIV, state)) {
         keepRequests(KIV, requests);
         dispatch(advance("leave"));
         dispatch(profile ? leaveForProfile(KIV, profile) : goToPaymentMethodProfile(KIV));

@@ -2,7 +2,6 @@ import {
   type AvailabilitiesState,
   type AvailabilitiesStore,
   type Availability,
-  type BookingMode,
   changeInsertRetry,
   chosenEntry,
   fetchAvailabilities,
@@ -36,7 +35,7 @@ import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findOut, insertReservation } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
-import { getInitialBookingMode, isPaymentMethodRequired } from "./rules.ts";
+import { getInitialBookingMode, isCardMissing } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
 
@@ -120,9 +119,6 @@ async function settleSent(KIV: Kiv, store: AvailabilitiesStore, slots: Availabil
   await untilFree(store);
 }
 
-const isCardMissing = (KIV: Kiv, isMultiple: boolean, mode: BookingMode | null, [slot]: Availability[]) =>
-  !isMultiple && mode === "BOOK" && slot !== undefined && isPaymentMethodRequired(KIV, slot);
-
 /** Fills the form, or goes on with the booking that the clinic's demands have interrupted. */
 async function prepareForm(
   KIV: Kiv,
@@ -137,7 +133,8 @@ async function prepareForm(
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = kept?.documents.length === kept?.files.length;
   const mode = kept?.bookingMode ?? getInitialBookingMode(KIV, isMultiple, slots);
-  const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, isMultiple, mode, slots);
+  const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
+  const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patientId(KIV, querystring_obj);
   const bookingData = kept?.bookingData ?? (await buildBookingData(KIV, userid, slots, isMultiple));

@@ -43,6 +43,16 @@ export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =
   empty(KIV.getLoggedUserDataField("user_payment")) &&
   !isPaymentCompulsory(slot);
 
+/** Whether the booking, as it is about to be sent, has to wait until the patient has stored a card. */
+export const isCardMissing = (
+  KIV: Kiv,
+  {
+    isMultiple,
+    bookingMode,
+    selectedAvailabilities: [slot],
+  }: Pick<AvailabilitiesState, "isMultiple" | "bookingMode" | "selectedAvailabilities">,
+): boolean => !isMultiple && bookingMode === "BOOK" && slot !== undefined && isPaymentMethodRequired(KIV, slot);
+
 export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): BookingMode {
   if (isMultiple || !slot || isOnlinePaymentBarred(KIV)) return "BOOK";
   return isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot) ? "PAY" : "BOOK";
