@@ -65,10 +65,16 @@ test.each(sizes)("a patient finds cancelled visits and a relative's on %s", asyn
 
 test("a patient confirms a visit, and the way back leads to the list without another request", async () => {
   const page = await openAppointments();
+  // The visit's documents arrive last, at first and again after the change.
+  const documents = () => page.waitForResponse(/\/downloads\?/);
+  const shown = documents();
   await card(page, "Follow-up visit").click();
+  await shown;
+  const shownAgain = documents();
   await page.getByRole("button", { name: "I am coming" }).click();
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });
+  await shownAgain;
   const before = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await card(page, "Follow-up visit").getByText("Confirmed by you").waitFor();
