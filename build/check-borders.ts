@@ -1,33 +1,38 @@
 /**
- * Keeps the arrows between the folders pointing one way. Type imports are free; code that loads on demand too, since
- * it costs the first page nothing.
+ * Keeps the arrows between the folders pointing one way. Type imports are free, except for the utilities, which must
+ * not even know that there is an application object; code that loads on demand is free too, since it costs the first
+ * page nothing.
  */
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative } from "node:path";
 
-const shared: Record<string, string[]> = {
-  screen: [],
-  // The translator holds no state of the app, so the helpers may word their own texts.
-  utilities: ["core/translator.ts"],
-  bridge: ["utilities", "screen", "core/translator.ts"],
-  core: ["screen", "utilities", "bridge"],
-  records: ["screen", "utilities", "core"],
-  kit: ["screen", "utilities", "core", "records"],
-  shell: ["screen", "utilities", "core", "records", "kit"],
+const base = ["screen", "utilities", "phrases"];
+const rooms: Record<string, string[]> = {
   phrases: [],
-  styles: [],
+  screen: [],
+  utilities: ["phrases"],
+  bridge: base,
+  core: [...base, "bridge"],
+  services: [...base, "bridge", "core"],
+  records: [...base, "core", "services"],
+  kit: [...base, "core", "services", "records"],
+  shell: [...base, "bridge", "core", "services", "records", "kit"],
+  visit: [...base, "bridge", "core", "services", "records", "kit", "shell"],
+  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "visit"],
 };
-const everyPage = ["screen", "utilities", "core", "records", "kit", "shell", "bridge"];
 
-const staticImport = /^\s*(?:import|export)\s+(?!type\b)(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;
+const anyImport = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;
+
+/** The folder of the page that a file belongs to. */
+const pageOf = (file: string) => (file.startsWith("pages/") ? file.split("/")[1] : undefined);
 
 function allowed(from: string, target: string): boolean {
   const room = from.split("/")[0] ?? "";
   const targetRoom = target.split("/")[0] ?? "";
-  if (!from.includes("/") || room === targetRoom) return true;
-  const doors = shared[room] ?? everyPage;
-  if (doors.some((door) => target === door || target.startsWith(`${door}/`))) return true;
-  return !shared[room] && !shared[targetRoom] && /^[^/]+\/index\.tsx?$/.test(target);
+  if (!from.includes("/")) return true;
+  if (room !== targetRoom) return rooms[room]?.includes(targetRoom) ?? false;
+  // Of another page only what its index offers; the table of pages itself loads them on demand.
+  return room !== "pages" || pageOf(from) === pageOf(target) || /^pages\/[^/]+\/index\.tsx?$/.test(target);
 }
 
 const faults: string[] = [];
@@ -35,8 +40,9 @@ for (const name of readdirSync("src", { recursive: true, encoding: "utf8" })) {
   if (!/\.tsx?$/.test(name) || /\.test\.tsx?$|testing\.tsx?$/.test(name)) continue;
   const file = `src/${name}`;
   const text = readFileSync(file, "utf8");
-  for (const [, specifier = ""] of text.matchAll(staticImport)) {
+  for (const [, isType, specifier = ""] of text.matchAll(anyImport)) {
     const from = relative("src", file);
+    if (isType && !from.startsWith("utilities/")) continue;
     const target = relative("src", normalize(join(dirname(file), specifier)));
     if (!allowed(from, target)) faults.push(`${file} must not import ${target}`);
   }

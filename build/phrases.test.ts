@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { expect, it } from "vitest";
 
 const source = join(import.meta.dirname, "../src");
@@ -58,26 +58,44 @@ it("finds the keys that the app uses", () => {
   expect(keysInTemplate(markup)).toEqual(["Close", "Ok", "Menu"]);
 });
 
-const phrasesOf = (file: string): Record<string, string> =>
-  JSON.parse(readFileSync(join(source, "phrases", file), "utf8"));
+type Phrases = Record<string, string>;
+
+const files = readdirSync(join(source, "phrases"), { recursive: true, encoding: "utf8" }).filter((file) =>
+  file.endsWith(".json"),
+);
+const phrasesOf = (file: string): Phrases => JSON.parse(readFileSync(join(source, "phrases", file), "utf8"));
+
+/** The English texts that everybody has, and those that come with a page. */
+const english = new Map(
+  files.filter((file) => basename(file) === "en.json").map((file) => [dirname(file), phrasesOf(file)]),
+);
+const common = english.get(".") ?? {};
 
 const placeholders = (text = "") => (text.match(/%\{\d+\}/g) ?? []).sort().join(" ");
 
 it("says in other languages only what English says, with the same details", () => {
-  const english = phrasesOf("en.json");
-  const strays = readdirSync(join(source, "phrases")).flatMap((file) =>
-    Object.entries(phrasesOf(file))
-      .filter(([key, text]) => !Object.hasOwn(english, key) || placeholders(text) !== placeholders(english[key]))
-      .map(([key]) => `${key} (${file})`),
-  );
+  const strays = files.flatMap((file) => {
+    const originals = english.get(dirname(file)) ?? {};
+    return Object.entries(phrasesOf(file))
+      .filter(([key, text]) => !Object.hasOwn(originals, key) || placeholders(text) !== placeholders(originals[key]))
+      .map(([key]) => `${key} (${file})`);
+  });
   expect(strays).toEqual([]);
 });
 
+it("words each text once: what everybody has is not said anew by a page", () => {
+  const repeated = [...english].flatMap(([folder, phrases]) =>
+    folder === "." ? [] : Object.keys(phrases).filter((key) => Object.hasOwn(common, key)),
+  );
+  expect(repeated).toEqual([]);
+});
+
 it("has an English text for every key that the app uses", () => {
-  const phrases = phrasesOf("en.json");
   const missing = readdirSync(source, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))
     .flatMap((file) => {
+      const [room, page = ""] = file.split("/");
+      const phrases = { ...common, ...(room === "pages" && english.get(page)) };
       const text = readFileSync(join(source, file), "utf8");
       const keys = file.endsWith(".hbs") ? keysInTemplate(text) : keysInCode(text);
       return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);

@@ -27,7 +27,7 @@ const entry = Object.keys(manifest).find((name) => manifest[name]?.isEntry) ?? "
 const first = filesOf(entry);
 // The first page a visitor meets is a classic one; its own code and the common views come with it.
 const withFirstPage = new Set(first);
-for (const name of ["src/shell/frame.ts", "src/login/index.ts"]) {
+for (const name of ["src/shell/frame.ts", "src/pages/login/index.ts"]) {
   filesOf(name, withFirstPage);
 }
 const total = kilobytes(withFirstPage);
@@ -36,7 +36,9 @@ console.log(`first page${" ".repeat(34)}${total.toFixed(1).padStart(8)} KB (at m
 for (const [name, chunk] of Object.entries(manifest)) {
   if (!chunk.isDynamicEntry) continue;
   const own = [...filesOf(name)].filter((file) => !first.has(file));
-  console.log(`${name.replace("src/", "").padEnd(44)}${kilobytes(own).toFixed(1).padStart(8)} KB`);
+  console.log(
+    `${name.replace("src/", "").replace("pages/", "").padEnd(44)}${kilobytes(own).toFixed(1).padStart(8)} KB`,
+  );
 }
 if (total > limit) {
   console.error("The first page is too heavy.");

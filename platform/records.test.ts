@@ -1,12 +1,12 @@
 import Backbone from "backbone";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { accessorMembers } from "../src/core/accessors.ts";
-import { answerCheckMembers } from "../src/core/answer-check.ts";
-import { ConfigModel } from "../src/core/config.ts";
+import { ConfigModel } from "../src/core/config/config.ts";
 import type { Kiv } from "../src/core/kiv.ts";
-import { requestMembers } from "../src/core/requests.ts";
+import { answerCheckMembers } from "../src/core/requests/answer-check.ts";
+import { requestMembers } from "../src/core/requests/requests.ts";
+import { createTransport } from "../src/core/requests/transport.ts";
 import { fakeKiv } from "../src/core/testing.ts";
-import { createTransport } from "../src/core/transport.ts";
 import { registerRecords } from "../src/records/index.ts";
 import { ReservationFilter, type ReservationQuery } from "../src/records/reservation-filter.ts";
 import { replaceReservationById } from "../src/records/reservation-requests.ts";

@@ -1,12 +1,14 @@
 import { assembleKiv } from "./core/assemble.ts";
-import { enter } from "./core/boot.ts";
-import { Translator } from "./core/translator.ts";
+import { enter } from "./core/start/boot.ts";
+import { Translator } from "./phrases/translator.ts";
 import { registerRecords } from "./records/index.ts";
+import { utilities } from "./services/index.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
 
 const KIV = assembleKiv({
+  utilities,
   templateModule,
   commonViews,
   behaviors: registerBehaviors,

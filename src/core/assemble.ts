@@ -1,30 +1,32 @@
 import { createBridge } from "../bridge/bridge.ts";
-import { utilities } from "../utilities/index.ts";
+import type { Utilities } from "../services/index.ts";
 import { accessorMembers } from "./accessors.ts";
-import { answerCheckMembers } from "./answer-check.ts";
-import { backgroundModule } from "./background.ts";
-import { checkinMembers } from "./checkin-banner.ts";
-import { registerCommands } from "./commands.ts";
-import { deviceModule, ratingMembers } from "./device.ts";
-import { domModule } from "./dom.ts";
-import { showFailedStart } from "./failed-start.ts";
-import { guardMembers } from "./guard.ts";
+import { checkinMembers } from "./device/checkin-banner.ts";
+import { deviceModule, ratingMembers } from "./device/device.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
-import { loginModule } from "./login.ts";
-import { navigationMembers } from "./navigation.ts";
-import { commonViewModule, pageChangeMembers } from "./page-change.ts";
-import { pageLoaderMembers } from "./page-loader.ts";
-import { parentFrameMembers } from "./parent-frame.ts";
-import { createRegions } from "./regions.ts";
-import { requestMembers, requestUtilities } from "./requests.ts";
-import { sessionMembers } from "./sessions.ts";
-import { startMembers } from "./start.ts";
-import { createSessionStorage } from "./storage.ts";
-import { storeMembers } from "./stores.ts";
-import { widgetMembers } from "./widgets.ts";
+import { guardMembers } from "./navigation/guard.ts";
+import { navigationMembers } from "./navigation/navigation.ts";
+import { commonViewModule, pageChangeMembers } from "./navigation/page-change.ts";
+import { pageLoaderMembers } from "./navigation/page-loader.ts";
+import { parentFrameMembers } from "./navigation/parent-frame.ts";
+import { registerCommands } from "./page/commands.ts";
+import { domModule } from "./page/dom.ts";
+import { createRegions } from "./page/regions.ts";
+import { widgetMembers } from "./page/widgets.ts";
+import { answerCheckMembers } from "./requests/answer-check.ts";
+import { requestMembers, requestUtilities } from "./requests/requests.ts";
+import { loginModule } from "./session/login.ts";
+import { sessionMembers } from "./session/sessions.ts";
+import { createSessionStorage } from "./session/storage.ts";
+import { storeMembers } from "./session/stores.ts";
+import { backgroundModule } from "./start/background.ts";
+import { showFailedStart } from "./start/failed-start.ts";
+import { startMembers } from "./start/start.ts";
 
 /** What the page shell and the records add to the application object; the core itself knows neither. */
 export interface Parts {
+  /** The shared helpers and operations in one record, for scripts that clinics add. */
+  utilities: Utilities;
   templateModule: (KIV: Kiv) => Kiv["templateModule"];
   /** Alerts, dialogs and loading masks: needed from the first moment, since the start itself can fail. */
   commonViews: (KIV: Kiv) => Kiv["Common"]["Views"];
@@ -53,7 +55,7 @@ export function assembleKiv(parts: Parts): Kiv {
       TM: templateModule,
       MAM: deviceModule(KIV),
       BCKGM: backgroundModule(KIV),
-      Utilities: { ...utilities, ...requestUtilities() },
+      Utilities: { ...parts.utilities, ...requestUtilities() },
       loginModule: login,
       LM: login,
       commonViewModule: commonView,

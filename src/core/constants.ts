@@ -1,4 +1,4 @@
-import { googleKeys } from "./build-settings.ts";
+import { googleKeys } from "./start/build-settings.ts";
 
 /** Codes, kinds and limits that the whole app names instead of writing their values. */
 export const constants = {

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
-import { staticMapAddress } from "../utilities/maps-script.ts";
+import { staticMapAddress } from "../core/config/maps-script.ts";
+import { t } from "../phrases/translator.ts";
 import { UiArrowLink } from "./arrow-link.tsx";
 import { UiRoundIconButton } from "./round-icon-button.tsx";
 import { UiText } from "./text.tsx";

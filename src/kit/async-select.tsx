@@ -13,7 +13,7 @@ import {
   useFilter,
   Virtualizer,
 } from "react-aria-components";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import type { UiOption } from "./choice-list.tsx";
 import { FieldContext, useFollowedValue } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";

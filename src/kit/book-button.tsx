@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";

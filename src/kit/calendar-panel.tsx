@@ -1,7 +1,7 @@
 import { CalendarDate, type DateValue, endOfMonth, getLocalTimeZone, today } from "@internationalized/date";
 import { useState } from "react";
 import { Calendar, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { MONTHS, SHORT_WEEK_DAYS } from "../utilities/date-names.ts";
 import { UiIcon } from "./icon.tsx";
 

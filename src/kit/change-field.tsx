@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { useUiTheme } from "./theme-context.tsx";
 import "./change-field.css";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiSpinner } from "./spinner.tsx";
 import { UiText } from "./text.tsx";
 import { useMobileLayout } from "./theme-context.tsx";

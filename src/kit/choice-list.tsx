@@ -1,5 +1,5 @@
 import { ListBox, ListBoxItem, ListLayout, Virtualizer } from "react-aria-components";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { CheckMark } from "./checkbox.tsx";
 import "./choice-list.css";
 

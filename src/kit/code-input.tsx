@@ -1,5 +1,5 @@
 import { type ClipboardEvent, type Ref, useId, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import "./code-input.css";
 
 interface UiCodeInputProps {

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiCard } from "./card.tsx";
 import { UiDivider } from "./divider.tsx";

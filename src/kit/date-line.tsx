@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";

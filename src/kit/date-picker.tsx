@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { CalendarPanel } from "./calendar-panel.tsx";
 import { UiIcon } from "./icon.tsx";
 import { useUiTheme } from "./theme-context.tsx";

@@ -1,6 +1,6 @@
 import { type CSSProperties, type ReactNode, type Ref, useEffect, useLayoutEffect, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { dialogPlacement } from "./dialog-placement.ts";
 import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";

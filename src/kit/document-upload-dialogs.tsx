@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiCheckbox } from "./checkbox.tsx";
 import { UiDialog } from "./dialog.tsx";

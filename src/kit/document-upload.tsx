@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiActionRow } from "./action-row.tsx";
 import { UiConfirmDialog } from "./confirm-dialog.tsx";
 import { UnsupportedFileDialog, UploadDialog } from "./document-upload-dialogs.tsx";

@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiText } from "./text.tsx";
 import "./banner.css";
 

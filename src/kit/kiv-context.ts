@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react";
+import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { requireApp } from "../utilities/app-argument.ts";
 
 const KivContext = createContext<Kiv | undefined>(undefined);
 

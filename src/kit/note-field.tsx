@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { FieldError } from "./field.tsx";

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { classes, clickable } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiPadding } from "./theme.ts";

@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiNotice } from "./notice.tsx";
 import { UiText } from "./text.tsx";

@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiActionRow } from "./action-row.tsx";
 import { ChoiceList, type UiOption } from "./choice-list.tsx";
 

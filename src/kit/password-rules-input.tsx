@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from "react";
-import { phraseKeys, t } from "../core/translator.ts";
+import { phraseKeys, t } from "../phrases/translator.ts";
 import { useField } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";

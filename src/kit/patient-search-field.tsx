@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { ApiStatus } from "../core/api-status.ts";
-import type { PageStore } from "../core/store-factory.ts";
-import { t } from "../core/translator.ts";
+import { ApiStatus } from "../core/requests/api-status.ts";
+import type { PageStore } from "../core/session/store-factory.ts";
+import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { UiDivider } from "./divider.tsx";
 import { classes, returnFocus } from "./elements.ts";

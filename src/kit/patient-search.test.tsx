@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ApiStatus } from "../core/api-status.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
-import { StoreFactory } from "../core/store-factory.ts";
+import { ApiStatus } from "../core/requests/api-status.ts";
+import { StoreFactory } from "../core/session/store-factory.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { KivProvider } from "./kiv-context.ts";
 import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";

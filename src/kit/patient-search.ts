@@ -1,9 +1,9 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { escape as escapeMarkup } from "underscore";
-import { ApiStatus } from "../core/api-status.ts";
 import { type Id, itemsOf } from "../core/envelope.ts";
-import { platformAction } from "../core/platform-action.ts";
-import { t } from "../core/translator.ts";
+import { ApiStatus } from "../core/requests/api-status.ts";
+import { platformAction } from "../core/requests/platform-action.ts";
+import { t } from "../phrases/translator.ts";
 import { fullName, type UserFields } from "../records/user-fields.ts";
 import { getUserById, searchLegacyUsers, searchPatients } from "../records/user-requests.ts";
 import { empty } from "../utilities/emptiness.ts";

@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiButton } from "./button.tsx";
 import { UiDivider } from "./divider.tsx";
 import { clickable } from "./elements.ts";

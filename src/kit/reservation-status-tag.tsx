@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import type { UiColor } from "./theme.ts";
 import "./label.css";
 

@@ -1,5 +1,5 @@
 import { Children, cloneElement, isValidElement, type ReactNode, useEffect, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiDivider } from "./divider.tsx";
 import { returnFocus } from "./elements.ts";
 import { UiHighlightText } from "./highlight-text.tsx";

@@ -1,5 +1,5 @@
 import { useContext, useId, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { ChoiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choice-list.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiIcon } from "./icon.tsx";
 import { UiPopover } from "./popover.tsx";
 import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";

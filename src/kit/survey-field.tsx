@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { UiActionRow } from "./action-row.tsx";
 import { UiDialog } from "./dialog.tsx";
 import { FieldError } from "./field.tsx";

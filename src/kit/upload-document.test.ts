@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { ApiStatus } from "../core/api-status.ts";
-import { StoreFactory } from "../core/store-factory.ts";
+import { ApiStatus } from "../core/requests/api-status.ts";
+import { StoreFactory } from "../core/session/store-factory.ts";
 import { fakeKiv } from "../core/testing.ts";
 import {
   addDocument,

@@ -1,10 +1,10 @@
 import { createSlice, nanoid, type PayloadAction } from "@reduxjs/toolkit";
-import { ApiStatus } from "../core/api-status.ts";
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { platformAction } from "../core/platform-action.ts";
-import { TokenService } from "../core/token-service.ts";
-import { t } from "../core/translator.ts";
+import { ApiStatus } from "../core/requests/api-status.ts";
+import { platformAction } from "../core/requests/platform-action.ts";
+import { TokenService } from "../core/requests/token-service.ts";
+import { t } from "../phrases/translator.ts";
 import { uploadReservationDocument } from "../records/reservation-requests.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 

@@ -1,6 +1,6 @@
-import type { RecordOptions } from "../core/base-records.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { RecordOptions } from "../core/requests/base-records.ts";
 import { accepted } from "./accepted-answer.ts";
 import { Activities, Areas, Insurances, Provinces, Resources, Typologies } from "./catalogue.ts";
 import { listFetcher } from "./list-request.ts";

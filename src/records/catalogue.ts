@@ -1,11 +1,11 @@
-import { BaseCollection, BaseModel } from "../core/base-records.ts";
 import type { Flag, Id } from "../core/envelope.ts";
+import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { Digits } from "./reservation-fields.ts";
 
-declare module "../core/instance-settings.ts" {
+declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     insurancesGroupedByTags: Flag;
   }

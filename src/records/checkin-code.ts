@@ -1,6 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { isPayButtonVisible } from "./reservation-helpers.ts";

@@ -5,7 +5,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { PersonRecord } from "./person-record.ts";
 import { secondSurname, type UserFields } from "./user-fields.ts";
 
-declare module "../core/instance-settings.ts" {
+declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** The health record is protected by a one-time code instead of the password. */
     dossierOTPVerification: Flag;

@@ -1,8 +1,8 @@
-import { getDefaultDossierAuth } from "../core/dossier-auth.ts";
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
-import type { RequestOptions } from "../core/request-types.ts";
-import { t } from "../core/translator.ts";
-import { readRecord } from "../core/web-storage.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
+import { readRecord } from "../core/session/web-storage.ts";
+import { t } from "../phrases/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestOptions } from "../core/request-types.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
 
 interface Fetchable {
   fetch(KIV: Kiv, options: RequestOptions): Promise<unknown>;

@@ -1,5 +1,5 @@
-import { BaseModel, type SetOptions } from "../core/base-records.ts";
 import { constants } from "../core/constants.ts";
+import { BaseModel, type SetOptions } from "../core/requests/base-records.ts";
 import { secondaryConstants } from "../core/secondary-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { UserFields } from "./user-fields.ts";

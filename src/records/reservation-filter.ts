@@ -1,6 +1,6 @@
-import { BaseModel } from "../core/base-records.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodeFormData } from "../utilities/query.ts";
 import type { Digits } from "./reservation-fields.ts";

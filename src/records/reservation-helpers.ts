@@ -1,7 +1,7 @@
 import { constants } from "../core/constants.ts";
 import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { type AccessToken, TokenService } from "../core/token-service.ts";
+import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
@@ -23,7 +23,7 @@ type EmbeddedBlock =
   | "download_invoice_button"
   | "custom_button2";
 
-declare module "../core/instance-settings.ts" {
+declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     kez111Buttons: { book_again_button?: Flag; print_reservation?: { [Block in EmbeddedBlock]?: Flag } };
     kivHideBookAgainButton: Flag;

@@ -1,6 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";

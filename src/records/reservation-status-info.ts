@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";

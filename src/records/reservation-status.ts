@@ -1,9 +1,9 @@
 import { constants } from "../core/constants.ts";
+import { getInstanceTimeZone, toInstanceClock, toInstanceTimeZoneDate } from "../core/formats/date-helpers.ts";
+import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { phraseKeys, t } from "../core/translator.ts";
-import { getInstanceTimeZone, toInstanceClock, toInstanceTimeZoneDate } from "../utilities/date-helpers.ts";
+import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { humanDateToDateObj } from "../utilities/human-dates.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */

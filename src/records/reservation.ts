@@ -1,9 +1,9 @@
-import { BaseCollection, BaseModel } from "../core/base-records.ts";
 import { constants } from "../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestOptions } from "../core/request-types.ts";
-import { t } from "../core/translator.ts";
+import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { t } from "../phrases/translator.ts";
 import type { TemplateModule } from "../shell/page-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";

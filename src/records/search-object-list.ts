@@ -1,7 +1,7 @@
-import { BaseCollection, type SetOptions } from "../core/base-records.ts";
 import { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { BaseCollection, type SetOptions } from "../core/requests/base-records.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { SearchObject } from "./search-object.ts";
 

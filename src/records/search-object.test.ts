@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { StorageModel } from "../core/storage.ts";
+import { StorageModel } from "../core/session/storage.ts";
 import { SearchObject } from "./search-object.ts";
 import { SearchObjectList } from "./search-object-list.ts";
 

@@ -1,5 +1,5 @@
-import { BaseModel } from "../core/base-records.ts";
 import type { Id } from "../core/envelope.ts";
+import { BaseModel } from "../core/requests/base-records.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData } from "../utilities/query.ts";
 

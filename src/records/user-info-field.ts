@@ -1,6 +1,6 @@
+import { translateIDType } from "../core/formats/identity-documents.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
-import { translateIDType } from "../utilities/identity-documents.ts";
+import { t } from "../phrases/translator.ts";
 import { wholeNumber } from "./reservation-fields.ts";
 
 /** An input that asks a person for one more datum, as proof of who is asking. */

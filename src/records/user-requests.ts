@@ -1,12 +1,12 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestData, RequestMethod, RequestOptions } from "../core/request-types.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
 import type { UserFields } from "./user-fields.ts";
 
-declare module "../core/instance-settings.ts" {
+declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** Operators look for patients in the clinic's own system. */
     forceKivPatientSearchOnLegacy: import("../core/envelope.ts").Flag;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { RequestOptions } from "../core/requests.ts";
+import type { RequestOptions } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { registerUserRecords, User, type UserData, type UserFields } from "./user.ts";
 

@@ -1,8 +1,8 @@
-import { BaseCollection } from "../core/base-records.ts";
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { NO_ANSWER, type RequestOptions } from "../core/requests.ts";
-import { readRecord } from "../core/web-storage.ts";
+import { BaseCollection } from "../core/requests/base-records.ts";
+import { NO_ANSWER, type RequestOptions } from "../core/requests/requests.ts";
+import { readRecord } from "../core/session/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";

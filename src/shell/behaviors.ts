@@ -1,5 +1,5 @@
-import { hotDogBehavior } from "../core/hot-dog-behavior.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { hotDogBehavior } from "../core/page/hot-dog-behavior.ts";
 import { type BehaviorFactory, behaviors, type View } from "../screen/index.ts";
 import { commonBehavior } from "./common-behavior.ts";
 import { nestedPageBehavior } from "./nested-pages.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import type { BehaviorFactory, Events } from "../screen/index.ts";
 
 const LONG_TEXT = 35;

@@ -1,7 +1,7 @@
-import type { AlertOptions, DialogOptions } from "../core/commands.ts";
-import { usesNewerPage } from "../core/front-ends.ts";
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
+import { t } from "../phrases/translator.ts";
 import { View } from "../screen/index.ts";
 import { type AdvertisingFunctions, advertising } from "./advertising.ts";
 import "./common/alert.hbs";

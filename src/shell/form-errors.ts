@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { validator } from "../utilities/validator.ts";
 import { elementsOf, type Target } from "./elements.ts";

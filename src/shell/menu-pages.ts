@@ -1,6 +1,6 @@
 import type { Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/index.ts";
 
 /** What a clinic says of one page of its menu. */

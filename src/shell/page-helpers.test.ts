@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { watchFrameHeight } from "../core/frame-height.ts";
+import { watchFrameHeight } from "../core/navigation/frame-height.ts";
 import { commonViews } from "./common-views.ts";
 import { shellKiv } from "./testing.ts";
 
@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 
 test("a loading mask hides the page and gives it back as it was", async () => {
-  const { createRegions } = await import("../core/regions.ts");
+  const { createRegions } = await import("../core/page/regions.ts");
   const { KIV } = shellKiv();
   Object.assign(KIV, createRegions(KIV));
   const isCovered = () => document.querySelector("#main-region")?.classList.contains("qv-hide");

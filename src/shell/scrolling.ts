@@ -1,4 +1,4 @@
-import { usesNewerPage } from "../core/front-ends.ts";
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { elementsOf, type Target } from "./elements.ts";
 

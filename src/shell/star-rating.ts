@@ -1,4 +1,4 @@
-import { t } from "../core/translator.ts";
+import { t } from "../phrases/translator.ts";
 import { wholeOrZero } from "../utilities/numbers.ts";
 
 export type StarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { registerTemplateHelpers } from "../core/template-helpers.ts";
+import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
 import { templateModule } from "./page-helpers.ts";

@@ -1,4 +1,4 @@
-import { phraseKeys } from "../core/translator.ts";
+import { phraseKeys } from "../phrases/translator.ts";
 
 export const MONTHS = phraseKeys([
   "January",

@@ -1,4 +1,3 @@
-import type { Kiv } from "../core/kiv.ts";
 import { empty } from "./emptiness.ts";
 
 /** Compares records by a member; a name that begins with "-" puts the highest first. */
@@ -15,7 +14,7 @@ export function orderArrayByProperty<Name extends string>(
 }
 
 /** The smallest set value, or -1: prices of 0 stand for "not known". */
-export function getMinPropertyValueInObjArray(_KIV: Kiv, list: readonly object[], property: string): number {
+export function getMinPropertyValueInObjArray(_KIV: unknown, list: readonly object[], property: string): number {
   const values = list
     .map((record): unknown => Reflect.get(record, property))
     .filter((value) => !empty(value))

@@ -1,23 +1,5 @@
-import type { Kiv } from "../core/kiv.ts";
-import { decodeFormValue, encodeFormData } from "./query.ts";
+import { decodeFormValue } from "./query.ts";
 import { escapePattern } from "./text.ts";
-
-export interface AddressParts {
-  KIV: Kiv;
-  pathname: string;
-  querystring?: Record<string, unknown>;
-  /** With its scheme; the clinic's own host when it is missing. */
-  hostname?: string;
-}
-
-export function formatURL(options: AddressParts): string {
-  if (!options) throw new ReferenceError("You can not use this function without parameters.");
-  const { KIV, pathname, querystring = {}, hostname } = options;
-  if (!KIV) throw new ReferenceError('The "KIV" parameter is missing.');
-  if (!pathname) throw new ReferenceError('The "pathname" parameter is missing.');
-  const host = hostname || `${KIV.config.getRightProtocol()}://${KIV.config.get("hostname")}`;
-  return `${host}${pathname}?${encodeFormData(querystring)}`;
-}
 
 /** Sets a parameter, or removes it when the value is missing, false, 0 or empty. Nothing is encoded. */
 export function updateQuerystringUrlParameter(address: string, key: string, value?: unknown): string {

@@ -1,4 +1,4 @@
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { MONTHS } from "../../utilities/date-names.ts";
 import calendar from "./calendar.hbs";
 import { dayKey, dayOfKey, daysOfMonth, monthStart, needsSixWeeks, weekDayName } from "./month-days.ts";

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import { createRoot } from "react-dom/client";
 import { fakeKiv } from "../../core/testing.ts";
-import { extendPhrases, loadPhrases } from "../../core/translator.ts";
+import { extendPhrases, loadPhrases } from "../../phrases/translator.ts";
 import { themeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
 import "./gallery.css";
 

@@ -1,6 +1,6 @@
 import { useId } from "react";
-import { t } from "../../core/translator.ts";
 import { classes } from "../../kit/elements.ts";
+import { t } from "../../phrases/translator.ts";
 import "./loaders.css";
 
 interface SvgSpinnerProps {

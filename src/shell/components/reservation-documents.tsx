@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
-import { ApiStatus } from "../../core/api-status.ts";
-import { type PageStore, StoreFactory } from "../../core/store-factory.ts";
-import { t } from "../../core/translator.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { UiDocumentUpload } from "../../kit/document-upload.tsx";
 import { UiConfirmDialog, UiFlexBox, UiIcon, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
 import {
@@ -14,9 +13,10 @@ import {
   type UploadedDocument,
   uploadDocumentReducer,
 } from "../../kit/upload-document.ts";
+import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { getDownloadDocumentUrl } from "../../services/downloads.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
-import { getDownloadDocumentUrl } from "../../utilities/downloads.ts";
 import "./reservation-documents.css";
 
 interface DocumentsState {

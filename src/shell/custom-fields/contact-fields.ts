@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { tieError } from "../form-errors.ts";

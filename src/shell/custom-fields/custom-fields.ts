@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
 import { layOutDate } from "../../kit/date-layout.ts";
+import { t } from "../../phrases/translator.ts";
 import { loadRightTemplate, templateEngine, type View } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {

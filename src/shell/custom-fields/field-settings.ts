@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../../utilities/numbers.ts";
 
@@ -38,7 +38,7 @@ export interface CustomReservationField {
   properties?: CustomFieldProperties;
 }
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     customsReservationConfigurations: Record<string, CustomReservationField | undefined>;
     addReservationAdditionalFields: { communicationPhone?: Digits; communicationEmail?: Digits };

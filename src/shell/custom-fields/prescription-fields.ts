@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import type { FieldErrors } from "../form-errors.ts";

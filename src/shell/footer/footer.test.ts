@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import * as leaving from "../../core/leave-page.ts";
+import * as leaving from "../../core/navigation/leave-page.ts";
 import { Region } from "../../screen/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { footerData, registerFooter } from "./index.ts";

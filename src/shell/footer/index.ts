@@ -1,13 +1,13 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { leaveTo } from "../../core/leave-page.ts";
-import { t } from "../../core/translator.ts";
+import { leaveTo } from "../../core/navigation/leave-page.ts";
+import { t } from "../../phrases/translator.ts";
 import { type SubApp, View } from "../../screen/index.ts";
 import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
 import "./footer.css";
 import "./footer.hbs";
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     legacyName: string;
     /** Address of an image. */

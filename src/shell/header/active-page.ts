@@ -1,4 +1,4 @@
-import { phraseKeys, t } from "../../core/translator.ts";
+import { phraseKeys, t } from "../../phrases/translator.ts";
 import type { MenuItem } from "./menu-item.ts";
 
 /** Where the person is, as far as the menus and the back bar tell it. */

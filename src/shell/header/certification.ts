@@ -1,10 +1,10 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { type Template, View } from "../../screen/index.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import certificationStrip from "./certification-strip.hbs";
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     kivShowHaldenCertificationWidget: Partial<
       Record<"desktop" | "mobile" | "app", { enabled?: number | string } | undefined>

@@ -12,7 +12,7 @@ import { redraw } from "./redraw.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
 import type { HeaderStore } from "./state.ts";
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     showHeaderLogo: string;
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { BaseModel } from "../../core/base-records.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { BaseModel } from "../../core/requests/base-records.ts";
 import { Region } from "../../screen/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { registerHeader } from "./index.ts";

@@ -1,12 +1,12 @@
 import type { Flag } from "../../core/envelope.ts";
-import { pageGlobals } from "../../core/globals.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { pageGlobals } from "../../core/start/globals.ts";
+import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import { informationPages } from "./information-pages.ts";
 import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     personalHealthRecord: Flag;
     defaultDownloadsPath: string;

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { formatPageRoute } from "../../core/navigation/page-route.ts";
 import type { ViewEventHandler } from "../../screen/index.ts";
-import { formatPageRoute } from "../../utilities/index.ts";
 import { type ActivePage, isActive } from "./active-page.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 

@@ -17,7 +17,7 @@ export interface MobileMenus {
   sideMenu: MenuItem[];
 }
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     kivPatientBottomBar: BottomBarEntry[];
     whiteKiv: Flag;

@@ -1,6 +1,6 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import { buildAdditionalMenu, hasAdditionalMenu } from "./information-pages.ts";
 import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
@@ -13,7 +13,7 @@ export interface RightMenu {
   additionalMenu?: MenuItem[];
 }
 
-declare module "../../core/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     disableLogin: Flag;
   }

@@ -1,6 +1,6 @@
-import { pageGlobals } from "../../core/globals.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { pageGlobals } from "../../core/start/globals.ts";
+import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
 import type { HeaderActions } from "./actions.ts";

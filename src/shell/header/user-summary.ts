@@ -1,7 +1,8 @@
+import { getAgeFromDate } from "../../core/formats/calendar-days.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { secondSurname, type UserFields } from "../../records/user-fields.ts";
-import { empty, getAgeFromDate } from "../../utilities/index.ts";
+import { empty } from "../../utilities/index.ts";
 
 function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
   const age = birthday ? getAgeFromDate(KIV, birthday) : Number.NaN;

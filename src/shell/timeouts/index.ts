@@ -1,6 +1,6 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { limitTimers } from "./limit.ts";
 import { sessionEnd } from "./session-end.ts";
 import { changeTimeouts, readTimeouts, toMilliseconds } from "./timeouts-record.ts";

@@ -1,4 +1,4 @@
-import { formatCountdown } from "../../utilities/date-helpers.ts";
+import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import { countDown } from "./clock.ts";
 import { type ShowWarning, warningTexts } from "./warning.ts";
 

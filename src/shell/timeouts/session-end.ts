@@ -1,8 +1,8 @@
-import type { AlertOptions } from "../../core/commands.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { forgetVisit } from "../../core/login.ts";
-import { t } from "../../core/translator.ts";
-import { readRecord } from "../../core/web-storage.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { forgetVisit } from "../../core/session/login.ts";
+import { readRecord } from "../../core/session/web-storage.ts";
+import { t } from "../../phrases/translator.ts";
 
 /** Longest wait for the platform's word on a session whose time is over anyway. */
 const PATIENCE = 10_000;

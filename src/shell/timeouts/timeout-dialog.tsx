@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
+import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiButton, UiDialog, UiFlexBox, UiText } from "../../kit/index.ts";
-import { formatCountdown } from "../../utilities/date-helpers.ts";
 import { countDown } from "./clock.ts";
 import { type ShowWarning, type Warning, warningTexts } from "./warning.ts";
 

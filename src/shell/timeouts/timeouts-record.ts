@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { readRecord } from "../../core/web-storage.ts";
+import { readRecord } from "../../core/session/web-storage.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 
 /** What the windows of one browser share about the limits of their session; moments are milliseconds since 1970. */

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../core/translator.ts";
+import { t } from "../../phrases/translator.ts";
 import { showPlainWarning } from "./plain-warning.ts";
 
 export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../utilities/human-dates.ts";
+import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../calendar/datepicker.ts";
 import { UiDocumentUpload } from "../../document-upload.tsx";
 import {

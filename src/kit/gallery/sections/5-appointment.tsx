@@ -1,5 +1,5 @@
 import { Provider } from "react-redux";
-import { StoreFactory } from "../../../core/store-factory.ts";
+import { StoreFactory } from "../../../core/session/store-factory.ts";
 import {
   KivProvider,
   UiAreaMapCard,

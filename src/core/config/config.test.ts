@@ -1,0 +1,152 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { pageGlobals } from "../start/globals.ts";
+import { fakeKiv } from "../testing.ts";
+import { ConfigModel } from "./config.ts";
+import { mergerType } from "./config-search.ts";
+
+const visitor = {
+  getSessionid: () => undefined,
+  isKioskKiv: () => false,
+  isAuthModeEnabled: () => false,
+};
+
+function configure(settings: Record<string, unknown> = {}, querystring: Record<string, string> = {}) {
+  const KIV = fakeKiv({ ...visitor, querystring });
+  const config = new ConfigModel(KIV, querystring);
+  config.set({ instance: { configs: settings } });
+  return { KIV, config };
+}
+
+beforeEach(() => {
+  window.KIV_globals = { dbName: "demo", hostname: "clinic.example" };
+  history.replaceState(null, "", "/");
+  window.innerWidth = 1024;
+});
+
+describe("the page's address", () => {
+  it("chooses the language, but neither the host that gets the session nor anything drawn as markup", () => {
+    const forbidden = ["hostname", "ajax", "restapi", "instance", "accesspoint", "css", "dossier", "langs"];
+    const query = Object.fromEntries([...forbidden, "langSpecificVersion", "lang"].map((name) => [name, "evil"]));
+    const config = new ConfigModel(fakeKiv(visitor), query);
+
+    expect(config.get("lang")).toBe("evil");
+    expect(config.getAjaxUrl()).toBe("https://clinic.example/json.php");
+    expect(config.get("restapi")).toEqual({ subpath: "api/v3" });
+    expect(JSON.stringify(config.toJSON()).match(/evil/g)).toHaveLength(1);
+  });
+
+  it.each([
+    ["https:", "http://site.example/", "https"],
+    ["http:", "https://site.example/", "https"],
+    ["http:", "http://site.example/", "http"],
+  ])("on a page of %s that names %s as its parent, leads on by %s", (protocol, parent_location, expected) => {
+    const { config } = configure({}, { parent_location });
+    vi.stubGlobal("location", { protocol });
+    expect(config.getRightProtocol()).toBe(expected);
+    vi.unstubAllGlobals();
+  });
+
+  it("gives way to the request version of the phone build", () => {
+    expect(new ConfigModel(fakeKiv(), {}).get("version")).toBe("1.1");
+    expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("2.0");
+    pageGlobals().customerConfig = { version: "3.4" };
+    expect(new ConfigModel(fakeKiv(), { version: "2.0" }).get("version")).toBe("3.4");
+  });
+});
+
+it("prefers the phone build's settings over the platform's, also when they switch something off", () => {
+  const { config } = configure({ isPortal: 1, allowFamilies: "1" });
+  pageGlobals().customerConfig = { instanceConfig: { isPortal: 0 } };
+  expect([config.isPortalInstance(), config.allowFamilies()]).toEqual([false, true]);
+});
+
+describe("request parameters", () => {
+  it("names the visitor's start without a session, and a bare `nocache` of the address as 1", () => {
+    history.replaceState(null, "", "/?nocache");
+    const { KIV, config } = configure({}, { lang: "en" });
+    const common = { version: "1.1", lang: "en", nocache: 1, client: "desktop" };
+    expect(config.getAjaxDefaultParams(KIV, true)).toEqual({ dbName: "demo", ...common });
+    expect(config.getAjaxDefaultParamsV3(KIV)).toEqual({ ...common, application: "KIV" });
+  });
+
+  it("keeps their order and names who asks", () => {
+    const query = { fromApp: "1", kiosk: "7", kivAllowMultipleReservations: "1" };
+    const { KIV, config } = configure({}, query);
+    Object.assign(KIV, {
+      getSessionid: () => "s1",
+      isKioskKiv: () => "7",
+      isAuthModeEnabled: () => true,
+      getLoggedUserDataField: () => "from_payment",
+    });
+    window.innerWidth = 698;
+    expect(Object.entries(config.getAjaxDefaultParams(KIV)).join("&")).toBe(
+      "dbName,demo&version,1.1&lang,&sessionid,s1&fromApp,1&kiosk,7&kivAllowMultipleReservations,1" +
+        "&client,mobile&auth_mode,from_payment",
+    );
+    expect(config.getAjaxDefaultParamsV3(KIV)).not.toHaveProperty("application");
+  });
+});
+
+it("keeps catalogue lists across a patient's sessions, by stamp or by time", () => {
+  const { config } = configure({ wantsRecache: 1 });
+  expect(config.getAjaxWithoutFilters("areas", false)).toEqual(["sessionid", "nocache"]);
+  expect(config.getAjaxWithoutFilters("areas", true)).toEqual(["nocache"]);
+  expect([config.getAjaxCache("areas"), config.getAjaxCache("users/5")]).toEqual([true, false]);
+  expect(config.getAjaxExpires("areas")).toBe(false);
+  expect(configure().config.getAjaxExpires("areas")).toBeUndefined();
+  expect(config.getAjaxExpires("toString")).toBe(3600);
+});
+
+it("counts a window of 699 pixels as desktop", () => {
+  const { config } = configure();
+  const layouts = [698, 699].map((width) => {
+    window.innerWidth = width;
+    return config.isMobile();
+  });
+  expect(layouts).toEqual([true, false]);
+});
+
+it.each([
+  [undefined, { areas: true, resources: true }, { areas: true, resources: false }, "D"],
+  [undefined, { areas: true, resources: true }, { areas: false, resources: true }, "B"],
+  ["A", { areas: true, resources: true }, { areas: true, resources: true }, "BD"],
+  ["BD", { areas: true, resources: false }, { areas: false, resources: false }, "D"],
+  ["D", { areas: false, resources: false }, { areas: true, resources: true }, "B"],
+  ["C", { areas: true, resources: true }, { areas: true, resources: true }, "C"],
+])("groups slots set to %s with %o enabled and %o visible by %s", (setting, enabled, visible, expected) => {
+  expect(mergerType(setting, enabled, visible)).toBe(expected);
+});
+
+it("reads the search widgets and pages as clinics write them", () => {
+  const { config } = configure({
+    areas: { visibility: "0" },
+    resources: { visibility: 0, order: "2" },
+    dates: null,
+    kivConfigurationTemplate: "resource_2",
+    kivSecondConfigurationTemplate: "",
+  });
+  const enabled = ["areas", "resources", "dates", "times"].map((name) => config.isSearchWidgetEnabled(name));
+  expect(enabled).toEqual([false, true, false, false]);
+  expect([config.getSearchWidgetOrder("resources"), config.getSearchWidgetOrder("times")]).toEqual([2, 0]);
+  expect([config.getDefaultSearchEntity(), config.getSecondSearchPage()]).toEqual(["resource", undefined]);
+  expect(configure().config.getSecondSearchPage()).toBe("search_activity");
+});
+
+it("lets uncertified patients do what the clinic does not guard", () => {
+  const guarded = { enabled: "1", services: { payments: { online: { enabled: "1" }, link: { enabled: 0 } } } };
+  const { KIV, config } = configure({ externalUserCertification: guarded });
+  const actions = ["online", "link", "other"].map((action) => config.isExternalUserAllowed(KIV, "payments", action));
+  expect(actions).toEqual([true, false, false]);
+  expect(configure().config.isExternalUserAllowed(KIV, "payments", "link")).toBe(true);
+});
+
+it("asks the device for its position once a page load, and a refusal holds", async () => {
+  const getCurrentPosition = vi.fn((_: unknown, refuse: (reason: Error) => void) => refuse(new Error("denied")));
+  vi.stubGlobal("navigator", { userAgent: "", geolocation: { getCurrentPosition } });
+  const first = configure().config.geolocatorFactory();
+  await expect(first.loadCoordinates()).rejects.toThrow("denied");
+  const { KIV, config } = configure();
+  await expect(config.geolocatorFactory().loadPlaceData(KIV, "en")).rejects.toThrow("denied");
+  expect(getCurrentPosition).toHaveBeenCalledTimes(1);
+  vi.unstubAllGlobals();
+});

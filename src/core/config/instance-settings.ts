@@ -1,0 +1,81 @@
+import type { MenuPageConfig } from "../../shell/menu-pages.ts";
+import type { Flag } from "../envelope.ts";
+
+/** A number that arrives as a number or as a text of digits. */
+type Digits = number | string;
+
+export interface SearchWidgetSetting {
+  visibility?: Flag;
+  order?: Digits;
+  /** Above 0: the patient has to choose one. */
+  default?: Digits;
+}
+
+type ServicePermissions = Record<string, { enabled?: Digits } | undefined>;
+
+/**
+ * What the clinic has set for its app, by the platform's names. A page adds the settings that only it reads by declaring
+ * this interface again for this module.
+ */
+export interface InstanceSettings {
+  title: string;
+  dateFormat: string;
+  timeFormat: Digits;
+  timeZone: string;
+  country: string;
+  defaultPrefix: string;
+  currencySymbol: string;
+  price: Flag;
+  defaultLanguage: string;
+  special_lang: string;
+  disableKivLanguageChoice: Flag;
+
+  isPortal: Flag;
+  portal2privacy: Digits;
+  allowFamilies: Flag;
+  menuConfiguration: Record<string, MenuPageConfig | undefined>;
+  desktopMenuConfiguration: Record<string, MenuPageConfig | undefined>;
+  menuVisibility: { mobile?: Flag; desktop?: Flag };
+  enableBetaKivPage: { search?: Flag; dossier?: Flag; patients?: Flag };
+
+  loginFirst: Digits;
+  kivLoginLandingPage: string;
+  validation_required: Digits;
+  backofficeUsersVcodeEnabled: Digits;
+  externalUserOTPValidation: { enabled?: Flag };
+  externalUserCertification: { enabled?: Digits; services?: Record<string, ServicePermissions | undefined> };
+  trustabilityMinThreshold: Digits;
+  allowGuestRegistration: Flag;
+  notify: Flag;
+  passwordsSent: Digits;
+  lastSyncTimestamp: Digits;
+  idtypes: Record<string, string | undefined>;
+
+  areas: SearchWidgetSetting;
+  resources: SearchWidgetSetting;
+  insurances: SearchWidgetSetting;
+  dates: SearchWidgetSetting;
+  times: SearchWidgetSetting;
+  kivConfigurationTemplate: string;
+  kivSecondConfigurationTemplate: string;
+  availabilitiesMergerType: string;
+  kivAllowMultipleReservations: Digits;
+  activateLocalizationResearch: Digits;
+  prescriptionPolicy: { kivCode?: Digits; kivPriority?: Digits; kivDoctor?: Digits; kivSummary?: Digits };
+  kivPriorityOptions: unknown;
+  reservationCustomButton: unknown;
+  parentsDossierEnabled: Digits;
+
+  wantsRecache: Flag;
+  searchReservationsCache: Flag;
+  usersDynamicSearchFields: string;
+  kivBanner: string;
+  kivCustomHeader: string;
+  kivCustomBody: string;
+  overridechangeSearchBannerUrl: string;
+  adminPhone: string;
+  adminEmail: string;
+  enableAppDownloadBanner: Flag;
+  enableAppRating: Flag;
+  KivParentLocationsTrackingEnabled: Flag;
+}

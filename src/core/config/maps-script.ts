@@ -1,0 +1,68 @@
+import { loadjscssfile } from "../../utilities/page-elements.ts";
+import { requireApp } from "../app-argument.ts";
+import type { Kiv } from "../kiv.ts";
+
+/** The one door to the maps service. Without a key or a connection the loaders reject, and pages go on without a map. */
+const SERVICE = "https://maps.googleapis.com/maps/api";
+
+export const areMapsLoaded = (): boolean => "google" in window;
+
+/** The service calls one global name once, so everybody who asks meanwhile shares the same load. */
+let pending: Promise<void> | undefined;
+
+function loadMaps(callback: string, parameters: Record<string, unknown>): Promise<void> {
+  // The service's name is there before its parts have arrived.
+  if (pending) return pending;
+  if (areMapsLoaded()) return Promise.resolve();
+  if (!parameters.key) return Promise.reject(new Error("No key of the maps service is set for this app"));
+  pending = new Promise<void>((resolve, reject) => {
+    Object.assign(window, { [callback]: resolve });
+    const query = Object.entries(parameters).map(
+      ([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`,
+    );
+    loadjscssfile(`${SERVICE}/js?${query.join("&")}`, callback, () =>
+      reject(new Error("The maps service cannot be reached")),
+    );
+  }).finally(() => {
+    pending = undefined;
+  });
+  return pending;
+}
+
+const sessionToken = (KIV: Kiv) => KIV.localStorage.get("GoogleMapAPISessionToken");
+
+export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
+  const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
+  return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
+}
+
+export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
+  const key = KIV.config.getGooglePlacesAPIKey(KIV);
+  const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: language };
+  return loadMaps("KIV_GooglePlacesAPICallback", parameters);
+}
+
+export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Promise<void> {
+  requireApp(KIV);
+  const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
+  return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
+}
+
+export interface StaticMap {
+  key?: string | null;
+  latitude?: number | string | null;
+  longitude?: number | string | null;
+  /** Pixels. */
+  width: number;
+  height: number;
+}
+
+/** Address of a picture with the place marked; undefined when there is no key, no place or no room to show one. */
+export function staticMapAddress({ key, latitude, longitude, width, height }: StaticMap): string | undefined {
+  if (!key || !latitude || !longitude || width <= 0) return undefined;
+  const place = `${latitude},${longitude}`;
+  const query = { key, center: place, zoom: "15", size: `${Math.round(width)}x${height}`, markers: place };
+  return `${SERVICE}/staticmap?${new URLSearchParams(query)}`;
+}

@@ -1,0 +1,36 @@
+import type { Analytics } from "../../bridge/bridge.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import type { Kiv } from "../kiv.ts";
+import { pageGlobals } from "../start/globals.ts";
+
+/** Pages add the names of their own events here, so that the tracker's reports stay comparable. */
+export const analyticsEvents = {
+  LOGIN_FAILED: "login_failed",
+  LOGIN: "login",
+  /** Signed in on the way from a chosen slot to its booking. */
+  LOGIN_WHILE_BOOKING: "login_while_booking",
+  SHOWN_ON_SITE: "shown_on_site",
+  RESERVATION_CANCELLED: "reservation_cancelled",
+  SUMMARY_LEFT: "summary_left",
+  RESERVATION_BOOKED: "reservation_booked",
+  SEVERAL_RESERVATIONS_BOOKED: "several_reservations_booked",
+} as const;
+export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];
+
+let tracker: Analytics | undefined;
+let log: (message: unknown) => void = () => {};
+
+/** Counts what patients do, where the clinic's app names a tracker. */
+export const AnalyticsSender = {
+  start(KIV: Kiv): void {
+    const isNamed = Boolean(pageGlobals().customerConfig?.googleAnalytics);
+    tracker = isMobileApp(true) && isNamed ? KIV.bridge.analytics : undefined;
+    log = KIV.log;
+  },
+
+  /** The details name treatments and doctors: they help while developing, and never leave the device. */
+  send(event: AnalyticsEvent, details?: Record<string, unknown>): void {
+    log({ event, ...details });
+    tracker?.trackEvent("KIV", event);
+  },
+};

@@ -1,0 +1,144 @@
+import { t } from "../../phrases/translator.ts";
+import { View } from "../../screen/index.ts";
+import { myPositionIn, type Position } from "../../utilities/distance.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+
+export interface CheckinData {
+  checkin_code?: string | null;
+  resid: Id;
+  resourceName?: string | null;
+  checkin_info?: unknown;
+}
+
+export interface CheckinMembers {
+  /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
+  callCheckin(data: CheckinData): Promise<ResponseEnvelope | undefined>;
+}
+
+interface CheckinReservation extends CheckinData {
+  latitude?: number | string | null;
+  longitude?: number | string | null;
+  activityTitle?: string;
+  startTime?: string;
+}
+
+interface CheckinOffer {
+  reservations: CheckinReservation[];
+  myPosition: Position;
+}
+
+const RADIUS_KM = 0.25;
+const DEMO_MS = 1000;
+
+/** The first appointment whose place the patient stands at. */
+export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
+  return reservations.find(({ latitude, longitude }) => {
+    if (empty(latitude) || empty(longitude)) return false;
+    const place = { latitude: Number(latitude), longitude: Number(longitude) };
+    return myPositionIn(place, myPosition, RADIUS_KM);
+  });
+}
+
+/** Once checked in, the clinic tells here where to go. */
+function describe(info: unknown): string {
+  if (typeof info === "object" && info !== null && "description" in info) return String(info.description ?? "");
+  return empty(info) ? "" : String(info);
+}
+
+class CheckinDialog extends View {
+  override template = "checkin_dialog";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly reservation: CheckinReservation,
+  ) {
+    super();
+  }
+
+  override data() {
+    const { activityTitle, startTime, resourceName, checkin_info } = this.reservation;
+    const { fname, lname } = this.KIV.getLoggedUserData() ?? {};
+    return {
+      checkin_msg: t("App Checkin Banner", [activityTitle, startTime, resourceName]),
+      checkedin_msg: t("Checkin Kiosk Success", { 3: fname, 4: lname, 5: resourceName, 69: describe(checkin_info) }),
+    };
+  }
+
+  override events() {
+    return {
+      "click #checkin_button": () => this.checkIn(),
+      "click #checkedin_close_button": () => this.KIV.execute("KIV:dialog:destroy"),
+    };
+  }
+
+  private change(change: { show: string[]; hide: string[] }): void {
+    const found = (ids: string[]) => ids.map((id) => this.find(`#${id}`));
+    this.KIV.TM.updateVisibility({ show: found(change.show), hide: found(change.hide) });
+  }
+
+  private async checkIn(): Promise<void> {
+    const { checkin_code, resid, resourceName, checkin_info } = this.reservation;
+    this.change({
+      show: ["checkin_dialog_loader_container"],
+      hide: ["checkin_dialog_button_container", "checkin_dialog_checkin_msg"],
+    });
+    let outcome = "checkin_dialog_checked_msg";
+    try {
+      await this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info });
+    } catch (failure) {
+      outcome = "checkin_dialog_checked_msg_error";
+      const content = this.find("#checkin_dialog_checked_msg_error_content");
+      const { msg } = (failure ?? {}) as ResponseEnvelope;
+      if (content) content.textContent = msg || t("Something Went Wrong");
+    }
+    this.change({ show: [outcome, "checked_dialog_button_container"], hide: ["checkin_dialog_loader_container"] });
+    this.find("#checkedin_close_button")?.focus();
+  }
+}
+
+/** Offers the check-in to a patient who stands near the place of an appointment. */
+export const checkinBanner = (KIV: Kiv) => ({
+  async init(): Promise<CheckinOffer> {
+    const answer = await KIV.ajaxRest<ListReturn<CheckinReservation>>({
+      searchPath: "reservations",
+      querystring: { checkinable: 1, pager_limit: 0, userid: KIV.getLoggedUserId() },
+      ajax: { options: { method: "GET" } },
+      bypassCheckResponse: true,
+      loading: { enabled: false },
+    });
+    if (answer.result && answer.result !== "OK") throw answer;
+    // Phone apps stay open for days: the patient may have been at home when the position was first asked for.
+    const { coords } = await KIV.config.geolocatorFactory().loadCurrentCoordinates();
+    return { reservations: itemsOf(answer.return), myPosition: coords };
+  },
+
+  run(offer: CheckinOffer): true {
+    const reservation = nearReservation(offer);
+    if (reservation) setTimeout(() => KIV.execute("KIV:dialog:show", new CheckinDialog(KIV, reservation)));
+    return true;
+  },
+});
+
+export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
+  async callCheckin(data) {
+    if (!empty(KIV.querystring.checkin_demo)) {
+      await new Promise((resolve) => setTimeout(resolve, DEMO_MS));
+      return undefined;
+    }
+    try {
+      const answer = await KIV.ajaxRest({
+        searchPath: "checkin",
+        ajax: { options: { method: "POST" }, data: { ...data } },
+        preventThrowException: true,
+      });
+      if (answer.result !== "OK") throw answer;
+      KIV.clearResponseCacheItemsByJsonFn("reservations");
+      return answer;
+    } catch (failure) {
+      KIV.log(failure);
+      throw failure;
+    }
+  },
+});

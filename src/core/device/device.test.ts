@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { StorageModel } from "../session/storage.ts";
+import { backgroundModule } from "../start/background.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { fakeKiv } from "../testing.ts";
+import { checkinMembers, nearReservation } from "./checkin-banner.ts";
+import { deviceModule, pushTarget, ratingMembers } from "./device.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-03-02T09:00:00Z") });
+  sessionStorage.clear();
+  localStorage.clear();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  window.KIV_globals = undefined;
+});
+
+const stores = () => ({
+  localStorage: new StorageModel({ id: "KIV.demo.1", type: "sessionStorage" }),
+  permanentLocalStorage: new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" }),
+});
+
+test.each([
+  [{ custom_kiv_reason: 1, custom_kiv_forcePage: "delay", custom_kiv_forceRoute: "x" }, "delay", "x"],
+  [{ custom_kiv_reason: 1, custom_kiv_forcePage: "", custom_kiv_forceRoute: "x" }, "notifications", ""],
+  [{ custom: { kiv: { forcePage: "reservations" } } }, "reservations", ""],
+  [undefined, "notifications", ""],
+])("the notification %o opens %s", (additionalData, page, route) => {
+  expect(pushTarget({ additionalData })).toEqual({ page, route });
+});
+
+test("a push token is stored and sent once a run", () => {
+  const updateDeviceDatas = vi.fn();
+  const KIV = fakeKiv({
+    bridge: { device: { uuid: "u1" } },
+    isLoggedIn: () => true,
+    getLoggedUser: () => ({ updateDeviceDatas }),
+  });
+  const device = deviceModule(KIV);
+  device._setDeviceAttribute("token", "first");
+  expect(device._setDeviceAttribute("token", "second")).toBeNull();
+  expect(device.getDeviceDatas(["uuid", "token", "model"])).toEqual({
+    device_uuid: "u1",
+    device_token: "first",
+    device_model: null,
+  });
+  expect(updateDeviceDatas).toHaveBeenCalledTimes(1);
+});
+
+test("after a payment outside the app the person lands on the appointments, once", () => {
+  const changePage = vi.fn();
+  const KIV = fakeKiv({ ...stores(), getCurrentPage: () => "payment", changePage });
+  const device = deviceModule(KIV);
+  device.resumeRedirect();
+  KIV.localStorage.set("paymentAnchor", 1);
+  device.resumeRedirect();
+  device.resumeRedirect();
+  expect(changePage.mock.calls).toEqual([["reservations"]]);
+});
+
+test("the rating prompt comes on the third view, again after 'later', and after 'never' with a new version", async () => {
+  pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
+  const answers = ["later", "never", "rate"];
+  const ask = vi.fn(async () => answers.shift());
+  const members = {
+    bridge: { rating: { ask } },
+    config: { getInstanceConfig: () => 1 },
+    getCurrentRoute: () => "reservations/print/7",
+  };
+  let KIV = fakeKiv({ ...members, ...stores() });
+  const view = async (times: number) => {
+    for (let i = 0; i < times; i++) ratingMembers(KIV).checkOpenAppRateDialog();
+    await vi.runAllTimersAsync();
+    return ask.mock.calls.length;
+  };
+  expect(await view(2)).toBe(0);
+  expect(await view(1)).toBe(1);
+  expect(await view(3)).toBe(2);
+  // A restarted phone app has an empty session store.
+  sessionStorage.clear();
+  KIV = fakeKiv({ ...members, ...stores() });
+  await KIV.permanentLocalStorage.fetch();
+  expect(await view(9)).toBe(2);
+  pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.1" };
+  expect(await view(3)).toBe(3);
+});
+
+test("the check-in is offered for the first appointment within 250 m", () => {
+  const myPosition = { latitude: 45, longitude: 9 };
+  const reservations = [
+    { resid: 1, latitude: "", longitude: null },
+    { resid: 2, latitude: "45.003", longitude: "9" },
+    { resid: 3, latitude: "45.002", longitude: "9" },
+    { resid: 4, latitude: 45, longitude: 9 },
+  ];
+  expect(nearReservation({ reservations, myPosition })?.resid).toBe(3);
+  expect(nearReservation({ reservations: reservations.slice(0, 2), myPosition })).toBeUndefined();
+});
+
+test("a refused check-in is a failure, an accepted one drops the kept lists", async () => {
+  const clearResponseCacheItemsByJsonFn = vi.fn();
+  const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "Too early" });
+  const KIV = fakeKiv({ querystring: {}, ajaxRest, clearResponseCacheItemsByJsonFn, log: () => {} });
+  const { callCheckin } = checkinMembers(KIV);
+  await expect(callCheckin({ resid: 1 })).rejects.toMatchObject({ msg: "Too early" });
+  expect(clearResponseCacheItemsByJsonFn).not.toHaveBeenCalled();
+  ajaxRest.mockResolvedValueOnce({ result: "OK" });
+  await callCheckin({ resid: 1 });
+  expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledWith("reservations");
+});
+
+test("the catalogue is dropped when its stamp changes; a failed question is asked again at the next tick", async () => {
+  const clearResponseCacheItemsByJsonFn = vi.fn();
+  const ajax = vi.fn().mockRejectedValueOnce(new Error("offline")).mockResolvedValue({ result: "OK", return: "77" });
+  const KIV = fakeKiv({
+    ...stores(),
+    ajax,
+    clearResponseCacheItemsByJsonFn,
+    log: () => {},
+    isLoggedIn: () => false,
+    config: { getInstanceConfig: (name: string) => name === "wantsRecache", getAjaxPolling: () => 300 },
+  });
+  const background = backgroundModule(KIV);
+  background.start();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ajax).toHaveBeenCalledTimes(2);
+  expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledTimes(7);
+  await vi.advanceTimersByTimeAsync(360_000);
+  background.stop();
+  expect(ajax).toHaveBeenCalledTimes(3);
+  expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledTimes(7);
+});

@@ -1,0 +1,200 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import {
+  convertTimeInMinutes,
+  formatTime,
+  formatTimeFromSeconds,
+  millisToMinutesAndSeconds,
+} from "../../utilities/clock.ts";
+import { fakeKiv } from "../testing.ts";
+import {
+  addDays,
+  getAgeFromDate,
+  getHumanDateDaysDiff,
+  getWeekDay,
+  removeDays,
+  unixToDayAndDayWeek,
+} from "./calendar-days.ts";
+import * as DateHelpers from "./date-helpers.ts";
+import {
+  dateObjToHumanDate,
+  dateObjToHumanDateLongFormat,
+  dateObjToHumanTime,
+  dateType,
+  getWeekDaysArray,
+  humanDateLongFormat,
+  humanDateToDateObj,
+} from "./human-dates.ts";
+
+const clinic = (settings: Record<string, unknown> = {}) =>
+  fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
+
+const seconds = (isoText: string) => Date.parse(isoText) / 1000;
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe("dates in the clinic's format", () => {
+  const date = new Date(2024, 2, 5);
+
+  it.each([
+    ["eu", "05/03/2024", "05/03", "5 March 2024", "Tuesday 5 March 2024"],
+    ["us", "03/05/2024", "03/05", "March 5 2024", "Tuesday, March 5, 2024"],
+    ["jp", "2024/03/05", "03/05", "2024 March 5", "2024, March 5, Tuesday"],
+    [undefined, "05/03/2024", "05/03", "5 March 2024", "Tuesday 5 March 2024"],
+  ])("%s: %s", (dateFormat, text, withoutYear, words, long) => {
+    const KIV = clinic({ dateFormat });
+    expect(dateObjToHumanDate(KIV, date)).toBe(text);
+    expect(dateObjToHumanDate(KIV, date, null, true)).toBe(withoutYear);
+    expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(words);
+    expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(long);
+    expect(humanDateToDateObj(KIV, text)).toEqual(date);
+    expect(DateHelpers.parseInstanceDate(KIV, text).toDate()).toEqual(date);
+    expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(words);
+    expect(DateHelpers.toEuropeanDate(KIV, text)).toBe("05/03/2024");
+  });
+
+  it.each([
+    ["12:30 am", 0, 30, "12:30 am"],
+    ["12:30 pm", 12, 30, "12:30 pm"],
+    ["1:15 pm", 13, 15, "1:15 pm"],
+    ["09:00", 9, 0, "9:00 am"],
+  ])("reads the time %s", (text, hours, minutes, written) => {
+    const read = humanDateToDateObj(clinic(), "05/03/2024", text);
+    expect(read).toEqual(new Date(2024, 2, 5, hours, minutes));
+    expect(dateObjToHumanTime(clinic(), read)).toBe(written);
+    expect(dateObjToHumanTime(clinic({ timeFormat: "24" }), read)).toBe(`${hours}:${String(minutes).padStart(2, "0")}`);
+  });
+
+  it("leaves unreadable dates invalid and refuses what is no text", () => {
+    expect(humanDateToDateObj(clinic(), "soon").getTime()).toBeNaN();
+    expect(DateHelpers.toIsoDate(clinic(), "soon")).toBe("Invalid Date");
+    expect(() => humanDateToDateObj(clinic(), 5 as never)).toThrow(TypeError);
+  });
+
+  it("names days and the parts of a date field", () => {
+    expect(getWeekDaysArray(clinic())).toEqual([
+      "Monday",
+      "Tuesday",
+      "Wednesday",
+      "Thursday",
+      "Friday",
+      "Saturday",
+      "Sunday",
+    ]);
+    expect(DateHelpers.getDayParts(clinic(), "05/03/2024")).toEqual({
+      day: "Tuesday",
+      dayAbbr: "Tuesday Abbr",
+      dayNum: "05",
+      monthAbbr: "March Abbreviated",
+      month: "March",
+      year: "2024",
+    });
+    expect(dateType(clinic(), "1")).toEqual({ placeholder: "(mmyyyy)", pattern: ["m", "Y"] });
+    expect(dateType(clinic(), 7)).toEqual({});
+  });
+});
+
+describe("calendar days across clock changes", () => {
+  it.each([
+    ["autumn", new Date(2024, 9, 27, 0, 0), new Date(2024, 9, 28, 0, 0)],
+    ["spring", new Date(2024, 2, 31, 0, 0), new Date(2024, 3, 1, 0, 0)],
+  ])("%s: one day later is the next date at the same time", (_season, day, next) => {
+    expect(addDays(day, 1)).toEqual(next);
+    expect(removeDays(next, 1)).toEqual(day);
+    const [from, to] = [day, next].map((date) => dateObjToHumanDate(clinic(), date)) as [string, string];
+    expect(getHumanDateDaysDiff(clinic(), from, to)).toBe(1);
+    expect(getHumanDateDaysDiff(clinic(), to, from)).toBe(1);
+    expect(getHumanDateDaysDiff(clinic(), from, from)).toBe(0);
+  });
+
+  it("refuses what is no date or no number of days", () => {
+    expect(() => addDays(new Date(), -1)).toThrow(RangeError);
+    expect(() => addDays("today" as never, 1)).toThrow(TypeError);
+    expect(() => removeDays(undefined as never, 1)).toThrow(ReferenceError);
+  });
+
+  it("tells day and weekday from the same calendar", () => {
+    const justAfterMidnight = new Date(2024, 2, 5, 0, 30);
+    expect(unixToDayAndDayWeek(justAfterMidnight.getTime() / 1000)).toBe("5 - Tuesday");
+    expect(getWeekDay(justAfterMidnight, true)).toBe("Mon");
+  });
+
+  it("counts a birthday from its day on", () => {
+    vi.useFakeTimers({ now: new Date(2024, 2, 5, 12) });
+    expect(getAgeFromDate(clinic(), "05/03/1980")).toBe(44);
+    expect(getAgeFromDate(clinic(), "06/03/1980")).toBe(43);
+  });
+});
+
+describe("the clinic's time zone", () => {
+  // The machine stands in Rome: these clinics change their clocks on other days than it, or not at all.
+  it.each([
+    ["New York before the spring change", "America/New_York", "2024-03-10T06:30:00Z", "2024-03-10T01:30:00Z", 0],
+    [
+      "New York, appointment after the spring change",
+      "America/New_York",
+      "2024-03-10T06:30:00Z",
+      "2024-03-10T03:30:00Z",
+      3600,
+    ],
+    [
+      "New York, appointment after the autumn change",
+      "America/New_York",
+      "2024-11-03T04:30:00Z",
+      "2024-11-03T03:30:00Z",
+      4 * 3600,
+    ],
+    [
+      "Mexico City while Rome has summer time",
+      "America/Mexico_City",
+      "2024-07-01T15:00:00Z",
+      "2024-07-01T10:00:00Z",
+      3600,
+    ],
+    ["an appointment that has begun", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
+  ])("%s", (_name, timeZone, now, stamp, distance) => {
+    vi.useFakeTimers({ now: new Date(now) });
+    expect(DateHelpers.getTimeZoneOffsetSeconds(clinic({ timeZone }), seconds(stamp))).toBe(distance);
+  });
+
+  it.each([
+    ["America/New_York", "09/03/2024", "11:30 pm", "2024-03-10T04:30:00Z"],
+    ["America/New_York", "10/03/2024", "03:30", "2024-03-10T07:30:00Z"],
+    ["America/New_York", "03/11/2024", "12:30 am", "2024-11-03T04:30:00Z"],
+    ["America/New_York", "03/11/2024", "02:30", "2024-11-03T07:30:00Z"],
+    ["Atlantic/Canary", "31/03/2024", "02:30", "2024-03-31T01:30:00Z"],
+    ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
+    ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
+  ])("%s: %s %s", (zone, date, time, moment) => {
+    expect(DateHelpers.toInstanceTimeZoneDate(clinic(), date, time, zone).toDate()).toEqual(new Date(moment));
+  });
+});
+
+describe("clock times and durations", () => {
+  it("writes them as the pages show them", () => {
+    expect(formatTime(1500)).toBe("25:00");
+    expect(convertTimeInMinutes("09:05")).toBe(545);
+    expect(() => convertTimeInMinutes("9")).toThrow(ReferenceError);
+    expect([0, 300, 3660, 5400, 7200].map(formatTimeFromSeconds)).toEqual([" ", " 5m", "1h 1m", "1h 30m", "2h "]);
+    expect([59_700, 61_000].map(millisToMinutesAndSeconds)).toEqual(["1:00", "1:01"]);
+    expect([90, 1800, 3600, 5400].map((value) => DateHelpers.formatDurationSeconds(clinic(), value))).toEqual([
+      " 1.5 min",
+      " 30 min",
+      "1 hours ",
+      "1 hours 30 min",
+    ]);
+    expect([5, 125].map((value) => DateHelpers.formatCountdown(clinic(), value))).toEqual([
+      "05 Seconds",
+      "2:05 Minutes",
+    ]);
+  });
+
+  it("holds on the day of a clock change", () => {
+    vi.useFakeTimers({ now: new Date(2024, 2, 31, 12) });
+    expect(DateHelpers.minutesToTime(600)).toBe("10:00");
+    expect(DateHelpers.timeToMinutes("10:00")).toBe(600);
+    expect(DateHelpers.formatDurationBetweenTimes(clinic(), "01:30", "03:30")).toBe("2 hours ");
+    expect(() => DateHelpers.formatDurationBetweenTimes(clinic(), "10:00", "09:00")).toThrow(RangeError);
+  });
+});

@@ -1,0 +1,21 @@
+import type { Kiv } from "../kiv.ts";
+
+/** A price as the platform sends it: a number, or a text with a decimal point. */
+export type Price = number | string | null | undefined;
+
+/** Sums are made of whole cents: decimals do not add up exactly. What is no price counts as nothing. */
+export const toCents = (price: Price): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
+
+export const sumInCents = (prices: readonly Price[]): number =>
+  prices.reduce<number>((sum, price) => sum + toCents(price), 0);
+
+/** "35.50", but "35" for a whole amount. */
+export const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
+
+export const formatAmount = (price: Price): string => formatCents(toCents(price));
+
+/** An amount in the clinic's currency, which stays on one line. */
+export const showCents = (KIV: Kiv, cents: number): string =>
+  `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatCents(cents)}`.trim();
+
+export const showPrice = (KIV: Kiv, price: Price): string => showCents(KIV, toCents(price));

@@ -1,8 +1,0 @@
-import { empty } from "../utilities/emptiness.ts";
-import type { Kiv } from "./kiv.ts";
-
-const queryFlags = { search: "enableNewSearch", dossier: "enableNewDossier", patients: "enableNewPatientShow" };
-
-/** Some pages exist twice; the clinic, or the page query for a trial, chooses the newer one. */
-export const usesNewerPage = (KIV: Kiv, page: keyof typeof queryFlags): boolean =>
-  !empty(KIV.config.getInstanceConfig("enableBetaKivPage")?.[page]) || !empty(KIV.querystring[queryFlags[page]]);

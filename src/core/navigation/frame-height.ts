@@ -1,0 +1,23 @@
+import { debounce } from "underscore";
+import type { Kiv } from "../kiv.ts";
+
+const PAUSE = 100;
+
+/** A list that opens over the page's end or closes again, told by the classic search's widgets. */
+interface ListChange {
+  action: "opened" | "closed";
+  height: number;
+}
+
+/** Keeps an embedding page informed of how tall the app is. */
+export function watchFrameHeight(KIV: Kiv): void {
+  const tell = debounce(() => KIV.TM.resizeFrameForSearch(), PAUSE);
+  new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
+
+  const tellList = debounce(({ action, height }: ListChange) => {
+    if (action === "opened") KIV.TM.oldResizeThisFrame(height, true);
+    // The list hangs over the page and never was part of its height, so nothing is to be taken off again.
+    else KIV.TM.oldResizeThisFrame(0, false, true);
+  }, PAUSE);
+  document.body.addEventListener("hotdog-change", (event) => tellList((event as CustomEvent<ListChange>).detail));
+}

@@ -1,0 +1,211 @@
+import { t } from "../../phrases/translator.ts";
+import type { UserFields } from "../../records/user.ts";
+import { empty, wholeNumber } from "../../utilities/index.ts";
+import type { InstanceSettings } from "../config/instance-settings.ts";
+import type { Flag } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import { kivPageUrl } from "./page-address.ts";
+import {
+  firstActivePage,
+  isOpenBeforeSignIn,
+  mayNavigate,
+  type PageEntry,
+  type PageRoute,
+  pageConfigMapping,
+} from "./page-config.ts";
+import { formatPageRoute } from "./page-route.ts";
+import { postalCodeExample } from "./postal-codes.ts";
+import { profileGaps } from "./profile-check.ts";
+import { ruleOn, type Visit } from "./route-rules.ts";
+
+export type QueryParameters = Record<string, unknown>;
+
+export interface GuardMembers {
+  getPageConfigMapping(): Record<string, PageEntry[]>;
+  getFirstActivePage(): PageRoute;
+  canNavigateToPage(page: string, route?: string): boolean;
+  checkLoginFirstWhiteListPages(page: string, route?: string): boolean;
+  getProfileFieldToUpdate(user?: Partial<UserFields>): string[];
+  checkIfProfileIsComplete(route?: string): boolean;
+  checkIfPrivacyUpdated(route?: string): boolean;
+  /** True while the signed-in person owes something first, such as a new password, and is led back to it from anywhere. */
+  isUserHeld(): boolean;
+  /** True lets the page's action run; false means that the guard has led the user elsewhere. */
+  routeGuard(page?: string, route?: string): boolean;
+  getKivPageUrl(
+    target: { page?: string; route?: string },
+    parameters?: QueryParameters,
+    leftOut?: readonly string[],
+    external?: boolean,
+    freshQuery?: boolean,
+  ): string;
+}
+
+type PrivacyDeadline = { enabled?: number | string; minDate?: number | string };
+
+declare module "../config/instance-settings.ts" {
+  interface InstanceSettings {
+    keepPrivacyUpToDate: PrivacyDeadline;
+    singleSignOn: {
+      privacyPolicyConfigurations?: {
+        keepPrivacyUpToDate?: PrivacyDeadline;
+        generalPrivacyCommunicationType?: number | string;
+        privacyUrl?: string;
+      };
+    };
+    viewOptions: { isLoginRequired?: Flag };
+    letKivIframeBecomeParentOnMobile: Flag;
+    forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;
+  }
+}
+
+/** Where an unfinished profile must not interrupt: steps that come before it, and a booking or payment under way. */
+const undisturbedRoutes = [
+  "profile/complete",
+  "profile/expired",
+  "profile/invitation",
+  "profile/renew-password",
+  "profile/update_privacy",
+  "login/otp",
+  "login/vcode",
+  "availabilities",
+  "payment/pay",
+];
+
+function contactCode(KIV: Kiv): Visit["contactCode"] {
+  if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated()) return "none";
+  const required = wholeNumber(KIV.config.getInstanceConfig("validation_required"));
+  if (required === 1) return "demanded";
+  return required === 2 ? "ignored" : "reminded";
+}
+
+function describeVisit(KIV: Kiv, page: string, route: string): Visit {
+  const setting = <Name extends keyof InstanceSettings>(name: Name) => KIV.config.getInstanceConfig(name);
+  const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
+  return {
+    page,
+    route,
+    user: KIV.isLoggedIn() ? user : "nobody",
+    owesLoginCode: !empty(setting("externalUserOTPValidation")?.enabled) && KIV.isLoginCodePending(),
+    isPasswordExpired: !empty(KIV.getLoggedUserDataField("pwd_expired")),
+    isFromKez111: KIV.isFromKEZ111(),
+    hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
+    backOfficeCodes: !empty(setting("backofficeUsersVcodeEnabled")),
+    contactCode: contactCode(KIV),
+    signInFirst: Number(KIV.querystring.loginFirst) === 1 || !empty(setting("loginFirst")),
+    registersOneTimeUsersFirst: !empty(KIV.querystring.otufirst),
+  };
+}
+
+function profileMembers(KIV: Kiv) {
+  const isPatient = () => KIV.isLoggedIn() && !KIV.isAdminLoggedIn() && !KIV.isOneTimeUser();
+
+  return {
+    getProfileFieldToUpdate(user) {
+      const own = KIV.getLoggedUserData() ?? {};
+      const record = empty(user) || !user ? own : user;
+      const setting = (name: string): unknown => KIV.config.getInstanceConfig(name);
+      const { fields, postalCode } = profileGaps(record, setting, String(record.id) === String(own.id));
+      if (postalCode === "missing") KIV.execute("KIV:alert:danger", { msg: t("Cp is required") });
+      if (postalCode === "malformed") {
+        const example = postalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
+        KIV.execute("KIV:alert:danger", { msg: t("KIV Invalid Zip Code Format", [example]) });
+      }
+      return fields;
+    },
+
+    checkIfProfileIsComplete(route = "") {
+      const isChecked = !empty(
+        KIV.config.getInstanceConfig("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven"),
+      );
+      if (!isChecked || !isPatient() || KIV.isAuthModeEnabled()) return true;
+      const isPrinting = route.includes("reservations") && route.includes("/print");
+      if (!KIV.getProfileFieldToUpdate().length) return true;
+      if (isPrinting || undisturbedRoutes.some((undisturbed) => route.includes(undisturbed))) return true;
+      KIV.changePage("profile", "profile/complete");
+      return false;
+    },
+
+    checkIfPrivacyUpdated(route = "") {
+      if (!isPatient()) return true;
+      const deadline = KIV.isSSOUser()
+        ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
+        : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
+      if (!deadline || wholeNumber(deadline.enabled) === 0) return true;
+      const accepted = KIV.getPrivacyHistoryPrivacyModified();
+      if (!empty(accepted) && wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0)) return true;
+      if (route.includes("profile/update_privacy")) return true;
+      KIV.changePage("profile", "profile/update_privacy");
+      return false;
+    },
+  } satisfies Partial<GuardMembers>;
+}
+
+export function guardMembers(KIV: Kiv): GuardMembers {
+  const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
+
+  function goToFirstActivePage(): void {
+    const { page, route } = KIV.getFirstActivePage();
+    KIV.changePage(page, route);
+  }
+
+  function goToLanding(): void {
+    if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin();
+    else goToFirstActivePage();
+  }
+
+  /** True when a deep link leads away from here. */
+  function followsLink(page: string, route: string): boolean {
+    const link = KIV.queryStringSchemaUrl;
+    if (!link.doChangePageForSchemaUrl) return false;
+    link.doChangePageForSchemaUrl = false;
+    const target = formatPageRoute(KIV, link.forcePage, link.forceRoute);
+    if (target.page === page && target.route === route) return false;
+    KIV.changePage(link.forcePage, link.forceRoute);
+    return true;
+  }
+
+  function staysOnAllowedPage(page: string, route: string): boolean {
+    if (page === "index" || KIV.canNavigateToPage(page, route)) return true;
+    // An operator's landing page may be the very one that the clinic hides.
+    if (page === "patients") goToFirstActivePage();
+    else goToLanding();
+    return false;
+  }
+
+  return {
+    ...profileMembers(KIV),
+    getPageConfigMapping: () => pageConfigMapping,
+    getFirstActivePage: () => firstActivePage(isVisible),
+    canNavigateToPage: (page, route = "") => mayNavigate(page, route, isVisible),
+    checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(page, route),
+    getKivPageUrl: kivPageUrl(KIV),
+    isUserHeld: () => KIV.isLoggedIn() && ruleOn(describeVisit(KIV, "search", "search")).kind === "detour",
+
+    routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
+      const ruling = ruleOn(describeVisit(KIV, page, route));
+      switch (ruling.kind) {
+        case "settled":
+          return true;
+        case "landing":
+          goToLanding();
+          return false;
+        case "detour": {
+          const { detour } = ruling;
+          const anchor = detour.returns ? [page, route] : [];
+          KIV.changePage(detour.page, detour.route, ...anchor);
+          return false;
+        }
+      }
+      if (ruling.remindsOfContactCode) {
+        KIV.execute("KIV:alert", { type: "warning", msg: t("Vcode Pending Validation"), showVcodeLink: true });
+      }
+      return (
+        KIV.checkIfPrivacyUpdated(route) &&
+        KIV.checkIfProfileIsComplete(route) &&
+        !followsLink(page, route) &&
+        staysOnAllowedPage(page, route)
+      );
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import { encodeAddress, history } from "../../screen/index.ts";
+import { isMobileApp } from "../../utilities/index.ts";
+import type { Id } from "../envelope.ts";
+import { log } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { leaveTo, reloadPage } from "./leave-page.ts";
+import { getPublicURL } from "./public-url.ts";
+
+export interface NavigationMembers {
+  getCurrentPage(): string | undefined;
+  getCurrentRoute(): string | undefined;
+  getPageFromRoute(): string;
+  navigate(route: string, options?: { trigger?: boolean; replace?: boolean }, keepScroll?: boolean): void;
+  /** Runs the route's action also when the route is the current one. */
+  forceNavigate(route: string, keepScroll?: boolean): void;
+  navigateBack(): void;
+  getLastPage(): string;
+  getLastPageRoute(): string;
+  setLastPage(page: string, route: string): void;
+  goToLastPage(alert?: AlertOptions | null, fallbackPage?: string, language?: string): void;
+  goToAnchorPage(alert?: AlertOptions | null, fallbackPage?: string, language?: string): void;
+  goToLocationDetails(areaid: Id, fromPage?: string): void;
+  isSearchPage(page: string | undefined): boolean;
+  createPageUrlInIframe(page?: string, route?: string): string;
+  forceSearchEntitiesVisibility(entity: string, value: unknown): void;
+  restoreSearchEntitiesVisibility(entity: string): void;
+  isSearchEntitiesVisible(entity: string): boolean;
+  addBeforeLeavingHandler(): void;
+  removeBeforeLeavingHandler(): void;
+  fromMobileApp(): string | undefined;
+  fromBackOffice(): string | undefined;
+  isKioskKiv(): string | false;
+  backToApp(): void;
+  refreshKIV(): void;
+  log(message: unknown): void;
+}
+
+/** Routes are put together from parts that may be empty; an address inside a route keeps its "://". */
+const collapseSlashes = (route: string) => route.replace(/([^:]\/)\/+/g, "$1");
+
+const hashRoute = () => window.location.hash.slice(1) || undefined;
+
+/** A sign-in may lead on before the routing has begun, which then starts from the address. */
+function go(route: string, options: { trigger?: boolean; replace?: boolean }): void {
+  const address = collapseSlashes(route);
+  if (history.isStarted()) history.navigate(address, options);
+  else window.history.replaceState(null, "", `#${encodeAddress(address)}`);
+}
+
+function routeMembers(KIV: Kiv) {
+  return {
+    getCurrentPage: () => pageGlobals().page,
+    getCurrentRoute: () => (history.isStarted() ? history.fragment() : hashRoute()),
+    getPageFromRoute: () => KIV.getCurrentRoute()?.split("/")[0] ?? "",
+    navigate(route, options = {}, keepScroll = false) {
+      if (!keepScroll) KIV.TM.scrollTo(0, 0);
+      if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
+      go(route, options);
+    },
+    forceNavigate(route, keepScroll = false) {
+      if (!keepScroll) window.scrollTo(0, 0);
+      history.forget();
+      go(route, { trigger: true });
+    },
+    navigateBack() {
+      window.KIV_regionDirectionReverse = true;
+      window.history.back();
+    },
+  } satisfies Partial<NavigationMembers>;
+}
+
+function returnMembers(KIV: Kiv) {
+  const stored = (key: string) => String(KIV.localStorage.get(key) || "");
+  return {
+    getLastPage: () => stored("lastPage"),
+    getLastPageRoute: () => stored("lastPageRoute"),
+    setLastPage(page, route) {
+      KIV.localStorage.set("lastPage", page);
+      KIV.localStorage.set("lastPageRoute", route);
+    },
+    goToLastPage(alert = null, fallbackPage = "login", language = undefined) {
+      const [page, route] = [KIV.getLastPage(), KIV.getLastPageRoute()];
+      const wouldStay = page === KIV.getCurrentPage() && route === (KIV.getCurrentRoute() ?? "");
+      if (!page || wouldStay) KIV.changePage(fallbackPage, null, null, null, alert, language);
+      else KIV.changePage(page, route, null, null, alert, language);
+    },
+    goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
+      const [anchor, route] = [stored("anchorPage"), stored("anchorPageRoute")];
+      KIV.localStorage.unset("anchorPage");
+      KIV.localStorage.unset("anchorPageRoute");
+      if (!anchor) return KIV.goToLastPage(alert, fallbackPage, language);
+      // The health record belongs to patients; a back-office user has nothing to see there.
+      if (anchor === "dossier" && KIV.isAdminLoggedIn()) {
+        return KIV.changePage("search", null, null, null, alert, language);
+      }
+      KIV.changePage(anchor, route, null, null, alert, language);
+    },
+    goToLocationDetails(areaid, fromPage) {
+      KIV.changePage("find_location", `area/${areaid}${fromPage ? `/fromPage/${fromPage}` : ""}`);
+    },
+  } satisfies Partial<NavigationMembers>;
+}
+
+function leavingHandler(change: (name: "beforeunload", handler: (event: BeforeUnloadEvent) => void) => void) {
+  if (!isMobileApp() && typeof window.beforeLeavingHandler === "function") {
+    change("beforeunload", window.beforeLeavingHandler);
+  }
+}
+
+export function navigationMembers(KIV: Kiv): NavigationMembers {
+  return {
+    ...routeMembers(KIV),
+    ...returnMembers(KIV),
+    isSearchPage: (page) => page?.includes("search") ?? false,
+    createPageUrlInIframe(page, route) {
+      const parent = KIV.getParentLocation();
+      if (!page || !parent || !URL.canParse(parent)) return "";
+      const address = new URL(parent);
+      address.searchParams.set("forcePage", page);
+      address.searchParams.set("forceRoute", route ?? "");
+      return address.href;
+    },
+    forceSearchEntitiesVisibility: (entity, value) => void KIV.localStorage.set(`${entity}ForcedVisibility`, value),
+    restoreSearchEntitiesVisibility: (entity) => void KIV.localStorage.unset(`${entity}ForcedVisibility`),
+    isSearchEntitiesVisible(entity) {
+      const isEnabled = KIV.config.isSearchWidgetEnabled(entity);
+      const key = `${entity}ForcedVisibility`;
+      return isEnabled && KIV.localStorage.has(key) ? Boolean(KIV.localStorage.get(key)) : isEnabled;
+    },
+    addBeforeLeavingHandler: () => leavingHandler(window.addEventListener.bind(window)),
+    removeBeforeLeavingHandler: () => leavingHandler(window.removeEventListener.bind(window)),
+    fromMobileApp: () => KIV.querystring.mobileapp,
+    fromBackOffice: () => KIV.querystring.fromApp,
+    isKioskKiv: () => KIV.querystring.kiosk ?? false,
+    backToApp: () => leaveTo(`${getPublicURL(KIV)}://`),
+    refreshKIV() {
+      if (KIV.config.isInIFrame() && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();
+      else setTimeout(reloadPage, 1);
+    },
+    log: (message) => log(KIV, message),
+  };
+}

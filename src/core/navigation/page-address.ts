@@ -1,0 +1,40 @@
+import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/index.ts";
+import type { Kiv } from "../kiv.ts";
+import { pageGlobals } from "../start/globals.ts";
+import type { GuardMembers } from "./guard.ts";
+import { getPublicURL } from "./public-url.ts";
+
+/** Takes a secret out of the address that is shown, kept in the browser's history and copied to other people. */
+export function dropFromAddress(name: string): void {
+  const address = new URL(window.location.href);
+  if (!address.searchParams.has(name)) return;
+  address.searchParams.delete(name);
+  window.history.replaceState(null, "", address);
+}
+
+function baseAddress(KIV: Kiv, external: boolean): string {
+  if (isMobileApp(true) && !external) return "index.html?";
+  const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
+  const origin = pageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
+  return `${origin}/kiv/index.php?`;
+}
+
+/** The session travels in a cookie; only where there is none may it stand in an address. */
+const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
+  KIV.isLoggedIn() &&
+  (isMobileApp(true) ? external : !KIV.config.isSecureConnection() || !KIV.config.areCookiesEnabled());
+
+/** The complete address of a page, for a reload or for another browser. */
+export const kivPageUrl =
+  (KIV: Kiv): GuardMembers["getKivPageUrl"] =>
+  ({ page, route }, parameters = {}, leftOut = [], external = false, freshQuery = false) => {
+    const { sessionid: _, ...currentQuery } = parseQueryString(window.location.search.slice(1));
+    const query: Record<string, unknown> = {
+      ...(!freshQuery && currentQuery),
+      ...(needsSessionInAddress(KIV, external) && { sessionid: KIV.getSessionid() }),
+      ...parameters,
+      ...(isMobileApp() && page === "payment" && { mobileapp: getPublicURL(KIV) }),
+    };
+    for (const name of leftOut) delete query[name];
+    return `${baseAddress(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
+  };

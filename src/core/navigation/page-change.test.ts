@@ -1,0 +1,346 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { addRoutes, history, Region } from "../../screen/index.ts";
+import { accessorMembers } from "../accessors.ts";
+import type { Kiv } from "../kiv.ts";
+import { StorageModel } from "../session/storage.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { fakeKiv } from "../testing.ts";
+import { leaveTo, reloadPage } from "./leave-page.ts";
+import { navigationMembers } from "./navigation.ts";
+import { kivPageUrl } from "./page-address.ts";
+import { commonViewModule, pageChangeMembers } from "./page-change.ts";
+import { pageLoaderMembers, retryLoad } from "./page-loader.ts";
+import { pages } from "./pages.ts";
+
+vi.mock("./leave-page.ts", () => ({ leaveTo: vi.fn(), reloadPage: vi.fn() }));
+vi.mock("./pages.ts", () => ({ pages: {} }));
+
+const root = window.location.href;
+let shown: string[] = [];
+
+/** A page with the routes "<name>", "<name>/x" and "<name>/y/…", which notes what it shows. */
+const page = (name: string) => async () => ({
+  register: (KIV: Kiv) => {
+    const show = (text: string) => () => KIV.executeAction(name, () => shown.push(text));
+    KIV.registerSubApp({ name, page: name });
+    addRoutes({
+      [name]: show(name),
+      [`${name}/x`]: show(`${name}/x`),
+      [`${name}/y/:id`]: (id) => show(`${name}/y ${id}`)(),
+    });
+  },
+});
+
+interface Situation {
+  settings?: Record<string, unknown>;
+  querystring?: Record<string, string>;
+  isLoggedIn?: boolean;
+  members?: { [Name in keyof Kiv]?: unknown };
+}
+
+function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {} }: Situation = {}): Kiv {
+  const no = () => false;
+  const KIV = fakeKiv({
+    querystring,
+    config: {
+      get: (name: string) => ({ dbName: "demo", hostname: "clinic.example", lang: "en" })[name],
+      getInstanceConfig: (name: string) => settings[name],
+      isMobileApp: no,
+      isNewLauncher: no,
+      isInIFrame: no,
+      isSecureConnection: () => true,
+      areCookiesEnabled: () => true,
+    },
+    state: { networkReachability: true },
+    localStorage: new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" }),
+    permanentLocalStorage: new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" }),
+    SessionStorage: { removeItem: vi.fn() },
+    TM: {
+      blockLoading: vi.fn(),
+      unblockLoading: vi.fn(),
+      scrollTo: () => {},
+      isMenuPageVisibileForUserRole: () => true,
+    },
+    mainRegion: new Region("#main-region"),
+  });
+  KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:clearAlert": vi.fn() });
+  return Object.assign(
+    KIV,
+    accessorMembers(KIV),
+    navigationMembers(KIV),
+    pageLoaderMembers(KIV),
+    pageChangeMembers(KIV),
+    {
+      log: () => {},
+      isLoggedIn: () => isLoggedIn,
+      routeGuard: () => true,
+      getFirstActivePage: () => ({ page: "search", route: "" }),
+      getMessageFromParentFrame: () => {},
+      getKivPageUrl: kivPageUrl(KIV),
+      ...members,
+    },
+  );
+}
+
+const problem = () => document.querySelector("[data-e2eid='page-problem'] h1")?.textContent;
+const press = (label: string) =>
+  [...document.querySelectorAll("button")].find(({ textContent }) => textContent === label)?.click();
+const showing = (text: string) => vi.waitFor(() => expect(shown.at(-1)).toBe(text));
+
+beforeEach(() => {
+  shown = [];
+  window.scrollTo = () => {};
+  window.KIV_globals = {};
+  window.history.replaceState(null, "", root);
+  document.body.innerHTML = "<main id='main-region'></main>";
+  sessionStorage.clear();
+  Object.assign(pages, { search: page("search"), login: page("login") });
+});
+afterEach(() => {
+  for (const name of Object.keys(pages)) delete pages[name];
+  history.stop();
+});
+
+describe("at the start", () => {
+  test("a plain address opens the first active page, with nothing to go back to", async () => {
+    const entries = window.history.length;
+    const KIV = app();
+    KIV.startRouter(KIV);
+    await showing("search");
+    expect(window.history.length).toBe(entries);
+  });
+
+  test("a page change from before the routing, such as a sign-in's, is where the routing begins", async () => {
+    const KIV = app();
+    KIV.changePage("login", "x");
+    await vi.waitFor(() => expect(window.location.hash).toBe("#login/x"));
+    KIV.startRouter(KIV);
+    await showing("login/x");
+  });
+
+  test("the route in the address is shown as it is", async () => {
+    window.location.hash = "login/y/5";
+    const KIV = app();
+    KIV.startRouter(KIV);
+    await showing("login/y 5");
+    expect([shown.length, KIV.getCurrentPage()]).toEqual([1, "login"]);
+  });
+
+  test.each(["login/nowhere", "nonsense", "constructor/x", "login/%zz/x"])(
+    "%s says that there is no such page",
+    async (hash) => {
+      window.location.hash = hash;
+      const KIV = app();
+      KIV.startRouter(KIV);
+      await vi.waitFor(() => expect(problem()).toBe("Page Unknown Title"));
+      press("Page Problem To Start");
+      await showing("search");
+    },
+  );
+
+  test.each<[Record<string, string>, string, string | undefined, string?]>([
+    [{ tab: "2", print: "5" }, "reservations", "print/5"],
+    [{ tab: "5" }, "cancel", undefined],
+    [{ tab: "constructor" }, "search", undefined],
+    [{ forcePage: "search_area", forceRoute: "search_area/query/a" }, "search", "search/area/query/a"],
+    [{ forcePage: "search_area", forceRoute: "search_area/query/a", enableNewSearch: "1" }, "search", "search/query/a"],
+    [{ forcePage: "profile", forceRoute: "sharedDocuments/1" }, "login", undefined, "profile"],
+    [{ forcePage: "dossier", forceRoute: "sharedDocuments/1" }, "dossier", "sharedDocuments/1"],
+    [{ forcePage: "profile", doLogin: "true" }, "login", undefined, "profile"],
+  ])("the query %o leads to %s", (querystring, expected, route, anchorPage) => {
+    const KIV = app({ querystring });
+    expect(KIV.startIndex(KIV)).toMatchObject({ page: expected, route, ...(anchorPage && { anchorPage }) });
+  });
+});
+
+describe("changing the page", () => {
+  const started = async (situation?: Situation) => {
+    const KIV = app(situation);
+    KIV.startRouter(KIV);
+    await showing("search");
+    return KIV;
+  };
+
+  test("remembers where the person was and shows the waiting alert on arrival", async () => {
+    const KIV = await started();
+    KIV.changePage("login", "x", "search", "x", { type: "info", msg: "Hello" });
+    await showing("login/x");
+    expect(KIV.localStorage.attributes).toMatchObject({
+      lastPage: "search",
+      lastPageRoute: "search",
+      anchorPage: "search",
+    });
+    expect(KIV.localStorage.has("alert")).toBe(false);
+    KIV.goToAnchorPage();
+    await showing("search/x");
+    expect(KIV.localStorage.has("anchorPage")).toBe(false);
+  });
+
+  test("does nothing for the current route, unless it is forced", async () => {
+    const KIV = await started();
+    KIV.changePage("search", null, null, null, { type: "info" });
+    expect(KIV.localStorage.has("alert")).toBe(true);
+    KIV.changePage("search", null, null, null, null, null, null, null, false, false, true);
+    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+  });
+
+  test("a later change wins over one whose code is still on its way", async () => {
+    const KIV = await started();
+    let arrive = () => {};
+    pages.slow = async () => {
+      await new Promise<void>((resolve) => (arrive = resolve));
+      return page("slow")();
+    };
+    KIV.changePage("slow");
+    KIV.changePage("login");
+    await showing("login");
+    arrive();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(shown).toEqual(["search", "login"]);
+  });
+
+  test("a page that cannot be loaded offers another try", async () => {
+    const KIV = await started();
+    pages.home = async () => Promise.reject(new Error("offline"));
+    vi.useFakeTimers();
+    KIV.changePage("home");
+    await vi.advanceTimersByTimeAsync(4000);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(problem()).toBe("Page Failed Title"));
+    press("Retry");
+    expect(reloadPage).toHaveBeenCalledOnce();
+    expect(window.location.hash).toBe("#home");
+  });
+
+  test("a page without code says so, and the way back is open", async () => {
+    const KIV = await started();
+    KIV.changePage("prices", "list");
+    await vi.waitFor(() => expect(problem()).toBe("Page Unknown Title"));
+    expect(window.location.hash).toBe("#prices/list");
+    KIV.changePage("search");
+    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+  });
+
+  test("a typed route loads the page that it names", async () => {
+    await started();
+    window.location.hash = "login/x";
+    await showing("login/x");
+    window.location.hash = "login/nowhere";
+    await vi.waitFor(() => expect(problem()).toBe("Page Unknown Title"));
+  });
+
+  test.each<[string, Situation, Parameters<Kiv["changePage"]>, string]>([
+    [
+      "another language restarts the app",
+      { isLoggedIn: true },
+      ["login", "x", null, null, null, "it"],
+      "https://clinic.example/kiv/index.php?lang=it#login/x",
+    ],
+    [
+      "another clinic starts afresh",
+      {},
+      ["search", null, null, null, null, null, { dbName: "other" }, null, false, true],
+      "https://clinic.example/kiv/index.php?dbName=other#search",
+    ],
+    [
+      "the clinic's own sign-in page",
+      { settings: { kivLoginLandingPage: "https://sso.example/" } },
+      ["login"],
+      "https://sso.example/",
+    ],
+  ])("%s", async (_case, situation, change, expected) => {
+    const KIV = await started(situation);
+    KIV.changePage(...change);
+    await vi.waitFor(() => expect(vi.mocked(leaveTo).mock.lastCall).toEqual([expected]));
+  });
+
+  test("a page that opens in another browser leaves this one usable", async () => {
+    const openInSystem = vi.fn();
+    const KIV = await started({ members: { bridge: { openInSystem } } });
+    KIV.changePage("login", "x", null, null, null, null, { a: "50%" }, null, true);
+    expect(openInSystem).toHaveBeenCalledWith("https://clinic.example/kiv/index.php?a=50%25#login/x");
+    const [block, unblock] = [KIV.TM.blockLoading, KIV.TM.unblockLoading].map((mask) => vi.mocked(mask).mock);
+    expect(unblock?.invocationCallOrder.at(-1)).toBeGreaterThan(block?.invocationCallOrder.at(-1) ?? 0);
+  });
+
+  test("a person who owes a code stays in the app although the clinic has a sign-in page of its own", async () => {
+    vi.mocked(leaveTo).mockClear();
+    const KIV = await started({ isLoggedIn: true, settings: { kivLoginLandingPage: "https://sso.example/" } });
+    KIV.changePage("login", "otp");
+    await vi.waitFor(() => expect(KIV.getCurrentRoute()).toBe("login/otp"));
+    expect(leaveTo).not.toHaveBeenCalled();
+  });
+});
+
+test("the router's guard comes after the route guard, and a page is started once", () => {
+  const KIV = app();
+  const events: string[] = [];
+  KIV.on("subapp:start", (name) => events.push(`start ${name}`)).on("subapp:stop", (name) =>
+    events.push(`stop ${name}`),
+  );
+  KIV.registerSubApp({ name: "HomeApp", page: "home" });
+  KIV.registerSubApp({ name: "BlogApp", page: "blog" });
+  const action = vi.fn();
+  KIV.executeAction("HomeApp", action, ["a"]);
+  KIV.executeAction("HomeApp", action, ["b"]);
+  KIV.executeAction("BlogApp", action, ["c"], () => false);
+  KIV.executeAction("BlogApp", action, ["d"], () => true);
+  expect(action.mock.calls).toEqual([["a"], ["b"], ["d"]]);
+  expect(events).toEqual(["start home", "stop home", "start blog"]);
+  expect(pageGlobals().page).toBe("blog");
+});
+
+describe("shortcuts", () => {
+  test.each<[string, Situation["members"], Record<string, unknown>, string, string]>([
+    ["a patient", {}, {}, "userid/7/print/5/force/true/fromPage/home", "cancel/userid/7/force/true"],
+    ["an operator", { isAdminLoggedIn: () => true }, {}, "query/%26userid%3D7/print/5", "query/%26userid%3D7"],
+    [
+      "an operator with the newer console",
+      { isAdminLoggedIn: () => true },
+      { enableBetaKivPage: { patients: 1 } },
+      "user/7/print/5",
+      "user/7",
+    ],
+  ])("lead %s to an appointment and to the list", (_case, members, settings, detail, list) => {
+    const changePage = vi.fn();
+    const KIV = app({ settings, members: { ...members, changePage } });
+    KIV.goToPrintReservation(5, 7, null, true, "home");
+    KIV.goToMyReservations(7, null, 1, true);
+    expect(changePage.mock.calls.map(([, route]) => route)).toEqual([detail, list]);
+  });
+
+  test("an id from a link cannot lead to another route", () => {
+    const changePage = vi.fn();
+    const KIV = app({ members: { changePage } });
+    KIV.goToPrintReservation("5@clinic/force", "../7");
+    expect(changePage.mock.calls[0]?.[1]).toBe("userid/..%2F7/print/5@clinic%2Fforce");
+  });
+
+  test("a link to the search starts the shown search afresh", () => {
+    const changePage = vi.fn();
+    const KIV = app({ members: { changePage, getCurrentPage: () => "search" } });
+    const restart = vi.fn();
+    KIV.on("search:change", restart);
+    document.body.innerHTML =
+      "<a data-page-linked='search'></a><p data-page-linked='home' data-page-route='a'><i></i></p>";
+    const { goToPage } = commonViewModule(KIV);
+    const click = new Event("click");
+    for (const link of document.querySelectorAll<HTMLElement>("a, i")) goToPage(click, link);
+    expect(restart).toHaveBeenCalledOnce();
+    expect(changePage.mock.calls).toEqual([["home", "a"]]);
+  });
+});
+
+test("loading is tried three times, a second apart", async () => {
+  vi.useFakeTimers();
+  const load = vi.fn().mockRejectedValueOnce(0).mockRejectedValueOnce(0).mockResolvedValue("code");
+  const loading = retryLoad(load);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await loading).toBe("code");
+
+  const broken = retryLoad(() => Promise.reject(new Error("gone")));
+  const outcome = expect(broken).rejects.toThrow("gone");
+  await vi.advanceTimersByTimeAsync(3000);
+  await outcome;
+  vi.useRealTimers();
+});

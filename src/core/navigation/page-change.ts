@@ -1,0 +1,263 @@
+import { t } from "../../phrases/translator.ts";
+import { encodeAddress } from "../../screen/index.ts";
+import { empty, encodeQuery, isMobileApp, pathSegment } from "../../utilities/index.ts";
+import { usesNewerPage } from "../config/front-ends.ts";
+import { disconnectAlertInformation } from "../device/offline-dialog.ts";
+import type { Id } from "../envelope.ts";
+import { log } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
+import { launchersWithOwnClose } from "../secondary-constants.ts";
+import { pageGlobals } from "../start/globals.ts";
+import type { QueryParameters } from "./guard.ts";
+import { leaveTo } from "./leave-page.ts";
+import type { PageRoute } from "./page-config.ts";
+import { showFailedPage, showUnknownPage } from "./page-problem.ts";
+import { formatPageRoute } from "./page-route.ts";
+
+export interface PageChangeMembers {
+  changePage(
+    page?: string | null,
+    route?: string | null,
+    anchorPage?: string | null,
+    anchorRoute?: string | null,
+    alert?: AlertOptions | null,
+    language?: string | null,
+    parameters?: QueryParameters | null,
+    leftOut?: readonly string[] | null,
+    external?: boolean,
+    freshQuery?: boolean,
+    force?: boolean,
+  ): void;
+  /** Runs a route's action when the route guard and the router's own guard allow it. */
+  executeAction<Parameters extends unknown[]>(
+    name: string,
+    action: (...parameters: Parameters) => unknown,
+    parameters?: Parameters,
+    routerGuard?: () => boolean,
+  ): void;
+  startSubApp(name?: string, options?: unknown, force?: boolean): void;
+  goToPrintReservation(
+    reservationId: Id,
+    userid?: Id,
+    alert?: AlertOptions | null,
+    force?: boolean,
+    fromPage?: string,
+  ): void;
+  goToMyReservations(userid?: Id, alert?: AlertOptions | null, cancelled?: unknown, force?: boolean): void;
+  showCloseButtonLauncherEmbedded(): void;
+}
+
+export interface CommonViewModule {
+  /** Follows the page link of the clicked element (`data-page-linked`, `data-page-route`). */
+  goToPage(event: Event, target?: HTMLElement): void;
+}
+
+/** What the whole app is built on at its start, so that another value needs a new start. */
+const startParameters = ["areaid", "province", "customHomeVary", "sessionid", "lang"];
+
+/** A person who has signed in, but still owes a code, gets nowhere on the clinic's own sign-in page. */
+const codeRoutes = ["login/otp", "login/vcode"];
+
+function needsRestart(KIV: Kiv, parameters: QueryParameters): boolean {
+  const differs = (name: string, current: unknown) =>
+    !empty(parameters[name]) && String(parameters[name]) !== String(current ?? "");
+  return differs("dbName", KIV.getDbName()) || startParameters.some((name) => differs(name, KIV.querystring[name]));
+}
+
+function pageOpener(KIV: Kiv) {
+  let latest = 0;
+
+  /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
+  return async ({ page, route }: PageRoute, force: boolean): Promise<void> => {
+    latest += 1;
+    const opening = latest;
+    KIV.execute("KIV:clearAlert");
+    showStoredAlert(KIV);
+    KIV.TM.unblockLoading();
+    KIV.TM.blockLoading({}, true);
+
+    const loading = KIV.pageLoader(KIV, page);
+    let isLoaded = true;
+    await loading?.catch((failure) => {
+      isLoaded = false;
+      KIV.log(failure);
+    });
+    await new Promise((resolve) => setTimeout(resolve, 1));
+    if (opening !== latest) return;
+
+    const before = KIV.getCurrentRoute();
+    pageGlobals().page = page;
+    if (!loading || !isLoaded) {
+      // The address names the page all the same, so that going back leads to where the person was.
+      KIV.navigate(route, { replace: !before });
+      if (loading) showFailedPage(KIV, page, route);
+      else showUnknownPage(KIV, page);
+    } else if (force || route === before) {
+      KIV.forceNavigate(route);
+    } else {
+      // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
+      const isPassed = !before || (before.startsWith("login") && KIV.isLoggedIn());
+      KIV.navigate(route, { trigger: true, replace: isPassed });
+    }
+  };
+}
+
+function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
+  const openPage = pageOpener(KIV);
+
+  function rememberWhereFrom(anchorPage?: string | null, anchorRoute?: string | null, alert?: AlertOptions | null) {
+    const store = KIV.localStorage;
+    KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
+    store.set("lastPageUrl", window.location.href);
+    if (anchorPage) {
+      store.set("anchorPage", anchorPage);
+      store.set("anchorPageRoute", anchorRoute ?? null);
+    }
+    if (alert) store.set("alert", alert);
+  }
+
+  return (
+    page,
+    route,
+    anchorPage,
+    anchorRoute,
+    alert,
+    language,
+    givenParameters,
+    leftOut,
+    external = false,
+    freshQuery = false,
+    force = false,
+  ) => {
+    if (KIV.config.isMobileApp() && !KIV.state.networkReachability) {
+      disconnectAlertInformation(KIV);
+      return;
+    }
+    KIV.removeBeforeLeavingHandler();
+    rememberWhereFrom(anchorPage, anchorRoute, alert);
+    const target = formatPageRoute(KIV, page, route);
+    const parameters: QueryParameters = { ...givenParameters, ...(language && { lang: language }) };
+    if (parameters.lang) KIV.SessionStorage.removeItem("templates");
+
+    const signInElsewhere = KIV.config.getInstanceConfig("kivLoginLandingPage");
+    const owesCode = KIV.isLoggedIn() && codeRoutes.includes(target.route);
+    if (target.page === "login" && !empty(signInElsewhere) && !owesCode) {
+      KIV.TM.blockLoading();
+      leaveTo(String(signInElsewhere));
+    } else if (external) {
+      KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut ?? [], true)));
+      // The other browser covers this page, which has to be there when the person comes back.
+      KIV.TM.unblockLoading();
+    } else if (needsRestart(KIV, parameters)) {
+      KIV.TM.blockLoading();
+      setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut ?? [], false, freshQuery)), 1);
+    } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
+      openPage(target, force);
+    }
+  };
+}
+
+function trackPage(KIV: Kiv, page: string): void {
+  if (isMobileApp(true) && pageGlobals().customerConfig?.googleAnalytics) KIV.bridge.analytics?.trackView(page);
+}
+
+function subAppMembers(KIV: Kiv) {
+  return {
+    executeAction(name, action, parameters, routerGuard) {
+      const app = KIV.getSubApp(name);
+      if (!app) throw new Error(`No page is called "${name}"`);
+      // The browser's own back button changes the route without a page change.
+      pageGlobals().page = app.page;
+      if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
+      KIV.startSubApp(name);
+      action(...(parameters ?? ([] as never)));
+    },
+    startSubApp(name, options, force = false) {
+      const [before, next] = [KIV.currentApp, name ? KIV.getSubApp(name) : undefined];
+      if (next === before && !force) return;
+      if (before) {
+        log(KIV, `stopping ${before.name}`);
+        before.onStop?.();
+        KIV.trigger("subapp:stop", before.page);
+      }
+      KIV.currentApp = next;
+      if (!next) return;
+      log(KIV, `starting ${next.name}`);
+      next.onStart?.(options);
+      KIV.trigger("subapp:start", next.page);
+      trackPage(KIV, next.page);
+    },
+  } satisfies Partial<PageChangeMembers>;
+}
+
+function reservationMembers(KIV: Kiv) {
+  const open = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
+    KIV.changePage(page, route, null, null, alert, null, null, null, false, false, force);
+  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
+
+  return {
+    goToPrintReservation(reservationId, userid, alert, force, fromPage) {
+      const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
+      const print = `print/${reservation}`;
+      if (!KIV.isAdminLoggedIn()) {
+        const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
+        open("reservations", parts.filter(Boolean).join("/"), alert, force);
+      } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
+        open("agenda", `agenda/${reservation}/summary`, alert, force);
+      } else if (usesNewerPage(KIV, "patients")) {
+        open("patients", user ? `user/${user}/${print}` : print, alert, force);
+      } else {
+        open("patients", `${patientQuery(userid)}/${print}`, alert, force);
+      }
+    },
+    goToMyReservations(userid, alert, cancelled, force) {
+      const user = pathSegment(userid);
+      if (!KIV.isAdminLoggedIn()) {
+        const parts = [!empty(cancelled) && "cancel", user && `userid/${user}`, force && "force/true"];
+        open("reservations", parts.filter(Boolean).join("/"), alert, force);
+      } else if (usesNewerPage(KIV, "patients")) {
+        open("patients", user ? `user/${user}` : "", alert, force);
+      } else {
+        open("patients", patientQuery(userid), alert, force);
+      }
+    },
+  } satisfies Partial<PageChangeMembers>;
+}
+
+export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
+  return {
+    changePage: changePageMember(KIV),
+    ...subAppMembers(KIV),
+    ...reservationMembers(KIV),
+    showCloseButtonLauncherEmbedded() {
+      const origin = KIV.config.getKIVLauncherOrigin(KIV);
+      if (!origin || launchersWithOwnClose.includes(origin)) return;
+      const button = document.createElement("button");
+      button.type = "button";
+      button.className = "qv-kiv-launcher-close-button";
+      button.setAttribute("qv-kiv-launcher-close-button", "");
+      button.setAttribute("aria-label", t("Close"));
+      button.innerHTML = '<span class="qv-icon-times" aria-hidden="true"></span>';
+      button.addEventListener("click", () => KIV.sendMessageToParentFrame({ fn: "closeKivLauncher" }));
+      document.body.append(button);
+    },
+  };
+}
+
+export function commonViewModule(KIV: Kiv): CommonViewModule {
+  return {
+    goToPage(event, target) {
+      const element = target ?? (event.currentTarget as HTMLElement);
+      const linked = (name: string) => element.getAttribute(name) ?? element.parentElement?.getAttribute(name);
+      const page = linked("data-page-linked") ?? "";
+      if (page.includes("http")) {
+        KIV.DM.openURLNewTab(page, isMobileApp());
+      } else if (KIV.isSearchPage(KIV.getCurrentPage()) && KIV.isSearchPage(page)) {
+        KIV.trigger(usesNewerPage(KIV, "search") ? "search:reset" : "search:change");
+      } else {
+        KIV.changePage(page, linked("data-page-route"));
+      }
+    },
+  };
+}

@@ -1,0 +1,142 @@
+import { loadPagePhrases } from "../../phrases/translator.ts";
+import { history } from "../../screen/index.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import { writeItem } from "../session/web-storage.ts";
+import { portalInstances } from "../start/portal-instances.ts";
+import { startIndex } from "../start/start-index.ts";
+import { showFailedPage, showUnknownPage } from "./page-problem.ts";
+import { formatPageRoute } from "./page-route.ts";
+import { type PageSource, pages } from "./pages.ts";
+
+export interface StartResult {
+  page: string;
+  route: string | undefined;
+  anchorPage?: string;
+  anchorRoute?: string;
+  alert: AlertOptions | null;
+}
+
+/** A centre of a portal. */
+export interface PortalInstance {
+  name?: string;
+  "header-name"?: string;
+  instance: string;
+  params?: Record<string, string>;
+  coords?: { lat: number; lng: number };
+  defaultPage?: string;
+}
+
+export interface PageLoaderMembers {
+  /** Settles when the page's code is ready; nothing for a page without code. */
+  pageLoader(KIV: Kiv, page: string): Promise<void> | undefined;
+  startIndex(KIV: Kiv): StartResult;
+  startRouter(KIV: Kiv): void;
+  retryLoad<Loaded>(load: () => Promise<Loaded>, tries?: number, pause?: number): Promise<Loaded>;
+  goToSelectedInstance(instance: PortalInstance, remember?: boolean): void;
+  portalInstances: readonly PortalInstance[];
+}
+
+export async function retryLoad<Loaded>(load: () => Promise<Loaded>, tries = 3, pause = 1000): Promise<Loaded> {
+  try {
+    return await load();
+  } catch (failure) {
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    if (tries <= 1) throw failure;
+    return retryLoad(load, tries - 1, pause);
+  }
+}
+
+function codeLoader() {
+  const loading = new Map<string, Promise<void>>();
+  const loaded = new Set<string>();
+
+  async function load(KIV: Kiv, page: string, code: PageSource): Promise<void> {
+    try {
+      const [unit] = await Promise.all([retryLoad(() => code(KIV)), retryLoad(() => loadPagePhrases(page))]);
+      unit.register(KIV);
+      loaded.add(page);
+    } catch (failure) {
+      // The next visit tries again: the network may be back by then.
+      loading.delete(page);
+      throw failure;
+    }
+  }
+
+  return {
+    isLoaded: (page: string) => loaded.has(page),
+    pageLoader(KIV: Kiv, page: string): Promise<void> | undefined {
+      const code = Object.hasOwn(pages, page) ? pages[page] : undefined;
+      if (!code) return undefined;
+      const under = loading.get(page) ?? load(KIV, page, code);
+      loading.set(page, under);
+      return under;
+    },
+  };
+}
+
+export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
+  const { isLoaded, pageLoader } = codeLoader();
+
+  /** Addresses that people type, or reach by the browser's own buttons. */
+  function openTypedRoute(fragment: string): void {
+    const page = fragment.split("/")[0];
+    if (!page) return;
+    if (isLoaded(page)) showUnknownPage(KIV, page);
+    else KIV.changePage(page, fragment, null, null, null, null, null, null, false, false, true);
+  }
+
+  function startRouting(): boolean {
+    history.onUnknownRoute(openTypedRoute);
+    return history.start(window.location.pathname);
+  }
+
+  function openStartPage(...arrival: [anchorPage?: string, anchorRoute?: string, alert?: AlertOptions | null]): void {
+    const first = KIV.getFirstActivePage();
+    const hasStart = Object.hasOwn(pages, first.page) || KIV.isLoggedIn();
+    const [page, route] = hasStart ? [first.page, first.route] : ["login"];
+    KIV.changePage(page, route, ...arrival, null, null, null, false, false, true);
+  }
+
+  async function openFirstPage(start: StartResult): Promise<void> {
+    const { anchorPage, anchorRoute, alert } = start;
+    const target = start.page ? formatPageRoute(KIV, start.page, start.route) : undefined;
+    const loading = target && KIV.pageLoader(KIV, target.page);
+    if (!target || !loading) {
+      if (startRouting()) return;
+      // A page may also be named by the hosting page, or stand first in the menu; a route was asked for by a person.
+      if (target && start.route) openTypedRoute(KIV.getCurrentRoute() || target.route);
+      else openStartPage(anchorPage, anchorRoute, alert);
+      return;
+    }
+    try {
+      await loading;
+    } catch (failure) {
+      KIV.log(failure);
+      startRouting();
+      showFailedPage(KIV, target.page, target.route);
+      return;
+    }
+    if (startRouting()) return;
+    if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
+    else KIV.changePage(start.page, start.route, anchorPage, anchorRoute, alert);
+  }
+
+  return {
+    pageLoader,
+    startIndex,
+    startRouter: (app) => void openFirstPage(app.startIndex(app)),
+    retryLoad,
+    portalInstances,
+    goToSelectedInstance(instance, remember = false) {
+      if (remember) writeItem("localStorage", "selectedInstance", JSON.stringify(instance));
+      const link = KIV.queryStringSchemaUrl;
+      const parameters = {
+        ...(instance.params ?? { dbName: instance.instance }),
+        ...(link.doLoginForSchemaUrl && { oauthSession: link.sessionid }),
+      };
+      const page = instance.defaultPage || "search";
+      KIV.changePage(page, null, null, null, null, null, parameters, null, false, true);
+    },
+  };
+}

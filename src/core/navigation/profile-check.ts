@@ -1,0 +1,130 @@
+import type { UserFields } from "../../records/user.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../utilities/numbers.ts";
+import { constants } from "../constants.ts";
+import { isPostalCode } from "./postal-codes.ts";
+
+type Fields = Partial<UserFields> & Record<string, unknown>;
+type Setting = (name: string) => unknown;
+
+export interface ProfileGaps {
+  /** Policy keys and custom field names, in the order of the profile page. */
+  fields: string[];
+  postalCode?: "missing" | "malformed";
+}
+
+const singleFields: [policy: string, ...fields: string[]][] = [
+  ["kivName", "fname"],
+  ["kivSocialName", "social_name"],
+  ["kivLastName", "lname"],
+  ["kivLastName2", "lname2", "lname_2"],
+  ["kivMobile", "phone"],
+  ["kivEmail", "email"],
+  ["kivLandline", "hometel"],
+  ["kivOtherphone", "otherphone"],
+  ["kivSkypeid", "skypeid"],
+  ["kivBirthday", "birthday"],
+  ["kivBirthplace", "birthplace"],
+  ["kivGender", "gender"],
+  ["kivSocialGender", "social_gender"],
+  ["kivIdnumber", "idnumber"],
+  ["kivAddress"],
+  ["kivPayment_method", "payment_method"],
+  ["kivSubscription", "subscription"],
+  ["kivPrivacyPromotion", "privacy_promotions"],
+  ["kivPrivacySurvey", "privacy_review"],
+  ["kivPrivacyCaregiver", "privacy_caregiver"],
+];
+const customFields = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
+
+const NOT_ANSWERED = 2;
+const CONSENT = "6";
+const BRAZIL = "+55";
+
+const recordOf = (value: unknown) => (value && typeof value === "object" ? (value as Record<string, unknown>) : {});
+
+function isCompulsory(setting: Setting, key: string): boolean {
+  const policies = [
+    recordOf(setting("userInfoPolicy"))[key],
+    setting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
+    setting(key),
+  ];
+  return policies.map(wholeOrZero).find((policy) => policy !== 0) === constants.FIELD_COMPULSORY;
+}
+
+function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] {
+  if (realEmpty(user.cp)) return "missing";
+  return isPostalCode(prefix, String(user.cp)) ? undefined : "malformed";
+}
+
+/** The first missing part stands for the whole address, so the postal code is looked at only when it is reached. */
+function addressGap(user: Fields, setting: Setting): Pick<ProfileGaps, "postalCode"> | undefined {
+  const prefix = String(setting("defaultPrefix") ?? "");
+  const isBrazil = prefix === BRAZIL;
+  const parts: [field: string, counts: boolean][] = [
+    ["address", true],
+    ["street_number", !empty(setting("showStreetNumberInAddress"))],
+    ["cp", !empty(setting("kivValidateZipCode"))],
+    ["city", true],
+    ["province", !isBrazil],
+    ["country", true],
+    ["region", isBrazil],
+    ["neighborhood", isBrazil],
+  ];
+  for (const [field, counts] of parts) {
+    if (!counts) continue;
+    const postalCode = field === "cp" ? postalCodeGap(user, prefix) : undefined;
+    if (postalCode) return { postalCode };
+    if (realEmpty(user[field])) return {};
+  }
+  return undefined;
+}
+
+function isIdentityMissing(user: Fields, setting: Setting, isOwn: boolean): boolean {
+  if (!isOwn && empty(setting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
+  return realEmpty(user.idnumber) || !Object.hasOwn(recordOf(setting("idtypes")), String(user.idtype));
+}
+
+function missingCustomFields(user: Fields, setting: Setting, isOwn: boolean): string[] {
+  const configured = recordOf(setting("customsLoginConfigurations"));
+  return customFields.filter((name) => {
+    const { policy, enabled, properties } = recordOf(configured[name]);
+    const isAsked = wholeOrZero(policy) === constants.FIELD_COMPULSORY && wholeOrZero(enabled) === 1;
+    const isForOthers = isOwn || String(recordOf(properties).type) !== CONSENT;
+    return isAsked && isForOthers && realEmpty(user[name]);
+  });
+}
+
+function openConsents(user: Fields, setting: Setting, isOwn: boolean): string[] {
+  if (!isOwn) {
+    return !empty(setting("showCaregiverPrivacyPolicy")) && empty(user.privacy_caregiver)
+      ? ["kivPrivacyCaregiver"]
+      : [];
+  }
+  const consents: [key: string, field: string][] = [
+    ["kivPrivacySurvey", "privacy_review"],
+    ["kivPrivacyPromotion", "privacy_promotions"],
+  ];
+  return consents
+    .filter(([key, field]) => !empty(setting(key)) && Number(user[field]) === NOT_ANSWERED)
+    .map(([key]) => key);
+}
+
+/** What the clinic demands of a profile and the record lacks. */
+export function profileGaps(user: Fields, setting: Setting, isOwn: boolean): ProfileGaps {
+  const gaps: ProfileGaps = { fields: [] };
+  for (const [key, ...fields] of singleFields) {
+    if (!isCompulsory(setting, key)) continue;
+    if (key === "kivAddress") {
+      const gap = addressGap(user, setting);
+      if (gap) gaps.fields.push(key);
+      gaps.postalCode = gap?.postalCode;
+    } else if (key === "kivIdnumber") {
+      if (isIdentityMissing(user, setting, isOwn)) gaps.fields.push(key);
+    } else if (fields.every((field) => realEmpty(user[field]))) {
+      gaps.fields.push(key);
+    }
+  }
+  const more = [...missingCustomFields(user, setting, isOwn), ...openConsents(user, setting, isOwn)];
+  return { ...gaps, fields: [...new Set([...gaps.fields, ...more])] };
+}

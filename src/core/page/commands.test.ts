@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import { extendPhrases } from "../../phrases/translator.ts";
+import type { View } from "../../screen/index.ts";
+import { registerTemplate } from "../../screen/templates.ts";
+import { fakeKiv } from "../testing.ts";
+import { type AlertOptions, registerCommands } from "./commands.ts";
+
+function setUp(page = "search", banner?: string, kivBanner = "") {
+  const shown: { model?: AlertOptions; data(): unknown }[] = [];
+  class Alert {
+    readonly model: AlertOptions;
+    constructor(options: { model: AlertOptions }) {
+      this.model = options.model;
+    }
+  }
+  const region = { el: document.body, show: (view: View) => shown.push(view), reset: () => shown.splice(0) };
+  const KIV = fakeKiv({
+    Common: { Views: { Alert } },
+    alertRegion: region,
+    bannerRegion: region,
+    headerRegion: region,
+    config: { isMobile: () => false, get: () => banner, getInstanceConfig: () => kivBanner },
+    getCurrentPage: () => page,
+    isSearchPage: (name: string) => name.includes("search"),
+  });
+  vi.spyOn(window, "scrollTo").mockImplementation(() => {});
+  registerCommands(KIV);
+  return { KIV, shown };
+}
+
+test("an alert without a message gets the text of its kind, and the caller's record stays as it was", () => {
+  extendPhrases({ "Your request was processed successfully.": "Done", "Kiv not allowed": "Not possible" });
+  const { KIV, shown } = setUp();
+  const options: AlertOptions = { type: "info", msg: "" };
+  KIV.execute("KIV:alert:success", options);
+  KIV.execute("KIV:alert:danger", options);
+  KIV.execute("KIV:alert", { type: "warning", msg: "Mind" });
+  KIV.execute("KIV:alert");
+  expect(shown.map(({ model }) => [model?.type, model?.msg])).toEqual([
+    ["success", "Done"],
+    ["danger", "Not possible"],
+    ["warning", "Mind"],
+  ]);
+  expect(options).toEqual({ type: "info", msg: "" });
+});
+
+test.each([
+  ["search", "<img src=x>", "<b>Closed</b>", "&lt;img src&#x3D;x&gt;<br /> <b>Closed</b>"],
+  ["search", "Hello", "", "Hello"],
+  ["reservations", "Hello", "<b>Closed</b>", "<b>Closed</b>"],
+  ["home", undefined, "<b>Closed</b>", undefined],
+  ["search", undefined, "", undefined],
+])("on %s the address's banner %s and the clinic's %s show %s", (page, added, configured, text) => {
+  registerTemplate("banner", () => "");
+  const { KIV, shown } = setUp(page, added, configured);
+  KIV.execute("KIV:banner:show");
+  expect(shown.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
+});
+
+test("the banner waits for the first page and follows the page changes", () => {
+  registerTemplate("banner", () => "");
+  let page: string | undefined;
+  const { KIV, shown } = setUp("search", "Hello", "Closed");
+  Object.assign(KIV, { getCurrentPage: () => page });
+  KIV.execute("KIV:banner:show");
+  const texts = [undefined, "search", "home", "login"].map((next) => {
+    page = next;
+    if (next) KIV.trigger("subapp:start", next);
+    return shown.map((view) => view.data()).at(-1);
+  });
+  expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
+});

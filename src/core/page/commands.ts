@@ -1,0 +1,119 @@
+import { t } from "../../phrases/translator.ts";
+import { type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { Kiv } from "../kiv.ts";
+
+export interface AlertOptions {
+  type?: "success" | "info" | "warning" | "danger";
+  /** Markup; text from outside must be escaped before it comes here. */
+  msg?: string;
+  showChangeSearch?: boolean;
+  showReloadPage?: boolean;
+  showVcodeLink?: boolean;
+  /** Keeps a success alert until the person closes it. */
+  ignoreTimeout?: boolean;
+  hideCloseAlertButton?: boolean;
+}
+
+export interface DialogOptions {
+  /** The common dialog unless another is given. */
+  template?: string | Template;
+  events?: ViewEvents;
+  /** Markup. */
+  values?: { header?: string; body?: string; footer?: string };
+  /** 1 gives the look of a warning. */
+  type?: number;
+}
+
+const MOBILE_HEADER_PX = 30;
+
+class Banner extends View {
+  override template = "banner";
+
+  constructor(private readonly kivBanner: string) {
+    super();
+  }
+
+  override data() {
+    return { kivBanner: this.kivBanner };
+  }
+}
+
+/** The clinic writes its banner as markup; what the page address adds is only ever text. */
+function bannerText(KIV: Kiv): string {
+  const configured = String(KIV.config.getInstanceConfig("kivBanner") || "");
+  const added = KIV.config.get("banner");
+  if (empty(added) || !KIV.isSearchPage(KIV.getCurrentPage())) return configured;
+  const text = templateEngine.escapeExpression(String(added));
+  return configured ? `${text}<br /> ${configured}` : text;
+}
+
+/** What is shown depends on the page, which the start does not know yet when the header asks for the banner. */
+function bannerOf(KIV: Kiv): () => void {
+  let shown = "";
+  return () => {
+    const page = KIV.getCurrentPage();
+    const text = page && !["delay", "home"].includes(page) ? bannerText(KIV) : "";
+    if (text === shown) return;
+    shown = text;
+    if (text) KIV.bannerRegion.show(new Banner(text));
+    else KIV.bannerRegion.reset();
+  };
+}
+
+/** Shows what a page change, or the page before a reload, has left to say. */
+export function showStoredAlert(KIV: Kiv): void {
+  const alert = KIV.localStorage.get<AlertOptions>("alert");
+  if (!alert) return;
+  KIV.execute("KIV:alert", alert);
+  KIV.localStorage.unset("alert");
+}
+
+function scrollToAlert(KIV: Kiv): void {
+  const { top } = KIV.alertRegion.el.getBoundingClientRect();
+  // On a desktop the header stays at the upper edge and would cover the alert.
+  const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : KIV.headerRegion.el.offsetHeight;
+  window.scrollTo(0, top + window.scrollY - header);
+}
+
+export function registerCommands(KIV: Kiv): void {
+  const showAlert = (options?: AlertOptions) => {
+    if (options) {
+      const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
+      const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
+      const { showChangeSearch, showReloadPage } = options;
+      KIV.alertRegion.show(new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage }));
+    }
+    scrollToAlert(KIV);
+  };
+
+  const dialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
+    const { header = "", body = "", footer = "" } = values ?? {};
+    return new KIV.Common.Views.Dialog({ template, events, model: { header, body, footer, type } });
+  };
+
+  const showBanner = bannerOf(KIV);
+
+  KIV.commands.setHandlers({
+    "KIV:alert": showAlert,
+    "KIV:alert:danger": (options) => showAlert({ ...options, type: "danger" }),
+    "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
+    "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
+    "KIV:banner:show": () => {
+      showBanner();
+      KIV.off("subapp:start", showBanner).on("subapp:start", showBanner);
+    },
+    "KIV:permanentAlert:show": (msg) => {
+      KIV.permanentAlert.show(new KIV.Common.Views.Alert({ model: { type: "info", msg }, hideCloseAlertButton: true }));
+    },
+    "KIV:dialog:show": (content) => {
+      KIV.dialogRegion.show("render" in content ? content : dialogView(content));
+    },
+    "KIV:dialog:destroy": () => {
+      KIV.dialogRegion.reset();
+    },
+    "KIV:contactus:show": () => {
+      if (KIV.config.isMobile()) KIV.MAM.startContactus();
+    },
+  });
+}

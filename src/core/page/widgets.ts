@@ -1,0 +1,83 @@
+import type { Id } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+
+/** The voice call that is open; its widget fills in the call itself. */
+export interface VoipWidget {
+  active: boolean;
+  call: unknown;
+  conversation: unknown;
+  cleanup?: () => void;
+}
+
+export interface WidgetMembers {
+  VoipWidget?: VoipWidget;
+  loadVoipWidget(
+    reservationId: Id | null,
+    memberId: Id,
+    name: string,
+    cleanup?: () => void,
+    fromNewPatientsPage?: boolean,
+  ): Promise<void>;
+  initGlobalVoipObject(cleanup?: () => void): void;
+  setGlobalVoipObjectActive(active: boolean): void;
+  isGlobalVoipObjectActive(): boolean;
+  destroyGlobalVoipObject(): void;
+  loadPolicySelect(userid?: Id | null): Promise<void>;
+  destroyInsuranceCardNumberSelect(): void;
+  toggleCloseButtonLauncherEmbedded(show?: boolean): void;
+}
+
+interface WidgetCode {
+  /** Mounts the widget; may answer the operation that unmounts it. */
+  start(KIV: Kiv, ...options: unknown[]): undefined | (() => void);
+}
+
+const widgets = import.meta.glob<WidgetCode>([
+  "../../pages/voip-widget/index.ts",
+  "../../pages/booking/policy-select/index.ts",
+]);
+
+export function widgetMembers(KIV: Kiv): WidgetMembers {
+  let unmountPolicySelect: (() => void) | undefined;
+
+  const start = async (path: string, ...options: unknown[]) => {
+    const load = widgets[path];
+    if (!load) return undefined;
+    try {
+      const code = await KIV.retryLoad(load);
+      return code.start(KIV, ...options);
+    } catch (failure) {
+      KIV.log(failure);
+      return undefined;
+    }
+  };
+
+  return {
+    async loadVoipWidget(reservationId, memberId, name, cleanup, fromNewPatientsPage = false) {
+      await start("../../pages/voip-widget/index.ts", reservationId, memberId, name, cleanup, fromNewPatientsPage);
+    },
+    initGlobalVoipObject(cleanup) {
+      KIV.VoipWidget = { active: true, call: undefined, conversation: undefined, cleanup };
+    },
+    setGlobalVoipObjectActive(active) {
+      if (KIV.VoipWidget) KIV.VoipWidget.active = active;
+    },
+    isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.active),
+    destroyGlobalVoipObject() {
+      KIV.VoipWidget?.cleanup?.();
+      delete KIV.VoipWidget;
+    },
+    async loadPolicySelect(userid = null) {
+      unmountPolicySelect = await start("../../pages/booking/policy-select/index.ts", userid);
+    },
+    destroyInsuranceCardNumberSelect() {
+      unmountPolicySelect?.();
+      unmountPolicySelect = undefined;
+    },
+    toggleCloseButtonLauncherEmbedded(show) {
+      if (!KIV.config.isOldLauncher(KIV)) return;
+      const button = document.querySelector<HTMLElement>("[qv-kiv-launcher-close-button]");
+      button?.classList.toggle("qv-hide", show !== true);
+    },
+  };
+}

@@ -1,4 +1,0 @@
-import type { PortalInstance } from "./page-loader.ts";
-
-/** The centres that a portal's patients choose from, one row a centre. Only these may be opened again at the next start. */
-export const portalInstances: readonly PortalInstance[] = [];

@@ -1,0 +1,118 @@
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import { log, weAreOnDevelopment } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+
+export interface AnswerCheckMembers {
+  /**
+   * Gives an ordinary answer back. An exception is shown to the user or acted on here and then ends the handling of the
+   * answer by a `HandledException`; only the maintenance exception answers nothing. The page is emptied, unless it
+   * knows how to go on without the answer and asks to stay.
+   */
+  checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer, keepsPage?: boolean): Answer | undefined;
+}
+
+/** Raised after the user has been told: whoever catches it must not tell again. */
+export class HandledException extends Error {
+  readonly response: { data: string };
+
+  constructor(readonly answer: ResponseEnvelope) {
+    const data = describe(answer);
+    super(data);
+    this.response = { data };
+  }
+}
+
+const describe = ({ exception = "", msg = "" }: ResponseEnvelope) => `${exception}: ${msg}`;
+
+/** The clinic's own system failed behind the platform; another search may avoid what it cannot answer. */
+const CLINIC_SYSTEM_FAILURES = new Set([
+  "PROVIDER_EXCEPTION",
+  "PROVIDER_COMMUNICATION_EXCEPTION",
+  "PROVIDER_UNHEALTHY",
+  "PROVIDER_ERROR",
+  "MEMBERS_EXCEPTION",
+  "MEMBERS_PROVIDER_EXCEPTION",
+  "INTEGRATION_REQUEST_WITHOUT_REQUIRED_PARAMS",
+  "INTEGRATION_RESPONSE_WITHOUT_REQUIRED_PARAMS",
+  "INTEGRATION_RESPONSE_KO_RESULT",
+  "INTEGRATION_RESPONSE_MALFORMED_RESULT",
+  "INTEGRATION_INVALID_API_REQUEST",
+  "INTEGRATION_INVALID_API_RESPONSE",
+  "INTEGRATION_INVALID_INFORMATION",
+  "INTEGRATION_INVALID_SET_CLIENT",
+  "INTEGRATION_FUNCTION_NOT_IMPLEMENTED",
+  "INTEGRATION_INIT_CLIENT_ERROR",
+  "INTEGRATION_TIMEOUT",
+  "INTEGRATION_INTERFACE_NOT_IMPLEMENTED",
+  "INTEGRATION_RESERVATION_NOT_PRESENT",
+]);
+
+/** These two end the session whatever `result` they come with. */
+const LOST_SESSION = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
+
+function askToSignIn(KIV: Kiv): void {
+  const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  KIV.resetSession();
+  // Of several requests refused at once, the later ones must not make the login page the way back from itself.
+  if (page === "login") KIV.changePage("login");
+  else KIV.changePage("login", null, page, route);
+}
+
+function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {
+  let link = "";
+  if (KIV.config.isAppleDevice()) link = answer.appleAppLink || KIV.constants.APP_STORE_URL;
+  else if (KIV.config.isAndroidDevice()) link = answer.androidAppLink || KIV.constants.GOOGLE_PLAY_STORE_URL;
+  const dialog = KIV.Common?.Views.view_functions.loadingAppDialog({
+    link,
+    msg: answer.msg ?? "",
+    btn_msg: empty(answer.buttonMsg) ? t("Mobile App Do Upgrade") : (answer.buttonMsg ?? ""),
+    external: true,
+  });
+  if (dialog) KIV.execute("KIV:dialog:show", dialog);
+}
+
+/** What the person is told of an exception; a developer is told its code too. */
+export function explainException(KIV: Kiv, answer: ResponseEnvelope): string | undefined {
+  const { exception = "", msg } = answer;
+  const isPlain = exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE";
+  if (!isPlain && weAreOnDevelopment(KIV)) return describe(answer);
+  return CLINIC_SYSTEM_FAILURES.has(exception) ? t("Kiv not allowed") : msg;
+}
+
+function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
+  const { exception = "" } = answer;
+  if (exception === "VELQUIN_LOGIN_FIRST" || LOST_SESSION.includes(exception)) askToSignIn(KIV);
+  else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
+  else {
+    const msg = explainException(KIV, answer);
+    const showChangeSearch = CLINIC_SYSTEM_FAILURES.has(exception);
+    KIV.execute("KIV:alert", { type: "danger", msg, ...(showChangeSearch && { showChangeSearch }) });
+  }
+}
+
+function clearLoadingMasks(KIV: Kiv, keepsPage: boolean): void {
+  const loadingRegion = document.getElementById("loading-region");
+  if (loadingRegion) KIV.TM.updateVisibility({ hide: [loadingRegion] });
+  if (!keepsPage) KIV.TM.unblockLoading(true);
+  KIV.TM.unblockLoading(false);
+}
+
+export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
+  return {
+    checkAjaxResponse(answer, keepsPage = false) {
+      log(KIV, `Ajax result: ${answer.result}`);
+      const { result, exception = "" } = answer;
+      if (result !== "EXCEPTION" && !LOST_SESSION.includes(exception)) return answer;
+      if (exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
+        KIV.isMaintenanceMode = true;
+        location.hash = "maintenance";
+        return undefined;
+      }
+      handleException(KIV, answer);
+      clearLoadingMasks(KIV, keepsPage);
+      throw new HandledException(answer);
+    },
+  };
+}

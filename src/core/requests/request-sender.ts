@@ -1,0 +1,65 @@
+import { t } from "../../phrases/translator.ts";
+import { neverSettles } from "../../utilities/pending.ts";
+import { requireApp } from "../app-argument.ts";
+import { constants } from "../constants.ts";
+import { disconnectAlertInformation } from "../device/offline-dialog.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import { log } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+import { ApiV2Module, ApiV3Module } from "./request-options.ts";
+import type { FailedExchange, RequestOptions } from "./request-types.ts";
+import { createTransport } from "./transport.ts";
+
+function tellPhoneIsOffline(KIV: Kiv, request: string | undefined): void {
+  if (request === "logout") KIV.resetSession();
+  else if (request !== "start_new_kiv") disconnectAlertInformation(KIV);
+}
+
+const tellBrowserIsOffline = (KIV: Kiv) =>
+  KIV.execute("KIV:alert:danger", { msg: t("Network Down"), showReloadPage: true });
+
+/**
+ * Sends one request and resolves with the answer, unexamined. A failed exchange rejects with its body, if it had one.
+ * `context` is the record or list that fetches itself.
+ */
+export function sendRequest(
+  KIV: Kiv,
+  request: RequestOptions,
+  context?: { fetch_fn?: string } | null,
+  insertBearer = true,
+): Promise<ResponseEnvelope> {
+  requireApp(KIV);
+  const { loading, acceptsEmptyAnswer, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
+  if (!options.searchPath && !options.fetch_fn) {
+    throw new Error("You have to pass one parameter between searchPath and fetch_fn");
+  }
+  const transport = options.ajaxFunction ?? createTransport(KIV);
+  if (typeof transport !== "function") throw new TypeError("The ajaxFunction parameter has to be a function.");
+
+  const isPhoneApp = KIV.config.isMobileApp();
+  if (isPhoneApp && !KIV.state.networkReachability) {
+    if (!options.isRepeated) tellPhoneIsOffline(KIV, options.searchPath ?? options.fetch_fn);
+    return Promise.reject(constants.AJAX_OFFLINE_REJECT);
+  }
+  if (!isPhoneApp && !navigator.onLine) {
+    if (!options.isRepeated) tellBrowserIsOffline(KIV);
+    return Promise.reject();
+  }
+
+  const transportOptions = options.searchPath
+    ? ApiV3Module.formatRestOptions(KIV, options, insertBearer)
+    : ApiV2Module.formatRestOptions(KIV, options);
+  if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
+  return new Promise<ResponseEnvelope>((resolve, reject) => {
+    transport({ ...transportOptions, acceptsEmptyAnswer, success: resolve, error: reject });
+  })
+    .finally(() => {
+      if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
+    })
+    .catch((failure: FailedExchange) => {
+      log(KIV, failure);
+      if (navigator.onLine) return Promise.reject(failure.responseJSON);
+      if (!isPhoneApp && !options.isRepeated) tellBrowserIsOffline(KIV);
+      return neverSettles();
+    });
+}

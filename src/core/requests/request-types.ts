@@ -1,0 +1,70 @@
+import type { ResponseEnvelope } from "../envelope.ts";
+
+export type RequestMethod = "get" | "post" | "put" | "delete" | "GET" | "POST" | "PUT" | "DELETE";
+export type RequestData = Record<string, unknown>;
+
+export interface MethodOptions {
+  method?: RequestMethod;
+  /** Older name of `method`, read by the function API only. */
+  type?: RequestMethod;
+  dataType?: "json";
+  /** "application/json" sends the data as JSON text; form encoding otherwise. */
+  contentType?: string;
+  nocache?: unknown;
+  [transportOption: string]: unknown;
+}
+
+/** What is asked of the platform: a REST resource by `searchPath`, otherwise a function by `fetch_fn`. */
+export interface RequestOptions {
+  fetch_fn?: string;
+  searchPath?: string;
+  /** Query of a REST request. */
+  querystring?: RequestData;
+  ajax?: {
+    options?: MethodOptions;
+    data?: RequestData | FormData;
+    headers?: Record<string, string>;
+  };
+  /** Method options of a function call whose `ajax.options` are empty. */
+  options?: MethodOptions;
+  loading?: { enabled?: boolean; replace_main_region?: boolean; options?: unknown };
+  /** The caller examines the answer by itself, exceptions included. */
+  bypassCheckResponse?: boolean;
+  /** The caller is rejected when the answer check has dealt with an exception; without it the caller never hears back. */
+  preventThrowException?: boolean;
+  /** An exception leaves the page as it is, for callers that know how to go on; otherwise the page is emptied. */
+  keepsPage?: boolean;
+  /** Asked again and again behind the page: the person is not told each time that the platform cannot be reached. */
+  isRepeated?: boolean;
+  /** 1 or "client": fetches again what the response cache holds. */
+  nocache?: unknown;
+  /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */
+  acceptsEmptyAnswer?: boolean;
+  ajaxFunction?: AppTransport;
+}
+
+export interface FailedExchange {
+  /** Body of the failed exchange, when it was JSON. */
+  responseJSON?: ResponseEnvelope;
+}
+
+export interface TransportOptions extends MethodOptions {
+  url: string;
+  data?: RequestData | FormData;
+  headers?: Record<string, string>;
+  insertAuthBearer?: boolean;
+  cache?: boolean;
+  /** Seconds; false: no expiry. */
+  expires?: number | false;
+  /** Query parameters that the cache key leaves out. */
+  cacheWithoutFilters?: readonly string[];
+  /** Fetches again and replaces the kept answer. */
+  refreshCache?: boolean;
+  /** Function or path, under which the cached answer is found again. */
+  cacheName?: string;
+  acceptsEmptyAnswer?: boolean;
+  success?: (answer: ResponseEnvelope) => void;
+  error?: (failure: FailedExchange) => void;
+}
+
+export type AppTransport = (options: TransportOptions) => void;

@@ -1,0 +1,69 @@
+import type { ResponseEnvelope } from "../envelope.ts";
+import { StorageModel } from "../session/storage.ts";
+import type { TransportOptions } from "./request-types.ts";
+
+interface CachedAnswer {
+  answer: ResponseEnvelope;
+  /** Milliseconds since the epoch; null: until it is dropped. */
+  staleAt: number | null;
+}
+
+const STORAGE_KEY = "KIV.responseCache";
+const DEFAULT_SECONDS = 3600;
+const SESSION_MARK = " session:";
+
+const store = new StorageModel({ id: STORAGE_KEY, type: "localStorage" });
+
+const read = (): Record<string, CachedAnswer> => store.get<Record<string, CachedAnswer>>("answers") ?? {};
+
+function keep(belongs: (key: string, entry: CachedAnswer) => boolean, added: Record<string, CachedAnswer> = {}): void {
+  const kept = Object.entries(read()).filter(([key, entry]) => belongs(key, entry));
+  store.set("answers", { ...Object.fromEntries(kept), ...added });
+}
+
+const isFresh = ({ staleAt }: CachedAnswer) => staleAt === null || Date.now() < staleAt;
+
+/**
+ * The key holds the address without what must not tell answers apart, then "/" and the function or path, by which a
+ * list is found again. Back-office users see hidden entries, so their answers belong to their session alone.
+ */
+export function cacheKey(options: TransportOptions, backOfficeSession?: string): string {
+  const address = new URL(options.url, location.href);
+  for (const name of options.cacheWithoutFilters ?? []) address.searchParams.delete(name);
+  const owner = backOfficeSession ? `${SESSION_MARK}${backOfficeSession}` : "";
+  return `${address.href} /${options.cacheName ?? ""}${owner}`;
+}
+
+/** Kept answers of the catalogue, shared by the tabs of a browser. */
+export const responseCache = {
+  /** Settles when the cache can be used. */
+  async getLocalStorage(): Promise<void> {
+    await store.fetch();
+  },
+  getLocalStorageKey: () => STORAGE_KEY,
+  /** The entries by cache key. */
+  get entries(): Readonly<Record<string, CachedAnswer>> {
+    return read();
+  },
+  find(key: string): ResponseEnvelope | undefined {
+    const entries = read();
+    const entry = Object.hasOwn(entries, key) ? entries[key] : undefined;
+    // A copy: records change the data that they are given.
+    return entry && isFresh(entry) ? structuredClone(entry.answer) : undefined;
+  },
+  store(key: string, answer: ResponseEnvelope, seconds: number | false = DEFAULT_SECONDS): void {
+    const session = key.split(SESSION_MARK)[1];
+    const isUsable = (other: string, entry: CachedAnswer) => {
+      const owner = other.split(SESSION_MARK)[1];
+      return isFresh(entry) && (!session || !owner || owner === session);
+    };
+    const staleAt = seconds === false ? null : Date.now() + seconds * 1000;
+    keep(isUsable, { [key]: { answer: structuredClone(answer), staleAt } });
+  },
+  clearItem(key: string): void {
+    keep((other) => other !== key);
+  },
+  clear(): void {
+    store.destroy();
+  },
+};

@@ -1,0 +1,21 @@
+import { expect, it, vi } from "vitest";
+import { fakeKiv } from "../testing.ts";
+import { TokenService } from "./token-service.ts";
+
+it("gives the platform's token, and rejects when the platform refuses or sends none", async () => {
+  const token = { token: "abc", expiration: 1_700_000_000 };
+  const ajaxRest = vi
+    .fn()
+    .mockResolvedValueOnce({ result: "OK", return: token })
+    .mockResolvedValueOnce({ result: "ERROR", msg: "No" })
+    .mockResolvedValueOnce({ result: "OK", return: {} });
+  const KIV = fakeKiv({ ajaxRest });
+
+  expect(await TokenService(KIV, "Download", 5, 11, true)).toEqual(token);
+  expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+    searchPath: "token",
+    ajax: { options: { method: "POST" }, data: { entity: "Download", entity_id: 5, reason: 11, force: 1 } },
+  });
+  await expect(TokenService(KIV, "Download", 5, 11)).rejects.toThrow();
+  await expect(TokenService(KIV, "Download", 5, 11)).rejects.toThrow();
+});

@@ -1,0 +1,27 @@
+import type { Id } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+
+export interface AccessToken {
+  token: string;
+  /** Unix seconds. */
+  expiration: number;
+}
+
+/**
+ * A token that opens one thing, such as a document's file, by its address alone. The platform may answer with one that
+ * is still valid; `force` asks for a new one.
+ */
+export async function TokenService(
+  KIV: Kiv,
+  entity: string,
+  id: Id,
+  reason: number,
+  force = false,
+): Promise<AccessToken> {
+  const answer = await KIV.ajaxRest<AccessToken>({
+    searchPath: "token",
+    ajax: { options: { method: "POST" }, data: { entity, entity_id: id, reason, force: force ? 1 : 0 } },
+  });
+  if (answer?.result !== "OK" || !answer.return?.token) throw new Error("The platform gave no access token");
+  return answer.return;
+}

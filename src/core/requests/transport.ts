@@ -1,0 +1,82 @@
+import { encodeFormData } from "../../utilities/query.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
+import { cacheKey, responseCache } from "./response-cache.ts";
+
+const FORM = "application/x-www-form-urlencoded";
+
+function withQuery(url: string, data: TransportOptions["data"]): string {
+  const query = data && !(data instanceof FormData) ? encodeFormData(data) : "";
+  if (!query) return url;
+  return `${url}${url.includes("?") ? "&" : "?"}${query}`;
+}
+
+function bodyOf(data: TransportOptions["data"], headers: Headers): BodyInit | undefined {
+  // The browser itself names the type of uploaded form data, with its boundary.
+  if (data instanceof FormData) {
+    headers.delete("Content-Type");
+    return data;
+  }
+  if (!data || Object.keys(data).length === 0) return undefined;
+  if (headers.get("Content-Type")?.includes("json")) return JSON.stringify(data);
+  if (!headers.has("Content-Type")) headers.set("Content-Type", FORM);
+  return encodeFormData(data);
+}
+
+function parseAnswer(text: string): ResponseEnvelope | undefined {
+  try {
+    const answer: unknown = JSON.parse(text);
+    return typeof answer === "object" && answer !== null ? answer : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function exchange(
+  options: TransportOptions,
+  sessionid: string | undefined,
+): Promise<{ answer: ResponseEnvelope } | { failure: FailedExchange }> {
+  const method = (options.method ?? options.type ?? "get").toUpperCase();
+  const headers = new Headers(options.headers);
+  if (options.contentType) headers.set("Content-Type", options.contentType);
+  if (options.insertAuthBearer && sessionid) headers.set("Authorization", `Bearer ${sessionid}`);
+  const isGet = method === "GET";
+  try {
+    const response = await fetch(isGet ? withQuery(options.url, options.data) : options.url, {
+      method,
+      body: isGet ? undefined : bodyOf(options.data, headers),
+      headers,
+      // After a reload nothing but the platform's cookie tells whose session this is.
+      credentials: "include",
+    });
+    const text = await response.text();
+    const answer = options.acceptsEmptyAnswer && response.ok && text.trim() === "" ? {} : parseAnswer(text);
+    return response.ok && answer ? { answer } : { failure: { responseJSON: answer } };
+  } catch {
+    return { failure: {} };
+  }
+}
+
+/** Performs every exchange with the platform, and answers from the response cache what may come from there. */
+export function createTransport(KIV: Kiv): AppTransport {
+  return async (options) => {
+    const isCacheable = options.cache && (options.method ?? options.type ?? "get").toLowerCase() === "get";
+    const sessionid = KIV.getSessionid();
+    const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
+    const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
+    const outcome = kept ? { answer: kept } : await exchange(options, sessionid);
+    if ("failure" in outcome) {
+      options.error?.(outcome.failure);
+      return;
+    }
+    if (key && !kept && outcome.answer.result === "OK") responseCache.store(key, outcome.answer, options.expires);
+    try {
+      options.success?.(outcome.answer);
+    } catch (error) {
+      // A record could not read the answer: the caller must not wait for it, and the fault must be reported.
+      options.error?.({});
+      throw error;
+    }
+  };
+}

@@ -1,0 +1,45 @@
+import { empty } from "../../utilities/emptiness.ts";
+import { usesNewerPage } from "../config/front-ends.ts";
+import type { Kiv } from "../kiv.ts";
+import { readRecord } from "./web-storage.ts";
+
+/** State of the protection in front of the newer health record; moments in Unix seconds. */
+export interface DossierAuth {
+  /** The password or biometrics of the phone app protect the record. */
+  subsession: boolean;
+  /** A one-time code protects the record. */
+  otp: boolean;
+  biometrics_active: number;
+  /** When the last code was confirmed. */
+  otp_expiration: number | null;
+  /** When the password was last confirmed. */
+  subsession_expiration: number | null;
+  force_otp_attempts: number;
+}
+
+const isProtectedByCode = (KIV: Kiv) => !empty(KIV.config.getInstanceConfig("dossierOTPVerification"));
+
+export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
+  const otp = isProtectedByCode(KIV);
+  return {
+    subsession: !otp,
+    otp,
+    biometrics_active: 0,
+    otp_expiration: null,
+    subsession_expiration: null,
+    force_otp_attempts: 0,
+  };
+}
+
+/** Closes the health record: the next visit has to pass its protection again. */
+export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
+  if (!usesNewerPage(KIV, "dossier")) {
+    KIV.permanentLocalStorage.unset("dossierOTPVerification");
+    return undefined;
+  }
+  const { subsession, otp, ...defaults } = getDefaultDossierAuth(KIV);
+  const stored = readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null);
+  const closed = { ...defaults, ...stored, subsession, otp, otp_expiration: null, biometrics_active: 0 };
+  KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(closed));
+  return closed;
+}

@@ -1,0 +1,144 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { UserFields } from "../../records/user.ts";
+import { View } from "../../screen/index.ts";
+import { sessionKiv } from "./session-testing.ts";
+
+const data = { user: "ana", password: "secret" };
+const accepted = (user: Partial<UserFields> = {}) => ({
+  login: { result: "OK" as const, sessionid: "s1", return: { userid: 7, is_admin: 0, ...user } },
+});
+
+beforeEach(() => {
+  window.KIV_globals = {};
+  vi.spyOn(window, "alert").mockImplementation(() => {});
+});
+
+describe("after signing in, the way leads", () => {
+  const code = { externalUserOTPValidation: { enabled: 1 } };
+
+  test.each<[string, Record<string, unknown>, Partial<UserFields>, string, boolean]>([
+    ["to the first active page", {}, {}, "search", false],
+    ["to a new password", code, { pwd_expired: 1 }, "profile profile/expired", false],
+    ["to the validation of a contact", { ...code, validation_required: 0 }, {}, "login vcode", false],
+    ["to the one-time code", code, { validated: 5 }, "login otp", true],
+    ["to the patients, for an operator", code, { is_admin: 4 }, "patients query/&", false],
+  ])("%s", async (_case, settings, user, expected, owesCode) => {
+    const { KIV, place } = sessionKiv({ settings, answers: accepted(user) });
+    await KIV.LM.doLogin(data);
+    expect(place()).toBe(expected);
+    expect(KIV.isLoginCodePending()).toBe(owesCode);
+    KIV.resetSession();
+    expect(KIV.isLoginCodePending()).toBe(false);
+  });
+
+  test("to the appointments from the advanced options, without an old route", async () => {
+    const { KIV, place } = sessionKiv({ answers: accepted() });
+    KIV.setLastPage("profile", "profile/advanced_options");
+    KIV.localStorage.set("anchorPageRoute", "print/5");
+    await KIV.LM.doLogin(data);
+    expect(place()).toBe("reservations");
+  });
+
+  test("past a relative, who is saved first, without sparing the code", async () => {
+    const answers = { ...accepted({ pwd_expired: 1 }), "users/7/children": { result: "OK" as const, return: 12 } };
+    const { KIV, changePage } = sessionKiv({ settings: code, answers });
+    await KIV.LM.doLogin(data, null, { fname: "Leo", lname: "Ruiz", privacy: 1 });
+    await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
+    expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
+    expect(changePage.mock.lastCall?.[0]).toBe("profile");
+    expect(changePage.mock.lastCall?.[4]).toMatchObject({ type: "success" });
+    expect(KIV.isLoginCodePending()).toBe(true);
+  });
+});
+
+test("the rights that come beside the user belong to the user", async () => {
+  const answer = {
+    ...accepted({ is_admin: 4 }).login,
+    is_allowed_to_create_patient: 1,
+    session: { idle_expiration: 5 },
+  };
+  const { KIV } = sessionKiv({ answers: { login: answer } });
+  await KIV.LM.doLogin(data);
+  expect(KIV.getLoggedUserData()).toMatchObject({ is_allowed_to_create_patient: 1, session: { idle_expiration: 5 } });
+});
+
+test("a chosen slot is dropped for a person whom the clinic does not trust yet", async () => {
+  const settings = { trustabilityMinThreshold: "10" };
+  for (const [trustability, isKept] of [
+    ["9", false],
+    ["10", true],
+  ] as const) {
+    const { KIV } = sessionKiv({ settings, answers: accepted({ trustability }) });
+    KIV.localStorage.set("last_availabilities_searched", { areaid: 1 });
+    await KIV.LM.doLogin(data);
+    expect(KIV.localStorage.has("last_availabilities_searched")).toBe(isKept);
+  }
+});
+
+describe("a refused sign-in", () => {
+  const refused = { login: { result: "ERROR" as const, msg: "Wrong password" } };
+
+  test("is told on the form", async () => {
+    const { KIV, changePage } = sessionKiv({ answers: refused });
+    const form = new View();
+    const told = vi.fn();
+    form.on("form:data:invalid", told);
+    KIV.LM.doLogin(data, form);
+    await vi.waitFor(() => expect(told.mock.lastCall).toMatchObject([{ msg: "Wrong password" }]));
+    expect(changePage).not.toHaveBeenCalled();
+  });
+
+  test("is told by an alert on the sign-in page where there is no form", async () => {
+    const { KIV, changePage } = sessionKiv({ answers: refused });
+    KIV.LM.doLogin(data, null, null, true);
+    await vi.waitFor(() => expect(changePage.mock.lastCall?.[4]).toEqual({ type: "danger", msg: "Wrong password" }));
+  });
+
+  test("answers false to the app's own attempt, also without an answer", async () => {
+    for (const answers of [refused, {}]) {
+      expect(await sessionKiv({ answers }).KIV.LM.doLogin(data, null, null, true, true)).toBe(false);
+    }
+  });
+});
+
+test("the phone app signs in by itself, and still asks for a code that was owed", async () => {
+  const settings = { externalUserOTPValidation: { enabled: 1 } };
+  const { KIV, sent } = sessionKiv({ settings, answers: accepted(), isPhoneApp: true });
+  await KIV.LM.doLogin(data);
+  const kept = await KIV.getLoginDataWithPassword();
+  expect(JSON.stringify(localStorage)).not.toContain("secret");
+  expect(await KIV.LM.checkPasswordStored("secret")).toBe(true);
+  expect(await KIV.LM.checkPasswordStored("other")).toBe(false);
+
+  KIV.resetSession();
+  await expect(KIV.LM.checkPasswordStored("secret")).rejects.toThrow();
+  expect(await KIV.LM.doLogin(kept ?? {}, null, null, true, true)).toBe(true);
+  expect(sent[1]).toMatchObject({ user: "ana", password: "secret" });
+  expect(sent[1]).not.toHaveProperty("loginCodePending");
+  expect(KIV.isLoginCodePending()).toBe(true);
+
+  KIV.acceptLoginCode();
+  expect((await KIV.getLoginDataWithPassword())?.loginCodePending).toBeUndefined();
+});
+
+test("signing out leaves for the sign-in page, and a refusal keeps the session", async () => {
+  const done = sessionKiv({ answers: { logout: { result: "OK" } } });
+  done.signIn();
+  done.KIV.setLastPage("search", "search");
+  done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
+  done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
+  done.KIV.setQuerystringDisposable("userid");
+  expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
+  expect(done.changePage.mock.lastCall).toEqual(["login", null, null, null, { type: "info" }, null, null, ["userid"]]);
+  expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
+  // Nor does the next person learn what this one was about to book.
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"]) {
+    expect(done.KIV.localStorage.has(key)).toBe(false);
+  }
+
+  const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now" } } });
+  refused.signIn();
+  expect(await refused.KIV.LM.doLogout()).toBe(false);
+  expect(window.alert).toHaveBeenCalledWith("Not now");
+  expect([refused.KIV.isLoggedIn(), refused.place()]).toEqual([true, undefined]);
+});

@@ -1,0 +1,271 @@
+import { t } from "../../phrases/translator.ts";
+import type { UserFields } from "../../records/user.ts";
+import type { View } from "../../screen/index.ts";
+import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
+import { constants } from "../constants.ts";
+import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
+import { deviceProperties } from "../device/device.ts";
+import type { Id, ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { resetDossierAuth } from "./dossier-auth.ts";
+
+/** Fields of a login request; the kept login data is the same record with the session id and without password. */
+export interface LoginData {
+  user?: string;
+  password?: string;
+  sessionid?: string;
+  ots_token?: string;
+  /** The phone app signs in by itself with this data, which must not spare a person the code that is still owed. */
+  loginCodePending?: boolean;
+  [field: string]: unknown;
+}
+
+export interface LoginModule {
+  /**
+   * Signs in and leads the user on. Settles only for a hidden login, and for a visible one that succeeded; a visible
+   * refusal is reported on the form or by an alert.
+   */
+  doLogin(
+    data: LoginData,
+    formView?: View | null,
+    relative?: Partial<UserFields> | null,
+    showError?: boolean,
+    hidden?: boolean,
+    alert?: AlertOptions | null,
+  ): Promise<boolean>;
+  saveFamilyAfterLogin(relative: Partial<UserFields>): void;
+  /** True when signed out, false when the platform refused. */
+  doLogout(stay?: boolean, alert?: AlertOptions | null): Promise<boolean>;
+  /** Rejects when no login data is stored. */
+  checkPasswordStored(password: string): Promise<boolean>;
+}
+
+/** Rights that the platform names beside the user, and that belong to the user's record. */
+const RIGHTS = [
+  "is_operator_allowed_view_resource_agenda",
+  "is_operator_allowed_view_statistics",
+  "is_operator_use_same_compulsory_rules",
+  "is_operator_use_localization_research",
+  "is_operator_use_show_only_first_doc_availability",
+  "is_advanded_resource_use_related_resource_actions",
+  "is_operator_allowed_to_cancel_reservations",
+  "is_operator_allowed_to_reschedule_reservations",
+  "is_operator_kiv_allowed_voip_calls",
+  "is_operator_allowed_to_manager_dossier_and_privacy",
+  "is_operator_allowed_to_upload_documents_while_booking",
+  "is_operator_allowed_to_specify_comunication_contancts_on_booking",
+  "is_operator_allowed_to_change_own_contact_information",
+  "is_operator_allowed_to_manage_only_assigned_resources",
+  "is_operator_allowed_to_manage_only_assigned_patients",
+  "is_allowed_to_access_my_reservations_page",
+  "is_allowed_to_see_reserved_slots",
+  "is_allowed_to_create_patient",
+  "is_allowed_to_update_patient",
+  "is_allowed_to_access_sensitive_data",
+  "is_allowed_to_see_hidden_entities",
+] as const;
+
+const CHOSEN_SLOT = [
+  "last_availabilities_searched",
+  "last_availability_selected",
+  "last_availability_searchObject",
+  "last_availabilities_additional_parameters",
+];
+
+/** Where the person was, and what they were about to book there. */
+const VISIT = [
+  "lastPage",
+  "lastPageRoute",
+  "lastPageUrl",
+  "anchorPage",
+  "anchorPageRoute",
+  "deferredObject",
+  "searchObjects",
+  ...CHOSEN_SLOT,
+];
+
+/** After somebody has signed out, the next person must not be led on to that person's treatment. */
+export function forgetVisit(KIV: Kiv): void {
+  KIV.localStorage.unset(...VISIT);
+}
+
+type LoginAnswer = ResponseEnvelope<UserFields> &
+  Partial<Record<(typeof RIGHTS)[number], UserFields[keyof UserFields]>>;
+
+function userOf(answer: LoginAnswer): Partial<UserFields> {
+  const rights = RIGHTS.filter((name) => answer[name] !== undefined).map((name) => [name, answer[name]]);
+  return { ...answer.return, session: answer.session, ...Object.fromEntries(rights) };
+}
+
+function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): LoginData {
+  const custom = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
+    .filter((name) => !empty(KIV.querystring[name]))
+    .map((name) => [name, KIV.querystring[name]]);
+  const device = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(deviceProperties) : {};
+  return { ...data, ...Object.fromEntries(custom), ...device };
+}
+
+/** Where a signed-in user goes: the first step that applies. */
+function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, alert: AlertOptions | null): () => void {
+  const language = KIV.checkUserLanguage();
+  const user = KIV.getLoggedUserData() ?? {};
+  const isPatient = !KIV.isAdminLoggedIn();
+  const owesCode = isPatient && !empty(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
+  const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
+  const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
+    KIV.changePage(page, route, null, null, message, language);
+
+  if (relative) {
+    return () => {
+      // The detour over a relative's data must not be a way around the code.
+      if (owesCode) KIV.demandLoginCode();
+      KIV.LM.saveFamilyAfterLogin(relative);
+    };
+  }
+  if (!empty(user.pwd_expired) && !KIV.isFromKEZ111()) return to("profile", "profile/expired");
+  if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
+    return () => {
+      const age = getTimestamp() - Number(user.last_sent_vcode || 0);
+      if (age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);
+      to("login", "vcode", alert)();
+    };
+  }
+  if (owesCode) {
+    return () => {
+      KIV.demandLoginCode();
+      to("login", "otp")();
+    };
+  }
+  if (forcedPage) return to(forcedPage);
+  if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
+  return () => {
+    if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
+      KIV.localStorage.set("anchorPage", "reservations");
+      KIV.localStorage.unset("anchorPageRoute");
+    }
+    KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);
+  };
+}
+
+/** The code page offers to send it again, so a failure here needs no word of its own. */
+function sendContactCode(KIV: Kiv): void {
+  const userid = KIV.getLoggedUserId();
+  if (userid !== undefined) KIV.sendVcode(userid).catch(KIV.log);
+}
+
+export function loginModule(KIV: Kiv): LoginModule {
+  async function ask(data: LoginData): Promise<LoginAnswer> {
+    const noAnswer: LoginAnswer = { result: "ERROR", msg: t("Something Went Wrong") };
+    try {
+      const request = {
+        fetch_fn: "login",
+        ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const } },
+      };
+      return (await KIV.ajaxRest<UserFields>(request)) ?? noAnswer;
+    } catch {
+      return noAnswer;
+    }
+  }
+
+  function reportRefusal(answer: LoginAnswer, formView?: View | null, showError?: boolean): void {
+    KIV.TM.unblockLoading();
+    if (!showError) {
+      formView?.trigger("form:data:invalid", answer);
+      return;
+    }
+    const alert: AlertOptions = { type: "danger", msg: answer.msg };
+    if (formView) {
+      KIV.mainRegion.show(formView);
+      KIV.execute("KIV:alert", alert);
+    } else {
+      KIV.changePage("login", null, null, null, alert);
+    }
+  }
+
+  function signIn(data: LoginData, answer: LoginAnswer): void {
+    if (!empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
+    const { sessionid } = answer;
+    const user = userOf(answer);
+    if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid });
+    else KIV.setSession(sessionid, user);
+
+    const store = KIV.localStorage;
+    const isBooking = store.has("last_availabilities_searched") || store.has("last_solutions_searched");
+    AnalyticsSender.send(isBooking ? analyticsEvents.LOGIN_WHILE_BOOKING : analyticsEvents.LOGIN);
+    if (store.has("last_availabilities_searched") && !KIV.isUserTrusted()) store.unset(...CHOSEN_SLOT);
+  }
+
+  /** The app restarts in the user's own language; false when it needs none. */
+  function switchLanguage(): boolean {
+    const language = KIV.checkUserLanguage();
+    if (!language) return false;
+    if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
+    else KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), null, null, null, language);
+    return true;
+  }
+
+  return {
+    async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
+      if (!hidden) KIV.TM.blockLoading();
+      const answer = await ask(data);
+      if (answer.result !== "OK" || empty(answer.sessionid)) {
+        if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
+        if (hidden) return false;
+        reportRefusal(answer, formView, showError);
+        return neverSettles();
+      }
+      signIn(data, answer);
+      if (data.loginCodePending) KIV.demandLoginCode();
+      if (!hidden) landing(KIV, relative, alert)();
+      else if (switchLanguage()) return neverSettles();
+      return true;
+    },
+
+    async saveFamilyAfterLogin(relative) {
+      const fields = { ...relative, parentid: KIV.getLoggedUserId() };
+      KIV.localStorage.unset("familyToAdd");
+      const record = KIV.request("user:entity:new");
+      const saving = record.save(fields, true);
+      let alert: AlertOptions;
+      if (saving === false) {
+        const errors = record.validationError as Record<string, string>;
+        alert = { type: "danger", msg: KIV.TM.validationErrorToString(errors) };
+      } else {
+        const answer = await saving.catch(() => undefined);
+        if (answer?.result === "OK") {
+          KIV.updateLoggedUserDataParents(answer.return as Id, fields);
+          alert = { type: "success", msg: t("Successfull Relative Registration") };
+        } else {
+          alert = { type: "danger", msg: answer?.msg || t("Something Went Wrong") };
+        }
+      }
+      KIV.goToAnchorPage(alert, "profile");
+    },
+
+    async doLogout(stay = false, alert = null) {
+      let answer: ResponseEnvelope | undefined;
+      try {
+        answer = await KIV.ajax({ fetch_fn: "logout", loading: { enabled: true } });
+      } catch {
+        answer = { result: "ERROR", msg: t("Something Went Wrong") };
+      }
+      if (answer?.result !== "OK") {
+        if (answer?.msg) window.alert(answer.msg);
+        return false;
+      }
+      const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
+      KIV.resetSession();
+      if (!stay) KIV.changePage("login", null, null, null, alert, null, null, leftOut);
+      forgetVisit(KIV);
+      return true;
+    },
+
+    async checkPasswordStored(password) {
+      const stored = await KIV.getLoginDataWithPassword();
+      if (!stored) throw new Error("No login data is stored");
+      return stored.password === password;
+    },
+  };
+}

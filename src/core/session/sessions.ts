@@ -1,0 +1,176 @@
+import { t } from "../../phrases/translator.ts";
+import type { UserFields } from "../../records/user.ts";
+import { empty, getTimestamp, realEmpty, wholeNumber } from "../../utilities/index.ts";
+import { constants } from "../constants.ts";
+import type { SessionRecord } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import type { LoginData } from "./login.ts";
+import { sessionLimits } from "./session-limits.ts";
+
+export interface SessionMembers {
+  setSession(sessionid?: string | null, user?: Partial<UserFields> | null, loginData?: LoginData | null): void;
+  /** The pending timer of a one-time user's session. */
+  OneTimeUserCountdownKillSession: ReturnType<typeof setTimeout> | null;
+  startCountdownKillSession(): void;
+  killOneTimeSession(expired?: boolean, alert?: AlertOptions | null): void;
+  /** Whether this user has to confirm a contact by a code. */
+  isValidationEnabled(): boolean;
+  notUserLandingPageAfterLogin(language?: string): void;
+  getMainLoggedUserData(): Record<string, unknown>;
+
+  /** Hands the limits of a session record on; an empty record takes them away. */
+  followSessionLimits(session?: SessionRecord | null): void;
+  /** Set by the page shell. What is called before is kept and handed over once the page shell sets it. */
+  handleIdleExpiration?: (expiry?: number | string, duration?: number | string) => void;
+  handleAbsoluteExpiration?: (expiry?: number | string) => void;
+
+  /** A sign-in that still owes its one-time code, in every tab and after a reload. */
+  isLoginCodePending(): boolean;
+  demandLoginCode(): void;
+  /** To be called when the platform has accepted the code. */
+  acceptLoginCode(): void;
+}
+
+const SESSION_START = "OneTimeUserCountdownKillSession";
+const PENDING_CODE = "loginCodePending";
+/** Longest wait for the platform's word on a logout that takes place anyway. */
+const LOGOUT_PATIENCE = 10_000;
+
+const MAIN_FIELDS = [
+  "fname",
+  "lname",
+  "phone",
+  "idnumber",
+  "birthday",
+  "email",
+  "gender",
+  "address",
+  "cp",
+  "neighborhood",
+  "city",
+  "province",
+  "region",
+  "country",
+] as const;
+
+const seconds = () => Math.floor(getTimestamp());
+
+function oneTimeSession(KIV: Kiv) {
+  function forgetOneTimeSession(): void {
+    clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+    KIV.OneTimeUserCountdownKillSession = null;
+    KIV.localStorage?.unset(SESSION_START);
+  }
+
+  /** The time is over whatever the platform says: a session that it refuses to end is ended here. */
+  async function endExpiredSession(): Promise<void> {
+    const patience = new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE));
+    await Promise.race([KIV.LM.doLogout(true).catch(() => false), patience]);
+    if (!KIV.isLoggedIn()) return;
+    KIV.resetSession();
+    KIV.resetSessionCookies();
+  }
+
+  function leaveOneTimePages(alert: AlertOptions | null): void {
+    if (["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName())) {
+      KIV.changePage("login", null, null, null, alert);
+    } else if (!empty(KIV.querystring.otupost)) {
+      KIV.changePage("search");
+    } else {
+      KIV.changePage("profile", "profile/ot_registration", null, null, alert);
+    }
+  }
+
+  return {
+    forgetOneTimeSession,
+    startCountdownKillSession() {
+      if (KIV.OneTimeUserCountdownKillSession !== null || !KIV.isOneTimeUser()) return;
+      let start = Number(KIV.localStorage.get(SESSION_START)) || 0;
+      if (!start) {
+        start = seconds();
+        KIV.localStorage.set(SESSION_START, start);
+      }
+      const left = Math.max(0, constants.OTU_SESSION_DURATION - (seconds() - start));
+      KIV.OneTimeUserCountdownKillSession = setTimeout(() => KIV.killOneTimeSession(true), left * 1000);
+    },
+    async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
+      forgetOneTimeSession();
+      if (expired) {
+        await endExpiredSession();
+        leaveOneTimePages({ type: "warning", msg: t("KIV OTU Countdown Session Expired") });
+      } else {
+        await KIV.LM.doLogout(true);
+        leaveOneTimePages(alert);
+      }
+    },
+  };
+}
+
+export function sessionMembers(KIV: Kiv): SessionMembers {
+  const { forgetOneTimeSession, ...oneTimeMembers } = oneTimeSession(KIV);
+  const { followSessionLimits } = sessionLimits(KIV);
+  const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
+
+  function markLoginCode(pending: true | undefined): void {
+    if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
+    else KIV.permanentLocalStorage.unset(PENDING_CODE);
+    const kept = KIV.getLoginData();
+    if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
+  }
+
+  return {
+    ...oneTimeMembers,
+    OneTimeUserCountdownKillSession: null,
+    followSessionLimits,
+
+    setSession(sessionid, user, loginData) {
+      const { loggedUser } = KIV.state;
+      const isOther = sessionid !== KIV.getSessionid();
+      // The clock of a one-time user must not log out whoever comes next.
+      if (isOther) forgetOneTimeSession();
+      const fields = { ...(user && loggedUser.defaults()), ...user, sessionid: sessionid ?? undefined };
+      // What the person before was allowed to do must not stay with the next one.
+      if (user || !sessionid) loggedUser.clear({ silent: Boolean(user) });
+      if (user || sessionid) loggedUser.set(fields);
+      if (!sessionid) KIV.permanentLocalStorage.unset(PENDING_CODE);
+      if (isOther || user) followSessionLimits(sessionid ? user?.session : null);
+      KIV.moveSessionStore(sessionid, loginData);
+      if (sessionid) KIV.vent.trigger("session:set");
+    },
+
+    isValidationEnabled() {
+      if (!KIV.isLoggedIn()) return false;
+      if (!KIV.isAdminLoggedIn()) return wholeNumber(setting("validation_required")) >= 0;
+      const since = setting("backofficeUsersVcodeEnabled");
+      const validated = KIV.getLoggedUserDataField("validated");
+      return !empty(since) && (empty(validated) || Number(validated) < Number(since));
+    },
+
+    notUserLandingPageAfterLogin(language) {
+      const anchor = KIV.localStorage.get("anchorPage");
+      const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
+      if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
+      else if (anchor === "agenda" && KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "agenda", language);
+      else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, null, null, null, language);
+      else KIV.changePage("patients", "query/&", null, null, null, language);
+    },
+
+    getMainLoggedUserData() {
+      const user = KIV.getLoggedUserData() ?? {};
+      const data: Record<string, unknown> = { user_name: `${user.fname} ${user.lname}` };
+      for (const name of MAIN_FIELDS) data[name] = user[name];
+      if (!empty(KIV.config.getInstanceConfig("showStreetNumberInAddress"))) data.street_number = user.street_number;
+      const secondSurname = user.lname2 || user.lname_2;
+      if (!realEmpty(secondSurname)) data.lname_2 = secondSurname;
+      return data;
+    },
+
+    isLoginCodePending: () => KIV.permanentLocalStorage.has(PENDING_CODE) || KIV.localStorage.has("otpLoginTimestamp"),
+    demandLoginCode: () => markLoginCode(true),
+    acceptLoginCode() {
+      markLoginCode(undefined);
+      KIV.localStorage.unset("otpLoginTimestamp");
+    },
+  };
+}

@@ -1,0 +1,133 @@
+import Cookies from "js-cookie";
+import { escapePattern } from "../../utilities/text.ts";
+import type { Kiv } from "../kiv.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { resetDossierAuth } from "./dossier-auth.ts";
+import type { LoginData } from "./login.ts";
+import { StorageAdaptor } from "./storage-adaptor.ts";
+import { removeItemsMatching } from "./web-storage.ts";
+
+export interface StoreMembers {
+  /** Key of the permanent store. */
+  generateApplicationPermanentId(): string;
+  /** Key of the session store; with `withoutSession` what the keys of all sessions of this clinic begin with. */
+  generateApplicationId(withoutSession?: boolean): string;
+  /**
+   * Takes the session store's content along to the signed-in user's session, or to the visitor's. The user record must
+   * carry the new session already.
+   */
+  moveSessionStore(sessionid?: string | null, loginData?: LoginData | null): void;
+
+  /** What the phone app keeps to sign in by itself, without the password; nothing in a browser. */
+  getLoginData(): LoginData | undefined;
+  /** The same with the password, which only the device's protected storage holds. */
+  getLoginDataWithPassword(): Promise<LoginData | undefined>;
+  /** False in a browser, where nothing is kept. */
+  setLoginData(data: LoginData): boolean;
+  resetLoginData(): boolean;
+
+  /** Drops the key from the session store when the session ends. */
+  setLocalStorageDisposable(key: string): void;
+  cleanLocalStorage(): void;
+  /** Leaves the query parameter out of the address that a logout leads to. */
+  setQuerystringDisposable(name: string): void;
+  cleanQuerystringDisposables(): void;
+
+  /** Ends the session on this device, whatever the platform thinks of it. */
+  resetSession(): void;
+  resetSessionCookies(): void;
+  resetResponseCache(): true;
+  /** Drops the kept answers of a function or REST path. */
+  clearResponseCacheItemsByJsonFn(name: string): true;
+}
+
+const VISITOR = "guest";
+const PASSWORD_ENTRY = "login_password";
+const SESSION_COOKIES = ["sessionid", "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
+
+export function storeMembers(KIV: Kiv): StoreMembers {
+  const generateApplicationId = (withoutSession = false) => {
+    const prefix = `KIV.${KIV.getDbName()}`;
+    return withoutSession ? prefix : `${prefix}.${KIV.getSessionid() || VISITOR}`;
+  };
+
+  const addToList = (list: string, entry: string) => {
+    const entries = KIV.localStorage.get<string[]>(list) ?? [];
+    if (!entries.includes(entry)) KIV.localStorage.set(list, [...entries, entry]);
+  };
+
+  const ignoreFailure = () => {
+    // Without the protected storage the person types the password next time.
+  };
+
+  const members: StoreMembers = {
+    generateApplicationPermanentId: () => `KIV.permanent.${KIV.getDbName()}`,
+    generateApplicationId,
+
+    moveSessionStore(sessionid, loginData) {
+      if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);
+      else KIV.permanentLocalStorage.unset("sessionid");
+      // With the point, or the stores of a clinic whose name begins alike would go too.
+      const ownStores = `^${escapePattern(`${generateApplicationId(true)}.`)}`;
+      const moved = KIV.localStorage.clone();
+      removeItemsMatching(ownStores);
+      StorageAdaptor.removeItemByRegExp(ownStores).catch(ignoreFailure);
+      KIV.localStorage = moved.moveTo(generateApplicationId());
+      if (!loginData || !members.setLoginData(loginData)) return;
+      // A sign-in without one must not leave the password of the person before.
+      if (!loginData.password) KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
+    },
+
+    getLoginData: () =>
+      KIV.config.isMobileApp() ? KIV.permanentLocalStorage?.get<LoginData>("login_data") : undefined,
+    async getLoginDataWithPassword() {
+      const data = members.getLoginData();
+      if (!data) return undefined;
+      const password = await KIV.bridge.credentials.get(PASSWORD_ENTRY).catch(() => undefined);
+      return password ? { ...data, password } : data;
+    },
+    setLoginData({ password, ...data }) {
+      if (!KIV.config.isMobileApp()) return false;
+      KIV.permanentLocalStorage.set("login_data", data);
+      if (password) KIV.bridge.credentials.set(PASSWORD_ENTRY, password).catch(ignoreFailure);
+      return true;
+    },
+    resetLoginData() {
+      if (!KIV.config.isMobileApp()) return false;
+      KIV.permanentLocalStorage.unset("login_data");
+      KIV.permanentLocalStorage.unset("dossierSubSession");
+      KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
+      return true;
+    },
+
+    setLocalStorageDisposable: (key) => addToList("localStorageDisposableList", key),
+    cleanLocalStorage() {
+      const disposable = KIV.localStorage.get<string[]>("localStorageDisposableList") ?? [];
+      KIV.localStorage.unset(...disposable, "localStorageDisposableList");
+      resetDossierAuth(KIV);
+    },
+    setQuerystringDisposable: (name) => addToList("querystringDisposableList", name),
+    cleanQuerystringDisposables: () => void KIV.localStorage.unset("querystringDisposableList"),
+
+    resetSession() {
+      KIV.setSession();
+      members.resetLoginData();
+      members.cleanLocalStorage();
+      members.cleanQuerystringDisposables();
+      KIV.vent.trigger("session:reset");
+    },
+    resetSessionCookies() {
+      if (KIV.config.isMobileApp()) KIV.bridge.cookies.clear().catch(ignoreFailure);
+      else for (const name of SESSION_COOKIES) Cookies.remove(name, { path: "/" });
+    },
+    resetResponseCache() {
+      responseCache.clear();
+      return true;
+    },
+    clearResponseCacheItemsByJsonFn(name) {
+      for (const key of Object.keys(responseCache.entries)) if (key.includes(`/${name}`)) responseCache.clearItem(key);
+      return true;
+    },
+  };
+  return members;
+}

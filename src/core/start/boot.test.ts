@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { t } from "../../phrases/translator.ts";
+import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
+import { StorageModel } from "../session/storage.ts";
+import { fakeKiv } from "../testing.ts";
+import { boot, enter } from "./boot.ts";
+
+const GATE = "disableMainBuildStart";
+
+beforeEach(() => {
+  window.KIV_globals = { dbName: "demo" };
+  window.bundleUtilities2 = undefined;
+  history.replaceState(null, "", "?forceLog=true");
+  for (const name of [GATE, "mainLoaded"]) setCookie(`${name}=; max-age=0`);
+  vi.stubGlobal("fetch", async () => new Response('{"Retry": "Try again", "Own": "Of the file"}'));
+});
+
+function setCookie(text: string): void {
+  // biome-ignore lint/suspicious/noDocumentCookie: as a hosting page does it
+  document.cookie = text;
+}
+
+function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
+  const alert = vi.fn();
+  const settings: Record<string, unknown> = { lang: "en", instance: { spec_lang: { Own: "Of the clinic" } } };
+  const KIV = fakeKiv({
+    init: vi.fn(async () => {}),
+    start: vi.fn(),
+    log: () => {},
+    retryLoad: (load: () => Promise<unknown>) => load(),
+    addBeforeLeavingHandler: vi.fn(),
+    sendMessageToParentFrame: vi.fn(),
+    mainRegion: { reset: vi.fn() },
+    config: {
+      get: (name: string) => settings[name],
+      getInstanceConfig: () => undefined,
+      isMobile: () => false,
+      isNewLauncher: () => true,
+    },
+    TM: { init: vi.fn(), unblockLoading: vi.fn() },
+    MAM: { init: vi.fn() },
+    localStorage: new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" }),
+    Utilities: { isMobileApp: () => Boolean(window.KIV_globals?.fromMobileApp), isAppleDevice: () => false },
+    ...members,
+  });
+  KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });
+  return { KIV, alert };
+}
+
+describe("the start gate", () => {
+  test.each([
+    [undefined, false, true, undefined, 0],
+    ["1", false, true, "2", 1],
+    ["1", true, true, "2", 0],
+    ["2", false, false, undefined, 0],
+    ["7", false, true, undefined, 0],
+  ])(
+    "at %s (main build loaded: %s) starts: %s, and is then at %s",
+    async (gate, isLoaded, starts, after, downloads) => {
+      const downloadAndCacheMainBuild = vi.fn();
+      window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
+      if (gate) setCookie(`${GATE}=${gate}`);
+      if (isLoaded) setCookie("mainLoaded=1");
+      const { KIV } = app();
+      await enter(KIV);
+      expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(starts);
+      expect(new RegExp(`${GATE}=(\\w+)`).exec(document.cookie)?.[1]).toBe(after);
+      expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloads);
+    },
+  );
+});
+
+test("the clinic's own phrases win, and an alert from before a reload is shown once, with the first page", async () => {
+  const { KIV, alert } = app();
+  const waiting: AlertOptions = { type: "warning", msg: "Hello" };
+  KIV.localStorage.set("alert", waiting);
+  await boot(KIV, { forceLog: "1" });
+  expect(KIV.init).toHaveBeenCalledWith({ querystring: { forceLog: "1" }, environment: "production" });
+  expect(t("Own")).toBe("Of the clinic");
+  expect(alert).not.toHaveBeenCalled();
+  KIV.trigger("subapp:start", "search").trigger("subapp:start", "login");
+  expect(alert.mock.calls).toEqual([[waiting]]);
+});
+
+test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
+  ["a fault", () => ({ init: () => Promise.reject(new Error("broken")) })],
+  [
+    "missing texts",
+    () => {
+      vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
+      return {};
+    },
+  ],
+])("%s ends the start with a message in place of the spinner", async (_, arrange) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { KIV, alert } = app(arrange());
+  await boot(KIV, {});
+  expect([alert.mock.lastCall?.[0].showReloadPage, vi.mocked(KIV.start).mock.calls.length]).toEqual([true, 0]);
+  expect(KIV.mainRegion.reset).toHaveBeenCalled();
+  expect(KIV.sendMessageToParentFrame).toHaveBeenCalledWith({ fn: "kivLauncher-hideLoader" });
+});
+
+describe("in the phone app", () => {
+  test("a start without network offers another one, which boots again", async () => {
+    window.KIV_globals = { fromMobileApp: true };
+    const network = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+    const confirm = vi.fn(async () => {
+      network.mockReturnValue(true);
+      return 1;
+    });
+    // Offline, the start request never comes back.
+    const init = vi.fn(() => (navigator.onLine ? Promise.resolve() : new Promise(() => {})));
+    const { KIV } = app({ bridge: { dialogs: { confirm } }, init });
+    Object.assign(KIV.Utilities, { loadRecoveryDeviceLang: async () => {} });
+    boot(KIV, {});
+    await vi.waitFor(() => expect(KIV.start).toHaveBeenCalledOnce());
+    expect([confirm.mock.calls.length, init.mock.calls.length]).toEqual([1, 2]);
+  });
+
+  test.each([
+    ["clinic", true, ["/customers/clinic.js"], 1],
+    ["clinic", false, ["/customers/clinic.js"], 0],
+    ["../x", true, [], 1],
+    ["https://evil.example/x", true, [], 1],
+  ])("the customer file of %s (certificates pinned: %s) is run from %o", async (dbName, isPinned, files, starts) => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    window.KIV_globals = { fromMobileApp: true };
+    history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
+    const run: string[] = [];
+    vi.spyOn(document.body, "append").mockImplementation((script) => {
+      run.push(new URL((script as HTMLScriptElement).src).pathname);
+      Object.assign(window.KIV_globals ?? {}, { customerConfig: {} });
+      (script as HTMLScriptElement).onload?.(new Event("load"));
+    });
+    const bridge = {
+      whenReady: async () => {},
+      webView: { disableForcedDarkMode: vi.fn() },
+      secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
+    };
+    const { KIV } = app({ bridge });
+    await enter(KIV);
+    expect([run, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, starts]);
+  });
+});
+
+test("a password in the address is dropped before anything can store it", async () => {
+  history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
+  const { KIV } = app();
+  await enter(KIV);
+  expect(vi.mocked(KIV.init).mock.lastCall?.[0].querystring).toEqual({ a: "100%", b: "à b" });
+  expect(window.location.href).not.toContain("secret");
+  expect(window.location.hash).toBe("#login");
+});
+
+test("a link that opens the app is logged without what it carries", () => {
+  const log = vi.spyOn(console, "log").mockImplementation(() => {});
+  vi.useFakeTimers();
+  const handleSchemaUrl = vi.fn();
+  const { KIV } = app();
+  Object.assign(KIV.Utilities, { handleSchemaUrl });
+  enter(KIV);
+  window.handleOpenURL?.("clinic://?sessionid=secret");
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(handleSchemaUrl).toHaveBeenCalledWith(KIV, "clinic://?sessionid=secret");
+  expect(log.mock.calls).toEqual([["received url: clinic://"]]);
+});

@@ -1,0 +1,152 @@
+import Backbone from "backbone";
+import { extendPhrases, loadPhrases, phraseLanguage, t } from "../../phrases/translator.ts";
+import { empty, parseQueryString } from "../../utilities/index.ts";
+import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
+import type { Kiv } from "../kiv.ts";
+import { watchLayout } from "../navigation/layout-watch.ts";
+import { dropFromAddress } from "../navigation/page-address.ts";
+import { showStoredAlert } from "../page/commands.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { createTransport } from "../requests/transport.ts";
+import { registerTemplateHelpers } from "../templates/template-helpers.ts";
+import { loadCustomerFile } from "./customer-file.ts";
+import { showFailedStart } from "./failed-start.ts";
+import { pageGlobals } from "./globals.ts";
+import { passStartGate } from "./start-gate.ts";
+import { startPhrases } from "./start-phrases.ts";
+
+type Query = Record<string, string>;
+
+/** The program's entry: decides in which setting it runs, and boots. */
+export async function enter(KIV: Kiv): Promise<void> {
+  const gate = passStartGate();
+  if (!gate.starts) return;
+
+  extendPhrases(startPhrases);
+  window.handleOpenURL = (url) => {
+    setTimeout(() => {
+      // What follows the "?" can carry a session or a one-time token.
+      console.log(`received url: ${url.split("?")[0]}`);
+      KIV.Utilities.handleSchemaUrl(KIV, url);
+    });
+  };
+  registerTemplateHelpers(KIV);
+  watchLayout(KIV);
+  watchKeyboard(KIV);
+
+  const globals = pageGlobals();
+  const query = withoutPassword(parseQueryString(window.location.search.slice(1)));
+  if (!empty(query.forceMobileApp)) {
+    globals.fromMobileApp = true;
+    globals.isFakeMobileApp = true;
+  }
+  const start = () => boot(KIV, query, gate.asksForDownload);
+  if (!globals.fromMobileApp) return start();
+
+  const hasCustomerFile = await loadCustomerFile(query.dbName || globals.dbName);
+  if (!hasCustomerFile || globals.isFakeMobileApp) return start();
+  await KIV.bridge.whenReady();
+  KIV.bridge.webView.disableForcedDarkMode();
+  try {
+    await KIV.bridge.secureHttp.trustPinnedCertificates();
+  } catch {
+    // Without pinned certificates patient data would travel unprotected.
+    console.error("error");
+    return;
+  }
+  return start();
+}
+
+/** Older links carry one, which is not used. */
+function withoutPassword({ password: _, ...query }: Query): Query {
+  dropFromAddress("password");
+  return query;
+}
+
+/** Runs once a page load, and again for each "Retry" of a phone that was started offline. */
+export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Promise<void> {
+  Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
+  if (KIV.Utilities.isMobileApp() && !navigator.onLine) {
+    await KIV.Utilities.loadRecoveryDeviceLang(KIV);
+    offerRetry(KIV, query);
+  }
+  if (asksForDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
+  if (!empty(query.insuranceTitle)) query.insurance_title = query.insuranceTitle ?? "";
+
+  try {
+    await responseCache.getLocalStorage();
+  } catch {
+    console.error("localstorage failed!");
+    return;
+  }
+  try {
+    await KIV.init({ querystring: query, environment: query.forceLog === "true" ? DEVELOPMENT : PRODUCTION });
+  } catch (failure) {
+    console.error("querystring_params failed!", failure);
+    showFailedStart(KIV);
+    return;
+  }
+
+  if (!empty(KIV.config.getInstanceConfig("KivParentLocationsTrackingEnabled"))) KIV.sendKIVLocation();
+  KIV.TM.init();
+  try {
+    await loadTexts(KIV);
+  } catch (failure) {
+    KIV.log(failure);
+    showFailedStart(KIV);
+    return;
+  }
+  // Not before: opening the first page takes an alert away.
+  KIV.once("subapp:start", () => showStoredAlert(KIV));
+  KIV.start();
+  if (KIV.Utilities.isMobileApp()) startDevice(KIV);
+  KIV.addBeforeLeavingHandler();
+}
+
+async function loadTexts(KIV: Kiv): Promise<void> {
+  const { config } = KIV;
+  const request = {
+    version: config.get("langSpecificVersion"),
+    lang: config.get("lang"),
+    defaultLang: config.getInstanceConfig("defaultLanguage"),
+    instanceType: config.getInstanceConfig("special_lang"),
+  };
+  const phrases = await KIV.retryLoad(() => loadPhrases(request));
+  extendPhrases(phrases);
+  extendPhrases(config.get("instance")?.spec_lang);
+  document.documentElement.lang = phraseLanguage(config.get("lang"));
+}
+
+function offerRetry(KIV: Kiv, query: Query): void {
+  setTimeout(async () => {
+    await KIV.bridge.dialogs.confirm({
+      message: t("KIV App Device Offline On Start Message"),
+      title: t("KIV App Device Offline On Start Title"),
+      buttons: [t("Retry")],
+    });
+    boot(KIV, query);
+  });
+}
+
+function startDevice(KIV: Kiv): void {
+  KIV.MAM.init();
+  KIV.on("subapp:start", (page) => {
+    if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();
+  });
+}
+
+function watchKeyboard(KIV: Kiv): void {
+  // Heard last, so that Enter still chooses from a field's own list.
+  document.addEventListener("keydown", (event) => {
+    const { target } = event;
+    const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
+    // The profile form is long: a stray Enter must not send it half filled.
+    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
+  });
+  if (!pageGlobals().fromMobileApp || !KIV.Utilities.isAppleDevice()) return;
+  // Fixed bars jump over the keyboard on these devices while a field has the focus.
+  document.addEventListener("focusin", ({ target }) => {
+    if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");
+  });
+  document.addEventListener("focusout", () => document.body.classList.remove("fixfixed"));
+}

@@ -1,0 +1,192 @@
+import Backbone from "backbone";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { UserFields } from "../../records/user.ts";
+import { isMobileApp } from "../../utilities/index.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import { answerCheckMembers } from "../requests/answer-check.ts";
+import { createTransport } from "../requests/transport.ts";
+import { sessionKiv } from "../session/session-testing.ts";
+import { startMembers } from "./start.ts";
+
+type Answer = ResponseEnvelope & { [field: string]: unknown };
+
+interface Situation {
+  query?: Record<string, string>;
+  /** What the start request gives; an error status sends it as the body of a failed exchange. */
+  start?: Answer;
+  status?: number;
+  token?: Answer;
+  permanent?: Record<string, unknown>;
+  /** The centre chosen on an earlier visit. */
+  chosen?: string;
+  members?: Record<string, unknown>;
+}
+
+const ok = (value: Record<string, unknown> = {}): ResponseEnvelope<Record<string, unknown>> & Answer => ({
+  result: "OK",
+  return: value,
+});
+const person = (fields: Partial<UserFields> = {}) => ({ userid: 7, fname: "Ana", ...fields });
+
+beforeEach(() => {
+  window.KIV_globals = { dbName: "demo", hostname: "clinic.example" };
+});
+
+/** Starts the app and waits until the start has gone on, or can get no further. */
+async function start({ query = {}, start = ok(), status = 200, token, permanent, chosen, members }: Situation = {}) {
+  const { KIV, sent, changePage } = sessionKiv({ querystring: query, isPhoneApp: isMobileApp() });
+  const alert = vi.fn();
+  const addresses: string[] = [];
+  vi.stubGlobal("fetch", async (address: string) => {
+    addresses.push(address);
+    return address.includes("token.php")
+      ? new Response(JSON.stringify(token))
+      : new Response(JSON.stringify(start), { status });
+  });
+  KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });
+  Object.assign(KIV, answerCheckMembers(KIV), startMembers(KIV), {
+    mainRegion: { reset: vi.fn() },
+    Utilities: { isMobileApp },
+    portalInstances: [{ instance: "north" }],
+    goToSelectedInstance: vi.fn(),
+    ...members,
+  });
+  Object.assign(KIV.TM, { updateVisibility: vi.fn(), resizeFrameForSearch: vi.fn() });
+  Backbone.ajax = createTransport(KIV) as never;
+  if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
+  if (chosen) localStorage.setItem("selectedInstance", chosen);
+
+  let hasStarted = false;
+  KIV.init({ querystring: query, environment: "production" }).then(() => {
+    hasStarted = true;
+  });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  return { KIV, sent, changePage, alert, addresses, hasStarted };
+}
+
+describe("the session after a reload", () => {
+  const stored = { sessionid: "s1" };
+
+  test.each<[string, Situation, string | undefined, string | undefined]>([
+    ["ends when the platform does not know it", { permanent: stored }, undefined, undefined],
+    ["goes on", { permanent: stored, start: ok({ sessionid: "s1", logged_user: person() }) }, "s1", "Ana"],
+    [
+      "gives way to the platform's",
+      { permanent: stored, start: ok({ sessionid: "s2", logged_user: person() }) },
+      "s2",
+      "Ana",
+    ],
+    ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
+  ])("%s", async (_, situation, sessionid, fname) => {
+    const { KIV, hasStarted } = await start(situation);
+    expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);
+    expect(KIV.permanentLocalStorage.get("sessionid")).toBe(sessionid);
+    expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
+  });
+
+  test("named by the address wins over the stored one, which keeps the store's content", async () => {
+    const answer = ok({ sessionid: "s9", logged_user: person() });
+    const { KIV } = await start({ permanent: stored, query: { sessionid: "s9" }, start: answer });
+    expect(KIV.localStorage.id).toBe("KIV.demo.s9");
+    expect(KIV.localStorage.get("GoogleMapAPISessionToken")).toMatch(/^\w{15}$/);
+  });
+});
+
+describe("a token in the address", () => {
+  const login = (auth_mode: string, more = {}) => ({ token: "a&b", auth_mode, token_dbName: "other", ...more });
+  const base = "http://clinic.example/token.php?service=user&fn=loginUserWithAuthMode&token=a%26b&dbName=demo";
+
+  test.each([
+    [login("from_kez111"), `${base}&token_dbName=other&auth_mode=from_kez111&is_bundle=0`],
+    [
+      login("from_payment", { pay_document: "1", is_bundle: "1" }),
+      `${base}&token_dbName=other&auth_mode=from_payment&pay_document=1`,
+    ],
+    [login("elsewhere"), undefined],
+  ])("%o is exchanged at %s", async (query, address) => {
+    const token = { ...ok(person()), sessionid: "s3", auth_mode: "from_payment" };
+    const { KIV, addresses, hasStarted } = await start({ query, token });
+    expect([addresses[1], hasStarted]).toEqual([address, true]);
+    expect(KIV.getSessionid()).toBe(address && "s3");
+    if (address) expect(KIV.getLoggedUserData()?.validated).toBeCloseTo(Date.now() / 1000, -1);
+  });
+
+  test.each([{ result: "ERROR" } as Answer, undefined])(
+    "that is refused by %o stops the start and says so",
+    async (token) => {
+      const { alert, hasStarted, KIV } = await start({ query: login("from_payment"), token });
+      expect([hasStarted, alert.mock.calls.length, KIV.isLoggedIn()]).toEqual([false, 1, false]);
+    },
+  );
+
+  test("gives way to a sign-on session", async () => {
+    const query = login("from_payment", { oauthSession: "o1" });
+    history.replaceState(null, "", "?oauthSession=o1&lang=it#reservations");
+    const { addresses, sent, hasStarted, KIV } = await start({ query });
+    expect([addresses.length, sent, hasStarted]).toEqual([1, [{ sessionid: "o1" }], true]);
+    expect(KIV.queryStringSchemaUrl.doLoginForSchemaUrl).toBe(false);
+    // Whoever copies the address must not hand over the session with it.
+    expect(location.search + location.hash).toBe("?lang=it#reservations");
+  });
+});
+
+test("a password in the address signs nobody in", async () => {
+  const query = { doLogin: "true", username: "ana", password: "secret" };
+  const { sent, KIV } = await start({ query });
+  expect(sent).toEqual([]);
+  expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret");
+  expect(KIV.isLoggedIn()).toBe(false);
+});
+
+describe("the phone app", () => {
+  test("signs in again with what it has kept, in the device's language", async () => {
+    window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
+    vi.spyOn(navigator, "language", "get").mockReturnValue("pt-BR");
+    const { sent, addresses, KIV } = await start({ permanent: { login_data: { user: "ana" } } });
+    expect(sent).toEqual([{ user: "ana", device_model: "phone" }]);
+    expect(addresses[0]).toMatch(/lang=pt_BR.*client=app.*device_model=phone/);
+    expect(KIV.config.get("lang")).toBe("pt_BR");
+  });
+
+  test("refuses a device without protection before it asks for anything", async () => {
+    window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true };
+    const bridge = { security: { isRooted: async () => true } };
+    const { addresses, alert, hasStarted } = await start({ members: { bridge } });
+    expect([addresses, alert.mock.calls.length, hasStarted]).toEqual([[], 1, false]);
+  });
+});
+
+test.each([
+  ["north", 0, true],
+  ["gone", 1, false],
+])("the chosen centre %s is opened again only while it is listed", async (instance, requests, isListed) => {
+  const { addresses, hasStarted, KIV } = await start({ chosen: JSON.stringify({ instance }) });
+  expect([addresses.length, hasStarted]).toEqual([requests, !isListed]);
+  expect(vi.mocked(KIV.goToSelectedInstance).mock.calls.length).toBe(isListed ? 1 : 0);
+  expect(localStorage.getItem("selectedInstance") !== null).toBe(isListed);
+});
+
+describe("a start that the platform refuses", () => {
+  const closed: Answer = { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" };
+
+  test.each([200, 500])("with status %i stops, says why and offers another try", async (status) => {
+    const { alert, hasStarted, KIV } = await start({ start: closed, status, permanent: { sessionid: "s1" } });
+    expect(hasStarted).toBe(false);
+    expect(alert.mock.lastCall).toEqual([{ msg: "Closed", showReloadPage: true }]);
+    expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s1");
+  });
+
+  test.each([200, 503])("with status %i for maintenance goes on to say so", async (status) => {
+    const { hasStarted, KIV } = await start({ start: { ...closed, exception: "VELQUIN_SERVICE_NOT_ALLOWED" }, status });
+    expect([hasStarted, KIV.isMaintenanceMode, window.location.hash]).toEqual([true, true, "#maintenance"]);
+  });
+});
+
+test("a page that carries the start answer makes no request", async () => {
+  window.KIV_globals = {
+    ...window.KIV_globals,
+    bootstrapData: ok({ lang: "it", sessionid: "s1", logged_user: person() }),
+  };
+  const { addresses, KIV, hasStarted } = await start();
+  expect([addresses, hasStarted, KIV.config.get("lang"), KIV.getSessionid()]).toEqual([[], true, "it", "s1"]);
+});

@@ -1,0 +1,261 @@
+import { t } from "../../phrases/translator.ts";
+import type { UserFields } from "../../records/user.ts";
+import { injectHtml } from "../../screen/inject-html.ts";
+import { empty, makeRandomID } from "../../utilities/index.ts";
+import { neverSettles } from "../../utilities/pending.ts";
+import { ConfigModel } from "../config/config.ts";
+import { constants } from "../constants.ts";
+import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
+import { deviceProperties } from "../device/device.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import { watchFrameHeight } from "../navigation/frame-height.ts";
+import { dropFromAddress } from "../navigation/page-address.ts";
+import type { PortalInstance } from "../navigation/page-loader.ts";
+import { explainException, HandledException } from "../requests/answer-check.ts";
+import type { RequestOptions } from "../requests/requests.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import type { LoginData } from "../session/login.ts";
+import { StorageModel } from "../session/storage.ts";
+import { StorageAdaptor } from "../session/storage-adaptor.ts";
+import { readItem, readRecord, removeItem } from "../session/web-storage.ts";
+import { sentrySetUser } from "./crash-reporter.ts";
+import { getDeviceLanguage } from "./device-language.ts";
+import { showFailedStart } from "./failed-start.ts";
+import { pageGlobals } from "./globals.ts";
+import { startRequestProtection } from "./request-protection.ts";
+import { loginByToken } from "./token-login.ts";
+
+export interface BootOptions {
+  querystring: Record<string, string>;
+  environment: string;
+}
+
+export interface StartMembers {
+  /** Builds configuration and stores, restores the session and starts the instance. */
+  init(options: BootOptions): Promise<void>;
+  /** Obtains the clinic's settings and settles the session. Stays pending when the app must not start. */
+  startNewKiv(data?: Record<string, unknown>, options?: RequestOptions, loginData?: LoginData): Promise<ConfigModel>;
+  /** Tells the clinic's analytics on which site the app is shown. */
+  sendKIVLocation(): void;
+}
+
+interface StartAnswer {
+  sessionid?: string;
+  logged_user?: Partial<UserFields> | null;
+  css?: Record<string, { href: string; media?: string }>;
+}
+
+const PARENT_ANSWER_TIME = 500;
+
+export function startMembers(KIV: Kiv): StartMembers {
+  async function init(options: BootOptions): Promise<void> {
+    const { querystring } = options;
+    KIV.querystring = querystring;
+    KIV.environment = options.environment;
+    KIV.config = new ConfigModel(KIV, querystring);
+    KIV.constants = constants;
+    KIV.state.networkReachability = navigator.onLine;
+    if (!empty(querystring.oauthSession)) {
+      Object.assign(KIV.queryStringSchemaUrl, {
+        doLoginForSchemaUrl: true,
+        sessionid: querystring.oauthSession,
+        automatic_login: true,
+        hidden_login: false,
+      });
+    }
+
+    const responseCacheKey = responseCache.getLocalStorageKey();
+    KIV.permanentLocalStorage = new StorageModel({
+      id: KIV.generateApplicationPermanentId(),
+      type: constants.LOCAL_STORAGE,
+      responseCacheKey,
+    });
+    const [, selectedInstance] = await Promise.all([KIV.permanentLocalStorage.fetch(), storedInstance()]);
+
+    KIV.state.loggedUser = KIV.request("user:entity:new");
+    KIV.state.loggedUser.on("change", sentrySetUser);
+    const sessionid =
+      querystring.sessionid || KIV.permanentLocalStorage.get("sessionid") || KIV.getLoginData()?.sessionid;
+    if (!empty(sessionid)) KIV.state.loggedUser.set({ sessionid: String(sessionid) });
+    KIV.localStorage = new StorageModel({
+      id: KIV.generateApplicationId(),
+      type: constants.SESSION_STORAGE,
+      responseCacheKey,
+    });
+
+    await KIV.localStorage.fetch();
+    if (movesToChosenInstance(selectedInstance)) return neverSettles();
+    const loginData = await KIV.getLoginDataWithPassword();
+    if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {
+      KIV.localStorage.set("GoogleMapAPISessionToken", makeRandomID(15));
+    }
+    // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
+    // app may come here again.
+    if (window.parent !== window && !KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
+    await startNewKiv(undefined, undefined, loginData);
+  }
+
+  /** A centre chosen on an earlier visit. It is written to the app's own storage, which a frame may not be given. */
+  async function storedInstance(): Promise<string | null | undefined> {
+    const own = readItem("localStorage", "selectedInstance");
+    if (own || !KIV.config.isInIFrame()) return own;
+    // An embedding page that keeps no storage for the app never answers.
+    const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
+    return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
+  }
+
+  function movesToChosenInstance(stored: string | null | undefined): boolean {
+    if (!stored) return false;
+    const chosen = readRecord(stored) as PortalInstance | undefined;
+    if (chosen?.instance === KIV.getDbName()) return false;
+    if (chosen && KIV.portalInstances.some(({ instance }) => instance === chosen.instance)) {
+      KIV.goToSelectedInstance(chosen);
+      return true;
+    }
+    removeItem("localStorage", "selectedInstance");
+    if (KIV.config.isInIFrame()) StorageAdaptor.removeItem("selectedInstance").catch(KIV.log);
+    return false;
+  }
+
+  async function startNewKiv(
+    data: Record<string, unknown> = {},
+    options: RequestOptions = {},
+    loginData?: LoginData,
+  ): Promise<ConfigModel> {
+    KIV.isMaintenanceMode = false;
+    await obtainConfiguration(data, options);
+    if (!(await startRequestProtection(KIV))) return neverSettles();
+    AnalyticsSender.start(KIV);
+    settleSession();
+    if (!(await runPendingLogin(loginData))) return neverSettles();
+    return KIV.config;
+  }
+
+  async function obtainConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+    // These two say who is signed in: only the platform may, never the page's address.
+    KIV.config.unset("sessionid").unset("logged_user");
+    const globals = pageGlobals();
+    const fromPage = KIV.Utilities.isMobileApp() ? undefined : globals.bootstrapData;
+    if (globals.e2e === true) {
+      KIV.config.set({ dbName: globals.dbNameTestE2E, hostname: globals.hostnameTestE2E });
+      await requestConfiguration(data, options);
+    } else if (fromPage?.result === "OK") {
+      KIV.config.set(fromPage.return ?? {});
+    } else if (fromPage?.exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
+      KIV.config.set(fromPage.return ?? {});
+      window.location.hash = "maintenance";
+      KIV.isMaintenanceMode = true;
+    } else {
+      await requestFromDevice(data, options);
+    }
+  }
+
+  async function requestFromDevice(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+    const { config, querystring, Utilities } = KIV;
+    if (Utilities.isMobileApp() && !KIV.isLoggedIn() && empty(querystring.lang)) {
+      const { deviceLang } = getDeviceLanguage(KIV);
+      if (deviceLang) config.set({ lang: deviceLang });
+    }
+    if (Utilities.isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
+      showFailedStart(KIV, t("Device Not Secure"), false);
+      return neverSettles();
+    }
+    await requestConfiguration({ ...startData(), ...data }, options);
+    if (!Utilities.isMobileApp()) addOwnMarkup();
+  }
+
+  function startData(): Record<string, unknown> {
+    const data: Record<string, unknown> = { isMobile: KIV.config.isMobile() ? 1 : 0 };
+    for (const name of ["member_name", "member_code", "css", "areaid"]) {
+      if (KIV.config.has(name)) data[name] = KIV.config.get(name);
+    }
+    if (KIV.Utilities.isMobileApp()) {
+      Object.assign(data, KIV.MAM.getDeviceDatas(deviceProperties));
+    }
+    return data;
+  }
+
+  async function requestConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
+    const ajax = { ...options.ajax, data: { ...options.ajax?.data, ...data } };
+    const answer = await KIV.config
+      .fetch(KIV, { ...options, ajax, preventThrowException: true, bypassCheckResponse: true })
+      .then(checkFailureBody, handledAnswer);
+    if (answer.result === "OK") return;
+    if (KIV.isMaintenanceMode) {
+      KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
+      return;
+    }
+    // Without the clinic's settings nothing can be shown. The dialog of an outdated app says what to do by itself.
+    if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") KIV.mainRegion.reset();
+    else showFailedStart(KIV, navigator.onLine ? explainException(KIV, answer) || undefined : t("Network Down"));
+    return neverSettles();
+  }
+
+  /** The request layer leaves the body of a failed exchange to the caller, who would not learn its message otherwise. */
+  function checkFailureBody(answer: ResponseEnvelope): ResponseEnvelope {
+    try {
+      KIV.checkAjaxResponse(answer);
+      return answer;
+    } catch (error) {
+      return handledAnswer(error);
+    }
+  }
+
+  /** What the clinic adds to its web page; it comes from the clinic's settings only. */
+  function addOwnMarkup(): void {
+    injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
+    injectHtml(String(KIV.config.getInstanceConfig("kivCustomHeader") ?? ""), "head", true);
+    for (const { href, media } of Object.values((KIV.config.get("css") as StartAnswer["css"]) ?? {})) {
+      const link = document.createElement("link");
+      link.rel = "stylesheet";
+      link.href = href;
+      if (media) link.media = media;
+      document.head.append(link);
+    }
+  }
+
+  /** The platform's answer decides whether a restored session goes on, ends or is replaced. */
+  function settleSession(): void {
+    const sessionid = KIV.config.get("sessionid") as string | undefined;
+    const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
+    if (empty(sessionid) || empty(user)) {
+      if (KIV.isLoggedIn()) KIV.resetSession();
+    } else if (sessionid === KIV.getSessionid()) {
+      KIV.state.loggedUser.set({ ...user, sessionid });
+      KIV.startCountdownKillSession();
+    } else {
+      KIV.setSession(sessionid, user);
+    }
+    KIV.followSessionLimits(KIV.isLoggedIn() ? user?.session : null);
+    KIV.config.unset("logged_user");
+    KIV.config.unset("sessionid");
+  }
+
+  /** False when the start must not go on. */
+  async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
+    const link = KIV.queryStringSchemaUrl;
+    // From here on a cookie keeps the session; the address would sign in whoever it is sent to.
+    dropFromAddress("oauthSession");
+    if (KIV.isLoggedIn() || (!loginData && !link.doLoginForSchemaUrl)) return loginByToken(KIV);
+    if (link.doLoginForSchemaUrl) {
+      const { ots_token, sessionid, automatic_login, hidden_login } = link;
+      link.doLoginForSchemaUrl = false;
+      KIV.LM.doLogin(ots_token ? { ots_token } : { sessionid }, undefined, undefined, automatic_login, hidden_login);
+    } else if (loginData) {
+      KIV.LM.doLogin(loginData, undefined, undefined, true, true);
+    }
+    return true;
+  }
+
+  function sendKIVLocation(): void {
+    AnalyticsSender.send(analyticsEvents.SHOWN_ON_SITE, { site: KIV.getParentOrigin() });
+  }
+
+  return { init, startNewKiv, sendKIVLocation };
+}
+
+function handledAnswer(error: unknown): ResponseEnvelope {
+  if (error instanceof HandledException) return error.answer;
+  throw error;
+}

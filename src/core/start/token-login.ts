@@ -1,0 +1,49 @@
+import type { User } from "../../records/user.ts";
+import { empty, getTimestamp } from "../../utilities/index.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import { showFailedStart } from "./failed-start.ts";
+
+/** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
+export function tokenLoginAddress(KIV: Kiv): string | undefined {
+  const { token, token_dbName, auth_mode, is_bundle, pay_document, pay_payment_request } = KIV.querystring;
+  if (empty(token) || empty(auth_mode)) return undefined;
+  const { AUTH_MODE_KEZ111, AUTH_MODE_FROM_PAYMENT } = KIV.constants;
+  if (auth_mode !== AUTH_MODE_KEZ111 && auth_mode !== AUTH_MODE_FROM_PAYMENT) return undefined;
+
+  const parameters: [string, string][] = [
+    ["service", "user"],
+    ["fn", "loginUserWithAuthMode"],
+    ["token", token ?? ""],
+    ["dbName", KIV.getDbName()],
+    ["token_dbName", token_dbName ?? ""],
+    ["auth_mode", auth_mode],
+  ];
+  if (auth_mode === AUTH_MODE_KEZ111) parameters.push(["is_bundle", empty(is_bundle) ? "0" : (is_bundle ?? "0")]);
+  else {
+    if (!empty(pay_document)) parameters.push(["pay_document", "1"]);
+    if (!empty(pay_payment_request)) parameters.push(["pay_payment_request", "1"]);
+  }
+  const query = parameters.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join("&");
+  return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
+}
+
+/** Signs in whoever the token of the page query stands for. False when the start must not go on. */
+export async function loginByToken(KIV: Kiv): Promise<boolean> {
+  const address = tokenLoginAddress(KIV);
+  if (!address) return true;
+  try {
+    const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
+      Partial<User["attributes"]>
+    >;
+    if (answer.result === "OK" && answer.sessionid) {
+      const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
+      KIV.setSession(answer.sessionid, user);
+      return true;
+    }
+  } catch {
+    // A lost connection ends like a refusal: the token is used up or unread, and the user has to open the link again.
+  }
+  showFailedStart(KIV);
+  return false;
+}

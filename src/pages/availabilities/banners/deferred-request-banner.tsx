@@ -1,0 +1,22 @@
+import { SimpleButton } from "../../../kit/page-inputs/page-inputs.tsx";
+import { t } from "../../../phrases/translator.ts";
+import { sendDeferredRequest, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import "./deferred-request-banner.css";
+
+/** For services that the clinic arranges itself. */
+export function DeferredRequestBanner() {
+  const isOffered = useAvailabilities((state) => state.deferredBanner);
+  const send = useStoreAction(sendDeferredRequest);
+  if (!isOffered) return null;
+  return (
+    <section className="qv-deferred-request">
+      <strong>{t("Kiv No Availabilities Deferred Request Title")}</strong>
+      <p>{t("Kiv No Availabilities Deferred Request Desc")}</p>
+      <SimpleButton
+        _class="qv-button--primary"
+        text={t("Kiv No Availabilities Deferred Request Button Text")}
+        onClick={() => send()}
+      />
+    </section>
+  );
+}

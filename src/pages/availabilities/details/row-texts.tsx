@@ -1,0 +1,24 @@
+import type { WeekRow } from "../../../visit/grouping/rows.ts";
+import { AreaDetails } from "./area.tsx";
+import { AvailabilityPrice } from "./price.tsx";
+import { ResourceLanguages, ResourceNameLink, ResourceReviews } from "./resource.tsx";
+
+interface RowTextsProps {
+  row: WeekRow;
+  isMobile?: boolean;
+}
+
+/** Who, where and for how much. On a phone the name leads nowhere: a thumb on its way to the times would meet it. */
+export const RowTexts = ({ row, isMobile }: RowTextsProps) => (
+  <>
+    <ResourceNameLink
+      name={row.resourceName}
+      cvLink={isMobile ? undefined : row.resource_cv_link}
+      show={row.showResource}
+    />
+    <ResourceReviews {...row} />
+    <ResourceLanguages {...row} />
+    <AreaDetails {...row} isMobile={isMobile} />
+    <AvailabilityPrice {...row} />
+  </>
+);

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { history } from "../../screen/index.ts";
+import { slotKiv } from "../../visit/testing.ts";
+
+const showSlotList = vi.hoisted(() => vi.fn());
+vi.mock("./list/controller.tsx", () => ({ showSlotList }));
+
+beforeEach(() => {
+  location.hash = "";
+});
+afterEach(() => history.stop());
+
+function started(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}) {
+  const page = slotKiv(settings, {
+    querystring,
+    getCurrentRoute: () => history.fragment(),
+    navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
+    mainRegion: { show: () => {} },
+  });
+  page.KIV.start();
+  history.start("/");
+  showSlotList.mockClear();
+  const go = (route: string) => history.navigate(route, { trigger: true });
+  return { ...page, go };
+}
+const shown = () => showSlotList.mock.calls.at(-1)?.[1];
+
+it.each([
+  [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
+  [{ foo: "1" }, undefined, 1],
+])("opens without a search what the page's address asks for: %j", (querystring, query, searches) => {
+  const { go, visits } = started(querystring);
+  go("availabilities");
+  expect(shown()?.querystringObj).toEqual(query);
+  expect(visits).toHaveLength(searches);
+});
+
+it("reads lists and signs out of the route, and carries the forced part to the next search", () => {
+  const { KIV, go } = started();
+  go(
+    "availabilities/query/areaid%255B%255D%3D1%26areaid%255B%255D%3D2%26areaTitle%3D50{PERCENT}25/forceQuery/tags%5B0%5D%3Da",
+  );
+  expect(shown()).toMatchObject({ querystringObj: { areaid: ["1", "2"], areaTitle: "50%" }, isMultiple: false });
+  KIV.trigger("availabilities:show", "activityid=7");
+  expect(shown()?.querystringObj).toEqual({ activityid: "7" });
+  expect(history.fragment()).toMatch(/^availabilities\/query\/activityid.*7\/forceQuery\/tags/);
+  KIV.trigger("availabilities:multiple:show", "activityid=8");
+  expect(history.fragment()).not.toContain("forceQuery");
+});
+
+it("knows when several appointments are booked together", () => {
+  const { KIV, go } = started({}, { kivAllowMultipleReservations: 1 });
+  const app = KIV.AvailabilitiesApp;
+  expect(app.isMultipleSearch({ all_typologyids: ["1", "2"], all_activityids: ["3", "4"] })).toBe(true);
+  expect(app.isMultipleSearch({ all_typologyids: ["1"], all_activityids: ["3"] })).toBe(false);
+  KIV.localStorage.set("searchObjects", []);
+  go("availabilities/query/activityid=1");
+  expect(shown()).toMatchObject({ isMultiple: true });
+  KIV.trigger("search:multiple:reservationsInserted");
+  expect(app.isMultipleSearch({})).toBe(false);
+});

@@ -1,0 +1,149 @@
+import qs from "qs";
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { SearchObjectList } from "../../records/search-object-list.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { unavailableView } from "../../shell/unavailable.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import type { SearchCriteria } from "../../visit/store/state.ts";
+import type { AvailabilitiesApp } from "./app.ts";
+import { showSlotList } from "./list/controller.tsx";
+
+/** The booking summary shares the store of the slot list. */
+export { getAreaConfiguration } from "../../visit/area-configuration.ts";
+export { noAreaRequestKey } from "../../visit/search-requests.ts";
+export * from "../../visit/slot.ts";
+export * from "../../visit/store/index.ts";
+
+type Segment = string | null | undefined;
+
+/** Links get cut short on their way; what is left of the query still counts. */
+function queryText(segment: Segment): string {
+  try {
+    return decodeQuery(segment ?? "");
+  } catch {
+    return segment ?? "";
+  }
+}
+
+/** Patients of a clinic chain may search dozens of places at once. */
+const readQuery = (text: string): SearchCriteria => qs.parse(text, { arrayLimit: 1000 });
+
+const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
+
+function createApp(KIV: Kiv): AvailabilitiesApp {
+  const app: AvailabilitiesApp = {
+    name: "AvailabilitiesApp",
+    page: "availabilities",
+    searchObject: null,
+    searchObjects: null,
+    store: undefined,
+    forceQueryStringRoute: null,
+    onStart() {
+      app.searchObject = new SearchObject();
+      app.searchObjects = new SearchObjectList();
+      app.store = undefined;
+      app.forceQueryStringRoute = {};
+    },
+    onStop() {
+      app.searchObject = null;
+      app.searchObjects = null;
+      app.store = undefined;
+      app.forceQueryStringRoute = null;
+    },
+    isNewMultipleSearch: (query) => isSeveral(query?.all_typologyids) && isSeveral(query?.all_activityids),
+    isMultipleSearch: (query) =>
+      (KIV.localStorage.has("searchObjects") && KIV.config.isAllowMultipleReservationsEnabled()) ||
+      app.isNewMultipleSearch(query),
+  };
+  return app;
+}
+
+export function register(KIV: Kiv): void {
+  const app = createApp(KIV);
+  KIV.AvailabilitiesApp = app;
+  KIV.registerSubApp(app);
+
+  const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>
+    KIV.executeAction(app.name, action, parameters);
+
+  // Each page that is still to come takes the place of its `comingPage` here.
+  const comingPage = (title: string) => () =>
+    KIV.mainRegion.show(
+      unavailableView(KIV, { title, backLabel: "KIV Change Search", onBack: () => KIV.changePage("search") }),
+    );
+  const deferredRequest = comingPage("Kiv Deferred Request Title");
+  const kioskLanding = comingPage("Kiv Kiosk Landing Title");
+
+  const rememberForced = (forced: Segment) => {
+    if (forced) app.forceQueryStringRoute = readQuery(queryText(forced));
+  };
+
+  const show = (query: Segment, forced?: Segment) => {
+    const querystringObj = readQuery(queryText(query));
+    run(() => {
+      rememberForced(forced);
+      showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
+    });
+  };
+
+  const summary = (query: Segment, forced: Segment, id: Segment) => {
+    const querystring_obj = readQuery(queryText(query));
+    run(async () => {
+      rememberForced(forced);
+      const route = KIV.getCurrentRoute();
+      try {
+        const { showBookingSummary } = await KIV.retryLoad(() => import("../booking/index.ts"));
+        if (KIV.getCurrentRoute() !== route) return;
+        const isMultiple = app.isMultipleSearch(querystring_obj);
+        await showBookingSummary(KIV, { id: id ?? "", isMultiple, querystring_obj });
+      } catch (failure) {
+        KIV.log(failure);
+        if (KIV.getCurrentRoute() === route) showFailedPage(KIV, app.page, route ?? "");
+      }
+    });
+  };
+
+  const showEmptyQuery = () => {
+    const criteria = new SearchObject().clean(KIV.querystring);
+    if (empty(criteria)) KIV.changePage("search");
+    else KIV.trigger("availabilities:show", encodeFormData(criteria));
+  };
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      availabilities: showEmptyQuery,
+      "availabilities/kiosk": () => run(kioskLanding),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id": summary,
+      "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": () => run(deferredRequest),
+      "availabilities/deferred/query/:encoded_querystring/user/:id": () => run(deferredRequest),
+    }),
+  );
+
+  const forcePart = () => {
+    const forced = app.forceQueryStringRoute;
+    return empty(forced) ? "" : `/forceQuery/${encodeQuery(qs.stringify(forced, { arrayFormat: "indices" }))}`;
+  };
+  const openSearch = (query: string, extra = "") => {
+    // The bare page only leads here: kept in the history, it would catch whoever goes back.
+    const replace = KIV.getCurrentRoute() === app.page;
+    KIV.navigate(`availabilities/query/${encodeQuery(query)}${extra}`, { trigger: false, replace });
+    show(encodeQuery(query));
+  };
+  const openSummary = (id: Id) => {
+    // "Your appointment is booked", or "taken", was said of the slot before this one.
+    KIV.execute("KIV:clearAlert");
+    KIV.navigate(`${KIV.getCurrentRoute()}/summary/${id}`, { trigger: true });
+  };
+
+  KIV.on("availabilities:show", (query) => openSearch(query, forcePart()));
+  KIV.on("availabilities:multiple:show", (query) => openSearch(query));
+  KIV.on("availabilities:summary", openSummary);
+  KIV.on("availabilities:multiple:summary", openSummary);
+  KIV.on("availabilities:kiosk", () => KIV.navigate("availabilities/kiosk", { trigger: true }));
+  KIV.on("search:multiple:reservationsInserted", () => void KIV.localStorage.unset("searchObjects"));
+}

@@ -1,0 +1,41 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView } from "../../../kit/kit-view.tsx";
+import { SearchObject } from "../../../records/search-object.ts";
+import {
+  fetchAvailabilities,
+  isRescheduling,
+  loadAvailabilitiesSearch,
+  type SearchCriteria,
+} from "../../../visit/store/index.ts";
+import { AvailabilitiesPage } from "./page.tsx";
+
+export interface SlotListOptions {
+  querystringObj: SearchCriteria;
+  isMultiple: boolean;
+}
+
+/** Whether the page's state belongs to the search: a link in the same window may lead from one search to another. */
+function isOpen(KIV: Kiv, query: SearchCriteria): boolean {
+  const state = KIV.AvailabilitiesApp.store?.getState();
+  if (!state) return false;
+  const search = new SearchObject();
+  search.load(query, KIV.querystring);
+  // The page may set these two by itself.
+  const own = ["init_start_date", ...(isRescheduling(state) ? ["start_date"] : [])];
+  return Object.entries(search.getFiltersToSearch()).every(
+    ([name, value]) => own.includes(name) || String(value) === String(state.querystring[name] ?? ""),
+  );
+}
+
+/** Shows the free slots; a list that was left for the booking summary comes back as it was. */
+export function showSlotList(KIV: Kiv, { querystringObj, isMultiple }: SlotListOptions): void {
+  const app = KIV.AvailabilitiesApp;
+  if (!isOpen(KIV, querystringObj)) {
+    if (app.store) app.searchObject = new SearchObject();
+    loadAvailabilitiesSearch(KIV, querystringObj, isMultiple);
+  }
+  const { store } = app;
+  // Before the page is drawn, so that the platform already searches in the meantime.
+  if (store?.getState().slots.data.length === 0) void store.dispatch(fetchAvailabilities(KIV));
+  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store));
+}

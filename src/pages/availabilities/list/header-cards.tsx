@@ -1,0 +1,90 @@
+import type { ReactNode } from "react";
+import { UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import {
+  handleBackButton,
+  SPONSORED_ENABLED,
+  setToggle,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
+import { copySearchLink } from "./copy-link.ts";
+import { useMobileForm } from "./mobile-form.ts";
+
+function HeaderCard({ children }: { children: ReactNode }) {
+  const { typologyTitle, activityTitle, insurance_title } = useAvailabilities((state) => state.slots.header);
+  return (
+    <div className="qv-operator-header">
+      <div className="qv-operator-header__actions">{children}</div>
+      <div className="qv-search-titles__typology">{typologyTitle}</div>
+      <h1 className="qv-search-titles__activity">{activityTitle}</h1>
+      {!empty(insurance_title) && <div>{insurance_title}</div>}
+    </div>
+  );
+}
+
+function SponsoredResourcesToggle() {
+  const { visible, enabled } = useAvailabilities((state) => state.sponsoredResources);
+  const flip = useStoreAction(setToggle);
+  if (!visible) return null;
+  return (
+    <div className="qv-operator-header__toggle">
+      <UiToggle
+        size="small"
+        gap="micro"
+        label={t("KIV Sponsored Resources Toggle Label")}
+        enabled={enabled === SPONSORED_ENABLED}
+        onClick={() => flip()}
+      />
+    </div>
+  );
+}
+
+export function OperatorHeaderCard() {
+  const KIV = useKiv();
+  const searchAgain = useStoreAction(handleBackButton);
+  if (useMobileForm()) return null;
+  return (
+    <HeaderCard>
+      <button type="button" className="qv-link qv-customer-change-search" onClick={() => searchAgain()}>
+        {t("Search Again")}
+      </button>
+      <button type="button" className="qv-link" onClick={() => void copySearchLink(KIV)}>
+        <UiIcon name="LinkSolid" size="medium" />
+        {t("Kiv Copy Link")}
+      </button>
+      <SponsoredResourcesToggle />
+    </HeaderCard>
+  );
+}
+
+export function OperatorRescheduleHeaderCard() {
+  const KIV = useKiv();
+  if (useMobileForm()) return null;
+  return (
+    <HeaderCard>
+      <button type="button" className="qv-link qv-customer-change-search" onClick={() => KIV.goToLastPage()}>
+        {t("Back")}
+      </button>
+    </HeaderCard>
+  );
+}
+
+/** Not on phones, whose header leads back. */
+export function SearchAgainButton() {
+  const KIV = useKiv();
+  const searchAgain = useStoreAction(handleBackButton);
+  if (useMobileForm() || KIV.isFromKEZ111()) return null;
+  return (
+    <div className="qv-search-again">
+      <button
+        type="button"
+        className="qv-button qv-button--primary qv-customer-change-search"
+        onClick={() => searchAgain()}
+      >
+        {t("Search Again")}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,172 @@
+import "../../../kit/test-setup.ts";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { KivProvider } from "../../../kit/index.ts";
+import phrases from "../../../phrases/en.json";
+import { extendPhrases } from "../../../phrases/translator.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import {
+  fetchAvailabilities,
+  loadAvailabilitiesSearch,
+  type SearchCriteria,
+  setConflictingSlots,
+} from "../../../visit/store/index.ts";
+import { found, slotAt, slotKiv } from "../../../visit/testing.ts";
+import { AvailabilitiesPage } from "./page.tsx";
+
+beforeEach(() => {
+  extendPhrases(phrases);
+  window.innerWidth = 1280;
+});
+afterEach(cleanup);
+
+type Page = ReturnType<typeof slotKiv>;
+
+interface Opened {
+  slots: Availability[];
+  query?: SearchCriteria;
+  isMultiple?: boolean;
+  page?: Page;
+}
+
+async function open({ slots, query = { activityid: "12" }, isMultiple = false, page = slotKiv() }: Opened) {
+  const { KIV, next } = page;
+  loadAvailabilitiesSearch(KIV, query, isMultiple);
+  const { store } = KIV.AvailabilitiesApp;
+  if (!store) throw new Error("There is no store");
+  void store.dispatch(fetchAvailabilities(KIV));
+  render(
+    <Provider store={store}>
+      <KivProvider value={KIV}>
+        <AvailabilitiesPage />
+      </KivProvider>
+    </Provider>,
+  );
+  await act(() => next().answer(found(slots)));
+  // What lies out of sight comes a moment later.
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  return { ...page, store };
+}
+
+const day = (count: number, date = "2026-03-02", fields: Partial<Availability> = {}) =>
+  Array.from({ length: count }, (_, at) => slotAt(`${date} ${String(8 + at).padStart(2, "0")}:00`, fields));
+const times = () => screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+
+test("on a wide screen the sixth time opens the row, and only then can be chosen", async () => {
+  const { next, requests } = await open({ slots: [...day(7), ...day(2, "2026-03-03")] });
+  expect(screen.getAllByRole("group").map((column) => within(column).queryAllByRole("button").length)).toEqual([
+    7, 2, 0, 0, 0, 0, 0,
+  ]);
+  press("13:00");
+  expect(requests).toHaveLength(0);
+  press("Fewer times");
+  press("More times");
+  press("13:00");
+  expect(next()).toMatchObject({ path: "availabilities/_lock", data: { startTime: "13:00" } });
+});
+
+test("a row whose days have five times at most needs no opening", async () => {
+  await open({ slots: day(5) });
+  expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
+});
+
+describe("on a phone", () => {
+  beforeEach(() => {
+    window.innerWidth = 360;
+  });
+
+  test.each([
+    [3, 3],
+    [4, 3],
+    [7, 3],
+  ])("of %i times of a day %i show first", async (count, shown) => {
+    await open({ slots: day(count) });
+    expect(times()).toHaveLength(shown);
+    if (count === shown) {
+      expect(screen.queryByRole("button", { name: "More" })).toBeNull();
+      return;
+    }
+    press("More");
+    expect(times()).toHaveLength(count);
+    expect(document.activeElement?.textContent).toBe("11:00");
+  });
+
+  test("with several doctors each is paged day by day, and beyond the last day into the next week", async () => {
+    const { next, requests } = await open({
+      slots: [...day(1), ...day(2, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })],
+    });
+    const [first] = screen.getAllByRole("article");
+    const row = within(first as HTMLElement);
+    fireEvent.click(row.getByRole("button", { name: "Previous day" }));
+    expect(requests).toHaveLength(0);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    row.getByText("Wednesday, 04 March 2026");
+    expect(times()).toEqual(["08:00", "09:00", "08:00"]);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    expect(next().query).toMatchObject({ start_date: "09/03/2026" });
+  });
+});
+
+test("times show in the clinic's way, marked when they are reserved or meet something else, and never as markup", async () => {
+  const [first, second, third] = [
+    slotAt("2026-03-02 09:30", { startTime: "09:30am", reserved: 1 }),
+    slotAt("2026-03-02 13:00", { startTime: "01:00pm", reserved: "1" }),
+    slotAt("2026-03-02 14:00", { startTime: "<img src=x>" }),
+  ];
+  const operator = slotKiv({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
+  const { store } = await open({ slots: [first, second, third], page: operator });
+  act(() => void store.dispatch(setConflictingSlots([second.id])));
+  const buttons = [...document.querySelectorAll(".qv-slot")];
+  expect(buttons.map(({ className, textContent }) => [className, textContent])).toEqual([
+    ["qv-slot qv-slot--reserved", "09:30 am"],
+    ["qv-slot qv-slot--conflict", "01:00 pmYou have something else at this time"],
+    ["qv-slot", "<img src=x>"],
+  ]);
+});
+
+describe("moving an appointment", () => {
+  const moved = { resid: "77", start_date: "02/03/2026", startTime: "08:00" };
+  const movingPage = (members = {}) => {
+    const page = slotKiv({}, members);
+    page.KIV.localStorage.set("rescheduleReservation", moved);
+    return page;
+  };
+
+  test.each([
+    ["the search of that appointment", "77", {}, true],
+    ["another search", "78", {}, false],
+    ["the operator's search of that appointment", "77", { isAdminLoggedIn: () => true }, true],
+  ])("in %s", async (_case, reservationid, members, asks) => {
+    const { next, requests } = await open({
+      slots: day(2, "2026-03-05"),
+      query: { activityid: "12", reservationid },
+      page: movingPage(members),
+    });
+    await act(async () => press("09:00"));
+    if (!asks) {
+      expect(next().path).toBe("availabilities/_lock");
+      return;
+    }
+    expect(requests).toHaveLength(0);
+    screen.getByText("Move your appointment from Monday 2 March 2026 at 08:00 to Thursday 5 March 2026 at 09:00?");
+    press("Yes");
+    press("No");
+    press("Yes");
+    expect(next()).toMatchObject({ path: "reservations/77" });
+    expect(requests).toHaveLength(0);
+  });
+});
+
+describe("without free times", () => {
+  test.each([
+    ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "with your insurance"],
+    ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No free times found"],
+    ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
+  ])("the card speaks of %s", async (_case, query, isMultiple, text) => {
+    await open({ slots: [], query, isMultiple });
+    expect(screen.getByRole("status").textContent).toContain(text);
+    expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
+  });
+});

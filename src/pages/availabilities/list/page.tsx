@@ -1,0 +1,54 @@
+import { type ComponentType, useLayoutEffect } from "react";
+import { useKiv } from "../../../kit/index.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { handleBackButton, isRescheduling, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { MobileFormProvider, useWindowForm } from "./mobile-form.ts";
+import {
+  MultipleSolutionList,
+  OperatorRescheduleSlotList,
+  OperatorSlotList,
+  PatientRescheduleSlotList,
+  PatientSlotList,
+} from "./variants.tsx";
+import "./list.css";
+
+function useVariant(): ComponentType {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const isMoving = useAvailabilities(isRescheduling);
+  if (isMultiple) return MultipleSolutionList;
+  if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
+  return isMoving ? PatientRescheduleSlotList : PatientSlotList;
+}
+
+/** The header leads back, and the phone's lower bar gives its room to the list. */
+function useHeaderWithBack(): void {
+  const KIV = useKiv();
+  const goBack = useStoreAction(handleBackButton);
+  useLayoutEffect(() => {
+    let isOpen = true;
+    const offerBack = () =>
+      KIV.trigger("showBack", true, () => {
+        goBack();
+        // The header forgets a way back once it is taken, and from other places' slots it leads to this list again.
+        if (isOpen) offerBack();
+      });
+    KIV.trigger("hideBottomBar", true);
+    offerBack();
+    return () => {
+      isOpen = false;
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV, goBack]);
+}
+
+export function AvailabilitiesPage() {
+  const Variant = useVariant();
+  const isLoading = useAvailabilities((state) => state.loader);
+  useHeaderWithBack();
+  const isMobile = useWindowForm();
+  return (
+    <MobileFormProvider value={isMobile}>{isLoading ? <SvgSpinner size="large" /> : <Variant />}</MobileFormProvider>
+  );
+}

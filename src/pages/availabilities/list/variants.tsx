@@ -1,0 +1,157 @@
+import type { ReactNode } from "react";
+import { operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
+import {
+  AvailabilitiesTip,
+  DeferredRequestBanner,
+  NoAvailabilitiesCard,
+  PriceTip,
+  SlotConflictWarning,
+} from "../banners/index.ts";
+import {
+  BackToDefaultViewButton,
+  NeighbourSlotsDialog,
+  RescheduleConfirmDialog,
+  RetryDialog,
+  SlotLockedDialog,
+} from "../dialogs/index.ts";
+import { OperatorDayList } from "../week/operator-days.tsx";
+import { MultipleSolutionCard } from "../week/solution-card.tsx";
+import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
+import {
+  DesktopRescheduleWeekTable,
+  DesktopWeekTable,
+  MobileRescheduleWeekTable,
+  MobileWeekTable,
+} from "../week/week-tables.tsx";
+import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } from "./header-cards.tsx";
+import { ListContainer } from "./list-container.tsx";
+import { useMobileForm } from "./mobile-form.ts";
+
+const useHeader = () => useAvailabilities((state) => state.slots.header);
+const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
+
+/** The rows, or why there are none and the way to another search. */
+function RowsOrNone({ children }: { children: ReactNode }) {
+  if (useHasRows()) return children;
+  return (
+    <>
+      <NoAvailabilitiesCard />
+      <SearchAgainButton />
+    </>
+  );
+}
+
+/** The satisfaction survey stands beside this element. */
+const SURVEY_PLACE = "qv-js-open-dialog-feedback-availabilities";
+
+const Tips = () =>
+  useHasRows() && (
+    <>
+      <AvailabilitiesTip />
+      <PriceTip />
+    </>
+  );
+
+export function PatientSlotList() {
+  const data = useAvailabilities(weekRows);
+  const header = useHeader();
+  const WeekTable = useMobileForm() ? MobileWeekTable : DesktopWeekTable;
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <SlotLockedDialog />
+      <SlotConflictWarning />
+      <Tips />
+      <DeferredRequestBanner />
+      <RowsOrNone>
+        <ListContainer className={SURVEY_PLACE} e2eid="availabilities-container">
+          <WeekTable data={data} header={header} />
+        </ListContainer>
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function PatientRescheduleSlotList() {
+  const data = useAvailabilities(weekRows);
+  const header = useHeader();
+  const WeekTable = useMobileForm() ? MobileRescheduleWeekTable : DesktopRescheduleWeekTable;
+  return (
+    <>
+      <RetryDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <SlotConflictWarning />
+      <DeferredRequestBanner />
+      <Tips />
+      <RowsOrNone>
+        <ListContainer className={SURVEY_PLACE}>
+          <WeekTable data={data} header={header} />
+        </ListContainer>
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function OperatorSlotList() {
+  const data = useAvailabilities(operatorDays);
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <SlotLockedDialog />
+      <RowsOrNone>
+        <OperatorHeaderCard />
+        <ListContainer e2eid="availabilities-container">
+          <OperatorDayList data={data} />
+        </ListContainer>
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function OperatorRescheduleSlotList() {
+  const data = useAvailabilities(operatorDays);
+  return (
+    <>
+      <RetryDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <RowsOrNone>
+        <OperatorRescheduleHeaderCard />
+        <ListContainer e2eid="availabilities-container">
+          <OperatorDayList data={data} />
+        </ListContainer>
+      </RowsOrNone>
+    </>
+  );
+}
+
+export function MultipleSolutionList() {
+  const solutions = useAvailabilities(solutionRows);
+  return (
+    <>
+      <RetryDialog />
+      <NeighbourSlotsDialog />
+      <RescheduleConfirmDialog />
+      <SlotLockedDialog />
+      <Tips />
+      <RowsOrNone>
+        <div className="qv-week-header qv-week-header--plain">
+          <SearchAgainButton />
+          <WeekChooser />
+        </div>
+        <ListContainer e2eid="availabilities-container">
+          {solutions.map((solution) => (
+            <MultipleSolutionCard key={solution.solutionid} solution={solution} />
+          ))}
+        </ListContainer>
+        <WeekNavigationButtons />
+        <BackToDefaultViewButton />
+      </RowsOrNone>
+    </>
+  );
+}

@@ -1,0 +1,92 @@
+import { memo, useState } from "react";
+import { UiIcon } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
+import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { RowAvatar, RowTexts } from "../details/index.ts";
+import { SlotGrid, SlotRows } from "./slot-grid.tsx";
+
+const daysWithSlots = (days: WeekRow["days"]): RowDay[] =>
+  weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
+
+/** All days at once, where the list has a single row. */
+export const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
+  daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dateFull}>
+      <div className="qv-mobile-day__date">
+        <div className="qv-week-day__name">{dayUi.name}</div>
+        <div>{dayUi.date}</div>
+      </div>
+      <SlotGrid slots={slots} />
+    </div>
+  ));
+
+/** One day at a time; beyond the last one lies the next week. */
+export function MobileDayPager({ days }: { days: WeekRow["days"] }) {
+  const isFirstPage = useAvailabilities(currentPage) === 1;
+  const goBackAWeek = useStoreAction(prevWeek);
+  const goOnAWeek = useStoreAction(nextWeek);
+  const start = { days, position: 0, isExpanded: false };
+  const [kept, setShown] = useState(start);
+  const { position, isExpanded } = kept.days === days ? kept : start;
+  const filled = daysWithSlots(days);
+  const day = filled[position];
+  if (!day) return null;
+
+  const isFirst = position === 0;
+  const isStart = isFirst && isFirstPage;
+  const show = (next: number) => setShown({ days, position: next, isExpanded: false });
+  const goBack = () => {
+    if (!isFirst) show(position - 1);
+    else if (!isStart) void goBackAWeek();
+  };
+  const goOn = () => {
+    if (position < filled.length - 1) show(position + 1);
+    else void goOnAWeek();
+  };
+  return (
+    <div>
+      <div className="qv-day-pager">
+        <button
+          type="button"
+          className="qv-week-arrow"
+          aria-label={t("Kiv Previous Day")}
+          aria-disabled={isStart}
+          onClick={goBack}
+        >
+          <UiIcon name="ChevronLeftSolid" size="medium" />
+        </button>
+        <div className="qv-day-pager__day" aria-live="polite">
+          {day.dateFull}
+        </div>
+        <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={goOn}>
+          <UiIcon name="ChevronRightSolid" size="medium" />
+        </button>
+      </div>
+      <SlotRows
+        slots={day.slots}
+        slotsPerRow={4}
+        hideRowsIndex={1}
+        isExpanded={isExpanded}
+        onExpand={() => setShown({ days, position, isExpanded: true })}
+      />
+    </div>
+  );
+}
+
+export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row: WeekRow }) {
+  const isOnlyRow = useAvailabilities((state) => state.slots.data.length === 1);
+  const Days = isOnlyRow ? MobileDayList : MobileDayPager;
+  return (
+    <article className="qv-mobile-row" data-e2eid="availabilities-slots-container">
+      <div className="qv-mobile-row__details">
+        <RowAvatar {...row} />
+        <div className="qv-mobile-row__texts">
+          <RowTexts row={row} isMobile />
+        </div>
+      </div>
+      <Days days={row.days} />
+    </article>
+  );
+});

@@ -1,0 +1,87 @@
+import { memo } from "react";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import type { DayGroup, DayListSlot, OperatorDay } from "../../../visit/grouping/rows.ts";
+import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
+import { useMobileForm } from "../list/mobile-form.ts";
+import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
+import { useSecondFrame } from "./second-frame.ts";
+import { SlotGrid } from "./slot-grid.tsx";
+import { WeekNavigationButtons } from "./week-navigation.tsx";
+
+const ResourceHeader = ({ slot }: { slot: DayListSlot }) => (
+  <OperatorResourceHeader name={slot.resourceName} show={slot.showResource} resource_score={slot.resource_score} />
+);
+
+function MobileGroup({ slots }: { slots: DayGroup }) {
+  const KIV = useKiv();
+  const [first] = slots;
+  return (
+    <div className="qv-operator-group">
+      <div className="qv-mobile-row__details">
+        <RowAvatar {...first} />
+        <div className="qv-mobile-row__texts">
+          <ResourceHeader slot={first} />
+          {KIV.isSearchEntitiesVisible("areas") && <OperatorAreaDetails {...first} isMobile />}
+        </div>
+      </div>
+      <SlotGrid slots={slots} />
+    </div>
+  );
+}
+
+function DesktopGroup({ slots }: { slots: DayGroup }) {
+  const KIV = useKiv();
+  const [first] = slots;
+  return (
+    <div className="qv-operator-group qv-operator-group--wide">
+      <div className="qv-operator-group__details">
+        <ResourceHeader slot={first} />
+        {KIV.isSearchEntitiesVisible("areas") && <OperatorAreaDetails {...first} />}
+        <ActivityPriceLine activityPrice={first.activityPrice} />
+      </div>
+      <SlotGrid slots={slots} slotsPerRow={5} hideRowsIndex={2} />
+    </div>
+  );
+}
+
+export const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day: OperatorDay }) {
+  if (day.datas.length === 0) return null;
+  return (
+    <section className="qv-operator-day">
+      <h2 className="qv-operator-day__date">{day.date}</h2>
+      {day.datas.map((slots) => (
+        <MobileGroup key={slots[0].id} slots={slots} />
+      ))}
+    </section>
+  );
+});
+
+export const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { day: OperatorDay }) {
+  if (day.datas.length === 0) return null;
+  return (
+    <section className="qv-operator-day">
+      <h2 className="qv-operator-day__date">
+        <UiIcon name="CalendarLight" size="medium" />
+        {day.date}
+      </h2>
+      {day.datas.map((slots) => (
+        <DesktopGroup key={slots[0].id} slots={slots} />
+      ))}
+    </section>
+  );
+});
+
+export function OperatorDayList({ data }: { data: readonly OperatorDay[] }) {
+  const DayCard = useMobileForm() ? MobileOperatorDayCard : DesktopOperatorDayCard;
+  const days = useSecondFrame() ? data : data.slice(0, 1);
+  return (
+    <>
+      <OperatorCalendarHeader />
+      <CalendarAnchor />
+      {days.map((day) => (
+        <DayCard key={day.timestamp} day={day} />
+      ))}
+      <WeekNavigationButtons />
+    </>
+  );
+}

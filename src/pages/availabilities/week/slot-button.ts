@@ -1,0 +1,63 @@
+import type { MouseEvent } from "react";
+import { shallowEqual } from "react-redux";
+import type { Id } from "../../../core/envelope.ts";
+import { classes } from "../../../kit/elements.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { selectAvailability, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+
+/** An entry of the week table, or a whole slot record. */
+export interface ShownSlot {
+  id: Id;
+  startTime: string;
+  startTimeFormat?: string;
+  reserved?: number | string;
+}
+
+function timeParts({ startTime, startTimeFormat }: ShownSlot): [clock: string, half: string] {
+  if (startTimeFormat) return [startTime, startTimeFormat];
+  return /[ap]m$/.test(startTime) ? [startTime.slice(0, -2).trim(), startTime.slice(-2)] : [startTime, ""];
+}
+
+function timeMarkup(slot: ShownSlot, twelveHours: boolean): string {
+  const [clock, half] = twelveHours ? timeParts(slot) : [slot.startTime, ""];
+  return escapeMarkup(clock) + (half && ` <small class="qv-button__format">${escapeMarkup(half)}</small>`);
+}
+
+export type SlotButton = (slot: ShownSlot, isHalfButton?: boolean) => string;
+
+/**
+ * Writes the button of a free time. A week can hold thousands of them, which the browser makes from one text several
+ * times faster than from components. Their clicks are heard by the list around them; see `useSlotChoice`.
+ */
+export function useSlotButton(): SlotButton {
+  const KIV = useKiv();
+  /** Times at which the patient has something else. Each search brings a new list, which mostly is as empty as before. */
+  const conflicts = useAvailabilities((state) => state.conflictingSlots, shallowEqual);
+  const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
+  return (slot, isHalfButton = false) => {
+    const hasConflict = conflicts.length > 0 && conflicts.includes(slot.id);
+    const look = classes(
+      "qv-slot",
+      hasConflict && "qv-slot--conflict",
+      slot.reserved === 1 && "qv-slot--reserved",
+      isHalfButton && "qv-slot--half",
+    );
+    const note = hasConflict
+      ? `<span class="qv-visually-hidden">${escapeMarkup(t("Kiv Slot In Conflict"))}</span>`
+      : "";
+    const attributes = `type="button" class="${look}" value="${escapeMarkup(String(slot.id))}"`;
+    return `<button ${attributes} data-e2eid="availabilities-slot-btn">${timeMarkup(slot, twelveHours)}${note}</button>`;
+  };
+}
+
+/** Goes on with the slot or solution whose button, somewhere below the element with this handler, was pressed. */
+export function useSlotChoice(): (event: MouseEvent) => void {
+  const select = useStoreAction(selectAvailability);
+  return ({ target }) => {
+    const button = (target as Element).closest<HTMLButtonElement>("button[value]");
+    if (button) void select(button.value);
+  };
+}

@@ -1,0 +1,54 @@
+import { type CSSProperties, type MouseEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { t } from "../../../phrases/translator.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { type ShownSlot, useSlotButton } from "./slot-button.ts";
+
+interface SlotRowsProps {
+  slots: readonly ShownSlot[];
+  slotsPerRow: number;
+  /** Rows that show before "More" is pressed. */
+  hideRowsIndex: number;
+  isExpanded: boolean;
+  onExpand: () => void;
+}
+
+export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
+  const slotButton = useSlotButton();
+  const grid = useRef<HTMLDivElement>(null);
+  if (slots.length === 0) return null;
+  const room = slotsPerRow * hideRowsIndex;
+  const isCut = !isExpanded && slots.length >= room;
+  const shown = (isCut ? slots.slice(0, room - 1) : slots).map((slot) => slotButton(slot));
+  if (isCut) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
+
+  const expand = ({ target }: MouseEvent) => {
+    if (!(target as Element).closest(".qv-slot--more")) return;
+    flushSync(onExpand);
+    // The time that took the place of "More".
+    (grid.current?.children[room - 1] as HTMLElement | undefined)?.focus({ preventScroll: true });
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
+    <div
+      ref={grid}
+      className="qv-slot-grid"
+      style={{ "--slots": slotsPerRow } as CSSProperties}
+      onClick={expand}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
+      dangerouslySetInnerHTML={{ __html: shown.join("") }}
+    />
+  );
+}
+
+interface SlotGridProps {
+  slots?: readonly ShownSlot[];
+  slotsPerRow?: number;
+  hideRowsIndex?: number;
+}
+
+export function SlotGrid({ slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
+  const [isExpanded, setExpanded] = useState(false);
+  const onExpand = () => setExpanded(true);
+  return <SlotRows {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
+}

@@ -1,0 +1,67 @@
+import { formatDurationSeconds } from "../../../core/formats/date-helpers.ts";
+import { humanDateLongFormat, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type Availability, isHiddenResource, type Solution, shownTitle } from "../../../visit/slot.ts";
+import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
+
+function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_date_month = "" }: Availability) {
+  const day = humanDateToDateObj(KIV, start_date);
+  return humanDateLongFormat(KIV, start_date_day_abbr_week, day.getDate(), start_date_month, day.getFullYear());
+}
+
+function serviceTitle(KIV: Kiv, slot: Availability): string {
+  const typology = shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle);
+  const activity = shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle);
+  return `${typology}: ${activity}`;
+}
+
+/** Several appointments that fit together, told by their first one. */
+export function MultipleSolutionCard({ solution }: { solution: Solution }) {
+  const KIV = useKiv();
+  const { solutionid, availabilities, duration } = solution;
+  const [first] = availabilities;
+  if (!first) return null;
+  const showResource = !isHiddenResource(KIV, first);
+  return (
+    <article className="qv-solution" data-e2eid="multiple-availabilities-slots-container">
+      <h2 className="qv-solution__date">
+        <UiIcon name="CalendarLight" size="medium" />
+        {longDate(KIV, first)}
+      </h2>
+      {isAreaDetailsVisible(KIV) && (
+        <div className="qv-slot-detail">
+          <UiIcon name="BuildingLight" size="medium" />
+          <div>
+            <div className="qv-slot-detail__title">{first.areaTitle}</div>
+            {first.address}
+          </div>
+        </div>
+      )}
+      {availabilities.map((slot) => (
+        <div key={slot.id} className="qv-solution__slot">
+          <RowAvatar {...slot} showResource={showResource} />
+          <div className="qv-solution__texts">
+            <ResourceNameLink name={slot.resourceName} show={showResource} />
+            <div>{serviceTitle(KIV, slot)}</div>
+          </div>
+          <strong>{slot.startTime}</strong>
+        </div>
+      ))}
+      <div className="qv-solution__footer">
+        <div>
+          {t("Kiv Multiple Duration")} <strong>{formatDurationSeconds(KIV, duration)}</strong>
+        </div>
+        <button
+          type="button"
+          className="qv-button qv-button--primary"
+          value={solutionid}
+          data-e2eid="availabilities-multiple-btn"
+        >
+          {t("Choose")}
+        </button>
+      </div>
+    </article>
+  );
+}

@@ -1,0 +1,62 @@
+import { UiIcon } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+
+export function PreviousWeekArrow() {
+  const isFirst = useAvailabilities(currentPage) === 1;
+  const goBack = useStoreAction(prevWeek);
+  return (
+    <button
+      type="button"
+      className="qv-week-arrow"
+      aria-label={t("Kiv Previous Week")}
+      aria-disabled={isFirst}
+      onClick={() => !isFirst && void goBack()}
+    >
+      <UiIcon name="ChevronLeftSolid" size="medium" />
+    </button>
+  );
+}
+
+export function NextWeekArrow() {
+  const goOn = useStoreAction(nextWeek);
+  return (
+    <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Week")} onClick={() => void goOn()}>
+      <UiIcon name="ChevronRightSolid" size="medium" />
+    </button>
+  );
+}
+
+export function WeekChooser() {
+  const isShown = useAvailabilities((state) => state.weekNavigation.top);
+  if (!isShown) return null;
+  return (
+    <div className="qv-week-chooser">
+      <PreviousWeekArrow />
+      <span>{t("New Kiv Choose Week")}</span>
+      <NextWeekArrow />
+    </div>
+  );
+}
+
+export function WeekNavigationButtons() {
+  const isShown = useAvailabilities((state) => state.weekNavigation.bottom);
+  const isFirst = useAvailabilities(currentPage) === 1;
+  const goBack = useStoreAction(prevWeek);
+  const goOn = useStoreAction(nextWeek);
+  if (!isShown) return null;
+  return (
+    <div className="qv-week-buttons">
+      {!isFirst && (
+        <button type="button" className="qv-button qv-button--primary" onClick={() => void goBack()}>
+          <UiIcon name="ArrowLeftLight" size="medium" />
+          {t("Previous")}
+        </button>
+      )}
+      <button type="button" className="qv-button qv-button--primary" onClick={() => void goOn()}>
+        {t("Next")}
+        <UiIcon name="ArrowRightLight" size="medium" />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import type { ListHeader, WeekRow } from "../../../visit/grouping/rows.ts";
+import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
+import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
+import { DesktopResourceRow } from "./desktop-row.tsx";
+import { MobileResourceRow } from "./mobile-row.tsx";
+import { useSecondFrame } from "./second-frame.ts";
+import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
+
+interface WeekTableProps {
+  data: readonly WeekRow[];
+  header: ListHeader;
+}
+
+/** As many as fit on a large screen. */
+const FIRST_ROWS = 4;
+
+const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
+
+function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
+  const isWhole = useSecondFrame();
+  const rows = isWhole ? data : data.slice(0, FIRST_ROWS);
+  return rows.map((row) => <DesktopResourceRow key={rowKey(row)} row={row} isWhole={isWhole} />);
+}
+
+function MobileRows({ data }: Pick<WeekTableProps, "data">) {
+  const rows = useSecondFrame() ? data : data.slice(0, FIRST_ROWS);
+  return rows.map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
+}
+
+const TableHeader = ({ header, children }: { header: ListHeader; children: ReactNode }) => (
+  <div className="qv-week-header">
+    <SearchTitles header={header} />
+    {children}
+  </div>
+);
+
+export const DesktopWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <TableHeader header={header}>
+      <WeekChooser />
+    </TableHeader>
+    <DesktopRows data={data} />
+  </>
+);
+
+export const DesktopRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <TableHeader header={header}>
+      <OperatorCalendarHeader />
+    </TableHeader>
+    <CalendarAnchor />
+    <DesktopRows data={data} />
+  </>
+);
+
+export const MobileWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <WeekChooser />
+    <MobileSearchTitles header={header} />
+    <MobileRows data={data} />
+    <WeekNavigationButtons />
+  </>
+);
+
+export const MobileRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
+  <>
+    <WeekChooser />
+    <MobileSearchTitles header={header} />
+    <MobileRows data={data} />
+    <MobileChangeDateBar />
+    <WeekNavigationButtons />
+  </>
+);

@@ -1,0 +1,51 @@
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import {
+  type Availability,
+  setReservationNote,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+} from "../../availabilities/index.ts";
+import { CustomFieldsSection } from "../custom-fields/custom-fields-section.tsx";
+import { slotTitle } from "../summary/slot-texts.ts";
+import { PrescriptionFields, prescriptionFieldNames } from "./prescription-fields.tsx";
+import { TextRowField } from "./text-row-field.tsx";
+
+/** What the clinic wants to know for each chosen slot; a patient who may only ask for an appointment writes a note. */
+export function AdditionalInfo({ untrusted = false }: { untrusted?: boolean }) {
+  const KIV = useKiv();
+  const slots = useAvailabilities((state) => state.selectedAvailabilities);
+  const bookingData = useAvailabilities((state) => state.bookingData);
+  const asks = (["customFields", "summary", ...prescriptionFieldNames] as const).some((name) => bookingData[name]);
+  if (!asks) return null;
+  return slots.map((slot) => (
+    <section key={slot.client_availabilityid} className="qv-summary__section">
+      <h2 className="qv-summary__heading" data-e2eid={`summary-additional-info-${slot.activityid}`}>
+        {t("Additional Info")} <span className="qv-summary__about">{slotTitle(KIV, slot)}</span>
+      </h2>
+      {!untrusted && (
+        <>
+          <CustomFieldsSection slot={slot} />
+          <PrescriptionFields />
+        </>
+      )}
+      <ReservationNoteField slot={slot} />
+    </section>
+  ));
+}
+
+function ReservationNoteField({ slot: { client_availabilityid: id = "" } }: { slot: Availability }) {
+  const dispatch = useAvailabilitiesDispatch();
+  const field = useAvailabilities((state) => state.bookingData.summary?.[id]);
+  if (!field) return null;
+  return (
+    <TextRowField
+      field={field}
+      title={t("KIV Write Note For")}
+      prompt={t("KIV Note Button")}
+      dialogTitle={t("Kiv Write Note")}
+      openerClass={`qv-js-open-dialog-note-${id}`}
+      onInsert={(text) => dispatch(setReservationNote({ id, text }))}
+    />
+  );
+}

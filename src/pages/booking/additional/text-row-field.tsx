@@ -1,0 +1,82 @@
+import { type ReactNode, useId, useState } from "react";
+import { FieldError } from "../../../kit/field.tsx";
+import { UiButton, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { ContentDialog } from "../../../shell/components/index.ts";
+import type { BookingField } from "../../availabilities/index.ts";
+import { errorOf, FieldTitle } from "../summary/field-texts.tsx";
+
+interface TextRowFieldProps {
+  field: BookingField;
+  title: string;
+  /** Stands in the row before the text. */
+  prompt: string;
+  dialogTitle: string;
+  /** Class of the row, beside which the dialog opens inside a frame. */
+  openerClass: string;
+  onInsert: (text: string) => void;
+}
+
+/** A longer text, written in a dialog and shown in the page as a row. */
+export function TextRowField({
+  field,
+  title,
+  prompt,
+  dialogTitle,
+  openerClass,
+  onInsert,
+}: TextRowFieldProps): ReactNode {
+  const KIV = useKiv();
+  const id = useId();
+  const written = String(field.data ?? "");
+  const error = errorOf(field);
+  const [isOpen, setOpen] = useState(false);
+  const [typed, setTyped] = useState<string>();
+  const insert = () => {
+    onInsert(typed ?? written);
+    setOpen(false);
+  };
+  return (
+    <div id={field.id} className="qv-summary__field">
+      <FieldTitle id={`${id}title`} isRequired={field.required}>
+        {title}
+      </FieldTitle>
+      <button
+        type="button"
+        className={`qv-summary__row ${error ? "qv-summary__row--error " : ""}${openerClass}`}
+        aria-haspopup="dialog"
+        aria-labelledby={`${id}title ${id}text`}
+        aria-describedby={error ? `${id}error` : undefined}
+        onClick={() => setOpen(true)}
+      >
+        <span id={`${id}text`} className="qv-summary__row-text">
+          <span className="qv-summary__prompt">{prompt}</span>
+          {written && <span className="qv-summary__written">{written}</span>}
+        </span>
+        <UiIcon name="ChevronRightSolid" color="text_light" size="medium" />
+      </button>
+      {error && <FieldError id={`${id}error`}>{error}</FieldError>}
+      <ContentDialog
+        KIV={KIV}
+        open={isOpen}
+        title={dialogTitle}
+        fullScreen={KIV.config.isMobile()}
+        showCloseButton
+        onClose={() => setOpen(false)}
+        openDialogButtonClass={openerClass}
+      >
+        <UiTextArea
+          label={`${dialogTitle}${field.required ? " *" : ""}`}
+          placeholder={dialogTitle}
+          value={typed ?? written}
+          onChange={setTyped}
+        />
+        <div>
+          <UiButton disabled={typed === undefined} onClick={insert}>
+            {t("Insert")}
+          </UiButton>
+        </div>
+      </ContentDialog>
+    </div>
+  );
+}

@@ -1,0 +1,208 @@
+import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
+import { pageGlobals } from "../../core/start/globals.ts";
+import { documentUploadBody } from "../../kit/upload-document.ts";
+import { t } from "../../phrases/translator.ts";
+import { wholeNumber } from "../../records/reservation-fields.ts";
+import { isReservationToApprove } from "../../records/reservation-status.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { type AvailabilitiesState, type Availability, type StoreAction, setLoader } from "../availabilities/index.ts";
+import { addReservationCallback } from "./booking-callback.ts";
+import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
+import {
+  choosePage,
+  finishBooking,
+  finishMultipleBooking,
+  goToReservationPayment,
+  startSincroPayment,
+} from "./next-page.ts";
+import { type BookedReservation, type InsertAnswer, type ReservationRequest, uploadDocument } from "./requests.ts";
+import { isPaymentCompulsory } from "./rules.ts";
+import { documentsOf } from "./validation.ts";
+
+type Booking = AvailabilitiesState;
+type UploadBody = ReturnType<typeof documentUploadBody>;
+
+/** The appointment exists: whatever fails from here on must not look as if it did not, or the patient books again. */
+function runEach(KIV: Kiv, effects: (() => unknown)[]): void {
+  for (const effect of effects) {
+    try {
+      const outcome = effect();
+      if (outcome instanceof Promise) outcome.catch(KIV.log);
+    } catch (error) {
+      KIV.log(error);
+    }
+  }
+}
+
+export function trackBookingEvent(KIV: Kiv, { bookingMode }: Booking): void {
+  if (!isMobileApp(true) || !pageGlobals().customerConfig?.googleAnalytics) return;
+  KIV.bridge.analytics?.trackEvent("Reservation", bookingMode === "PAY" ? "Buy" : "Book");
+}
+
+const titles = {
+  typology: "typologyTitle",
+  activity: "activityTitle",
+  insurance: "insurance_title",
+  area: "areaTitle",
+  resource: "resourceName",
+} as const;
+
+export function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple: boolean): void {
+  const details = slots.flatMap((slot, at) =>
+    Object.entries(titles)
+      .filter(([, field]) => !empty(slot[field]))
+      .map(([name, field]) => [isMultiple ? `${name}_${at}` : name, slot[field]]),
+  );
+  const event = isMultiple ? analyticsEvents.SEVERAL_RESERVATIONS_BOOKED : analyticsEvents.RESERVATION_BOOKED;
+  AnalyticsSender.send(event, Object.fromEntries(details));
+}
+
+/** A patient without an address in the profile gets the one that was given for this appointment. */
+export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booking): Promise<unknown> | undefined {
+  const email = bookingData.communication_email?.data;
+  const isOwn = String(bookingData.userid) === String(KIV.getLoggedUserId());
+  if (typeof email !== "string" || empty(email) || !isOwn || !empty(KIV.getLoggedUserDataField("email"))) return;
+  return KIV.getLoggedUser().updateUserData({ email }, false);
+}
+
+/** The next search starts with the same insurance and place, where the clinic wants that. */
+export function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
+  const isOn = (name: string) => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
+  const insurance = KIV.config.isPortalInstance() ? request.portal_insuranceid : request.insuranceid;
+  if (isOn("preSelectLastBookedInsurance")) {
+    KIV.updateLoggedUserData({ preSelectLastBookedInsurance: (insurance ?? "") as Id });
+  }
+  if (isOn("kivPrefilterFavoriteLocation")) {
+    const { areaid, region, province } = request as Partial<Availability>;
+    const uses = (name: string) => !empty(KIV.config.getInstanceConfig(name));
+    KIV.updateLoggedUserData({
+      preSelectLastBookedArea: {
+        areaid: areaid ?? "",
+        ...(uses("activateRegionsResearch") && { region }),
+        ...(uses("activateProvincesResearch") && { province }),
+      },
+    });
+  }
+}
+
+interface ClinicPage {
+  BOOKING_CAMPAIGNS_REPORT?: { kivAddReservationCallback?: () => void };
+}
+
+export function notifyReservationsChanged(KIV: Kiv): void {
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  if (!KIV.config.isKIVLauncherFromWorkingList(KIV)) return;
+  (window.parent as unknown as ClinicPage).BOOKING_CAMPAIGNS_REPORT?.kivAddReservationCallback?.();
+}
+
+/** A page that embeds the app listens for this text, which tells no more than that something was booked. */
+const tellEmbeddingPage = () => window.top?.postMessage("qv-kiv:insert-reservation", "*");
+
+/** The files that the patient has chosen for one slot. */
+function filesOf(booking: Booking, slotId: string | undefined): UploadBody[] {
+  return Object.entries(booking.bookingData.customFields?.[slotId ?? ""] ?? {})
+    .filter(([, { type }]) => type === secondaryConstants.CUSTOM_FIELD_UPLOAD)
+    .flatMap(([key, field]) => documentsOf(booking, field).map((file) => documentUploadBody({ ...file, id: key })));
+}
+
+/** Sends every file to its appointment, one after another; true when one of them has not arrived. */
+export async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<boolean> {
+  let hasFailed = false;
+  for (const [resid, bodies] of Object.entries(files)) {
+    for (const body of bodies) {
+      const answer = await uploadDocument(KIV, body, resid).catch(() => undefined);
+      if (answer?.result !== "OK") hasFailed = true;
+    }
+  }
+  return hasFailed;
+}
+
+const uploadFailed = (): AlertOptions => ({ type: "warning", msg: t("KIV Summary Upload Document Error") });
+
+/** What the patient reads on the next page; the payment page shows it in place of its own only when `isKept`. */
+function singleAlert(
+  KIV: Kiv,
+  reservation: BookedReservation,
+  warnings: string | undefined,
+  hasUploadFailed: boolean,
+): { alert: AlertOptions; isKept: boolean } {
+  const { msg, payment_expiration_from_start_time: expiration } = reservation;
+  if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
+  if (isReservationToApprove(reservation)) {
+    if (empty(expiration) || KIV.isAdminLoggedIn()) return { alert: { type: "warning", msg }, isKept: false };
+    const { advance } =
+      KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
+    return { alert: { type: "warning", msg: t("Payment Time Advance", [advance]) }, isKept: true };
+  }
+  return { alert: hasUploadFailed ? uploadFailed() : { type: "success", msg }, isKept: false };
+}
+
+async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Promise<void> {
+  const resid = answer.resid ?? (answer.return as Id);
+  const reservation: BookedReservation = { ...answer.additional_return?.reservations?.[resid], id: resid };
+  const [slot] = booking.selectedAvailabilities;
+  const [request = {}] = Object.values(booking.requests ?? {});
+  const { owner_name, portal_memberid, memberid } = reservation;
+  const patientId = KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid;
+  const isStaff = KIV.isAdminLoggedIn();
+
+  runEach(KIV, [
+    () => trackBookingEvent(KIV, booking),
+    () => addReservationCallback(KIV, { resid, ...reservation }),
+    () => saveCommunicationEmailToProfile(KIV, booking),
+    () => {
+      const recent = { label: owner_name, value: patientId };
+      if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
+    },
+    () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),
+  ]);
+  const files = filesOf(booking, slot?.client_availabilityid);
+  const hasUploadFailed = await uploadBookingDocuments(KIV, { [resid]: files });
+  const { alert, isKept } = singleAlert(KIV, reservation, answer.warnings, hasUploadFailed);
+  runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => notifyReservationsChanged(KIV)]);
+
+  const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
+  if (page === "pay") goToReservationPayment(KIV, booking, reservation, alert, isKept);
+  else if (page === "wait") await startSincroPayment(KIV, booking, reservation, answer, alert);
+  else finishBooking(KIV, booking, reservation, answer, alert);
+}
+
+async function afterSeveral(KIV: Kiv, booking: Booking, { client_return = {}, msg }: InsertAnswer): Promise<void> {
+  const { selectedAvailabilities: slots } = booking;
+  runEach(KIV, [
+    () => trackBookingEvent(KIV, booking),
+    () => saveCommunicationEmailToProfile(KIV, booking),
+    () => rememberLastBookedChoices(KIV, booking.querystring),
+  ]);
+  const files = Object.entries(client_return).map(([slotId, resid]) => [resid, filesOf(booking, slotId)]);
+  const hasUploadFailed = await uploadBookingDocuments(KIV, Object.fromEntries(files));
+  runEach(KIV, [
+    tellEmbeddingPage,
+    () => trackBookingTitles(slots, true),
+    () => notifyReservationsChanged(KIV),
+    () => KIV.trigger("search:multiple:reservationsInserted"),
+  ]);
+  const done: AlertOptions = hasUploadFailed ? uploadFailed() : { type: "success", msg };
+  const isPaymentDue = slots.some(isPaymentCompulsory);
+  finishMultipleBooking(KIV, booking, isPaymentDue ? { type: "warning", msg: t("Kiv Pay Pending Appointment") } : done);
+}
+
+/** Carries out what follows an accepted booking, and always leads the patient on. */
+export const afterBooking =
+  (KIV: Kiv, booking: Booking, answer: InsertAnswer): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    rememberBooked(KIV, booking);
+    try {
+      await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer);
+    } catch (error) {
+      KIV.log(error);
+      KIV.goToMyReservations(undefined, { type: "success", msg: answer.msg });
+    }
+    // On a kiosk the last page shares this store with the next search.
+    dispatch(setLoader(false));
+  };

@@ -1,0 +1,67 @@
+import { isOffline } from "../../core/device/offline-dialog.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../availabilities/index.ts";
+import { insertReservation } from "./insert.ts";
+import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
+import { getPatientRecord } from "./requests.ts";
+import { buildRequests } from "./reservation-request.ts";
+import { isCardMissing, isSummaryOpen } from "./rules.ts";
+import { advance } from "./steps.ts";
+import { validateBookingData } from "./validation.ts";
+
+/** The page of the profile where the patient has to add something first; "" when nothing is missing. */
+async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {
+  const isChecked = !empty(KIV.config.getInstanceConfig("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven"));
+  if (!isChecked || KIV.isOneTimeUser() || KIV.isAdminLoggedIn()) return "";
+  const userid = bookingData.userid ?? "";
+  if (String(userid) === String(KIV.getLoggedUserId())) {
+    return KIV.getProfileFieldToUpdate().length > 0 ? "profile/complete" : "";
+  }
+  const relative = await getPatientRecord(KIV, userid);
+  if (!relative) throw new Error("The patient's record cannot be read");
+  return KIV.getProfileFieldToUpdate(relative).length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
+}
+
+export const goToPaymentMethodProfile =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    proceedOnReturn(KIV);
+    dispatch(leaveForProfile(KIV, "profile/payment_method"));
+  };
+
+/** What the book button does: checks the form, leads through the profile where that is needed, and books. */
+export const book =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    if (!dispatch(advance("book"))) return;
+    const stop = () => {
+      dispatch(advance("stop"));
+      dispatch(setLoader(false));
+    };
+    if (!dispatch(validateBookingData(KIV)) || empty(getState().bookingData.userid) || isOffline(KIV)) return stop();
+
+    dispatch(setLoader(true));
+    const state = getState();
+    const requests = buildRequests(KIV, state);
+    try {
+      const profile = await profileDetour(KIV, state);
+      // Whoever has left the summary meanwhile has also left the wish to book.
+      if (!isSummaryOpen(KIV, getState())) return stop();
+      if (profile || isCardMissing(KIV, state)) {
+        keepRequests(KIV, requests);
+        dispatch(advance("leave"));
+        dispatch(profile ? leaveForProfile(KIV, profile) : goToPaymentMethodProfile(KIV));
+        return;
+      }
+    } catch (error) {
+      KIV.log(error);
+      // An ended session has led to the sign-in page already.
+      if (KIV.isLoggedIn()) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      return stop();
+    }
+    dispatch(setRequests(requests));
+    if (dispatch(advance("send"))) await dispatch(insertReservation(KIV));
+  };

@@ -1,0 +1,175 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
+import { wholeNumber } from "../../records/reservation-fields.ts";
+import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { makeRandomID } from "../../utilities/text.ts";
+import {
+  type Availability,
+  type BookingData,
+  type BookingField,
+  getAreaConfiguration,
+} from "../availabilities/index.ts";
+import { take } from "./kept-booking.ts";
+import { getBookingRequest } from "./requests.ts";
+import { canSpecifyContacts } from "./rules.ts";
+
+const { CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+
+export const makeBookingField = <Value>(data: Value, field: Partial<BookingField> = {}): BookingField<Value> => ({
+  required: false,
+  error: null,
+  type: null,
+  id: makeRandomID(8),
+  options: {},
+  validation: { type: "!empty", rule: null, value: null },
+  ...field,
+  data,
+});
+
+/** Names the slots of one booking: by their service, and apart where two ids run together to the same text. */
+export function withClientIds(
+  KIV: Kiv,
+  slots: readonly Availability[],
+): (Availability & { client_availabilityid: string })[] {
+  const isPortal = KIV.config.isPortalInstance();
+  const taken = new Set<string>();
+  return slots.map((slot) => {
+    const { typologyid = "", activityid, portal_typologyid, portal_activityid } = slot;
+    const typology = isPortal && !empty(portal_typologyid) ? portal_typologyid : typologyid;
+    const activity = isPortal && !empty(portal_activityid) ? portal_activityid : activityid;
+    const name = `${typology}${activity}`;
+    let client_availabilityid = name;
+    for (let copy = 2; taken.has(client_availabilityid); copy += 1) client_availabilityid = `${name}_${copy}`;
+    taken.add(client_availabilityid);
+    return { ...slot, client_availabilityid };
+  });
+}
+
+/** Staff may leave out what patients must fill in, unless the clinic wants the same from them. */
+const followsPatientRules = (KIV: Kiv) =>
+  !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
+
+async function prefilledAnswers(KIV: Kiv): Promise<Record<string, unknown>> {
+  const id = KIV.querystring.booking_requestid;
+  if (empty(id)) return {};
+  const answer = await getBookingRequest(KIV, id).catch(() => undefined);
+  return answer?.return ?? {};
+}
+
+function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unknown>): Record<string, BookingField> {
+  const { res_custom_policy, res_custom_survey_field: surveys = {}, areaid, member_name } = slot;
+  const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
+  const mayUpload = !KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV);
+  const settings = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
+  const fields: Record<string, BookingField> = {};
+  for (const [key, setting] of Object.entries(settings)) {
+    const policy = wholeNumber(setting?.policy);
+    const isAsked = wholeNumber(setting?.enabled) === 1 && policy !== FIELD_INVISIBLE;
+    const type = wholeNumber(setting?.properties?.type);
+    const surveyid = surveys?.[key];
+    const isSurvey = type === CUSTOM_FIELD_SURVEY;
+    if (!isAsked || !res_custom_policy?.includes(key)) continue;
+    if (surveyid === undefined && (isSurvey || (type === CUSTOM_FIELD_UPLOAD && !mayUpload))) continue;
+    fields[key] = makeBookingField(surveyid === undefined ? (answers[key] ?? null) : null, {
+      required: followsPatientRules(KIV) && policy === FIELD_COMPULSORY,
+      type,
+      options: surveyid === undefined ? {} : { surveyid },
+    });
+  }
+  return fields;
+}
+
+type Policy = number | string | undefined;
+
+/** A field that the clinic shows or demands; nothing when it does neither. */
+function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown): BookingField | undefined {
+  const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
+  const value = wholeNumber(policy);
+  if (value !== FIELD_VISIBLE && value !== FIELD_COMPULSORY) return undefined;
+  return makeBookingField(data, { required: value === FIELD_COMPULSORY });
+}
+
+function contactFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
+  if (!canSpecifyContacts(KIV)) return {};
+  const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
+  const own = KIV.isAdminLoggedIn() ? undefined : KIV.getLoggedUserData();
+  return {
+    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, own?.email),
+    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, own?.phone),
+  };
+}
+
+function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
+  const policies = getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name);
+  const hasFixedClasses = KIV.config.isPrescriptionPriorityConvenzionato();
+  return {
+    prescription_code: fieldByPolicy(KIV, policies?.kivCode, ""),
+    prescription_priority: hasFixedClasses ? fieldByPolicy(KIV, policies?.kivPriority, "") : undefined,
+    prescription_summary: fieldByPolicy(KIV, policies?.kivSummary, ""),
+    prescription_doctor: fieldByPolicy(KIV, policies?.kivDoctor, ""),
+  };
+}
+
+/** The clinic may want the box ticked from the start; who unticks it has decided. */
+function waitingListField(
+  isMultiple: boolean,
+  slot: Availability | undefined,
+  kept: unknown,
+): BookingField | undefined {
+  if (isMultiple) return makeBookingField<unknown>(kept);
+  if (wholeNumber(slot?.kivClientsWaitingList) !== 1) return undefined;
+  const isTicked = !empty(kept) || wholeNumber(slot?.kivClientsWaitingListDefaultValue) === 1;
+  return makeBookingField<unknown>(isTicked ? true : "");
+}
+
+function insuranceCardField(KIV: Kiv, slot: Availability): BookingField {
+  const digits = wholeNumber(slot.insurance_card_auth_digit_number);
+  return makeBookingField("", {
+    required: followsPatientRules(KIV),
+    ...(digits > 0 && { validation: { type: "length", rule: "=", value: digits } }),
+  });
+}
+
+const present = (fields: BookingData): BookingData =>
+  Object.fromEntries(Object.entries(fields).filter(([, field]) => field !== undefined && !isEmptyRecord(field)));
+const isEmptyRecord = (value: unknown) =>
+  typeof value === "object" && value !== null && Object.keys(value).length === 0;
+
+/** Every field of the booking form, for slots that `withClientIds` has named. */
+export async function buildBookingData(
+  KIV: Kiv,
+  userid: Id | null,
+  slots: readonly Availability[],
+  isMultiple: boolean,
+): Promise<BookingData> {
+  const [first] = slots;
+  const waiting = take<unknown>(KIV, "last_availability_waiting_list") ?? "";
+  const note = isMultiple ? "" : (take<string>(KIV, "last_availability_summary") ?? "");
+  const answers = await prefilledAnswers(KIV);
+  const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
+  const hasNotes = empty(KIV.config.getInstanceConfig("disableReservationsNotes"));
+
+  const data: BookingData = { customFields: {}, summary: {} };
+  for (const slot of slots) {
+    const id = slot.client_availabilityid ?? "";
+    const fields = customFields(KIV, slot, answers);
+    if (!isEmptyRecord(fields)) data.customFields = { ...data.customFields, [id]: fields };
+    const contacts = contactFields(KIV, slot);
+    data.communication_email ??= contacts.communication_email;
+    data.communication_phone ??= contacts.communication_phone;
+    if (hasNotes) data.summary = { ...data.summary, [id]: makeBookingField(note) };
+  }
+  return {
+    userid,
+    ...present({
+      ...data,
+      ...(isPatientsSingle && first && prescriptionFields(KIV, first)),
+      waiting_list: waitingListField(isMultiple, first, waiting),
+      insurance_card_number:
+        first && wholeNumber(first.insurance_card_auth_enabled) === 1 ? insuranceCardField(KIV, first) : undefined,
+      privacy: isPortalInstancePrivacyEnabled({ KIV }) ? makeBookingField(false, { required: true }) : undefined,
+    }),
+  };
+}

@@ -1,0 +1,133 @@
+import { describe, expect, it } from "vitest";
+import { setSelectedUser } from "../../kit/patient-search.ts";
+import { setBookingData, setCustomFields, updateSelectedAvailability } from "../availabilities/index.ts";
+import { makeBookingField } from "./booking-data.ts";
+import { validateCoupon } from "./coupon/coupon.ts";
+import { selectPatient } from "./patient/choose-patient.ts";
+import { accepted, opened, refused, settled, withFakeTimers } from "./testing.ts";
+
+withFakeTimers();
+
+/** An answer that arrives when the test says so. */
+function late<Answer>() {
+  let arrive = (_: Answer) => {};
+  const answer = new Promise<Answer>((resolve) => {
+    arrive = resolve;
+  });
+  return {
+    reply: () => answer,
+    arrive: (value: Answer) => {
+      arrive(value);
+      return settled();
+    },
+  };
+}
+
+describe("another slot that the patient opens", () => {
+  it("waits until it is known what has become of the booking before it", async () => {
+    const app = await opened();
+    const answer = late<ReturnType<typeof refused>>();
+    app.replies["POST reservations"] = answer.reply;
+    await app.book();
+    await app.open({}, "s2");
+    expect(app.store.getState()).toMatchObject({ id: "s1", bookingStep: "sending" });
+    await answer.arrive(refused("VELQUIN_MAX_RES_BOOKED_ONLINE"));
+    expect(app.store.getState()).toMatchObject({ id: "s2", bookingStep: "form", loader: false });
+    // Nobody is taken away from the new one.
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toHaveLength(1);
+  });
+
+  it("ends the wait for a crowded platform", async () => {
+    const insert_reservation = { enableRetryClient: 1, maxRetryClientAttempts: 2 };
+    const app = await opened({ apiConcurrentTroughputLimit: { insert_reservation } });
+    app.replies["POST reservations"] = refused("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    await app.book();
+    await app.open({}, "s2");
+    expect(app.store.getState()).toMatchObject({ bookingStep: "form", retryInsertReservation: { showDialog: false } });
+    expect(app.posts()).toHaveLength(1);
+  });
+
+  it.each([
+    ["after a booking", 0, "booked"],
+    ["instead of storing a card", 1, "away"],
+  ] as const)("can be booked %s", async (_, payment_method_required, step) => {
+    const app = await opened();
+    app.store.dispatch(updateSelectedAvailability({ id: "412", data: { payment_method_required } }));
+    app.replies["POST reservations"] = accepted();
+    await app.book();
+    expect(app.step()).toBe(step);
+    await app.open({}, "s2");
+    await app.book();
+    expect(app.posts().at(-1)?.data.startTime).toBe("10:00");
+  });
+
+  it("does not get the coupon that was being checked for the one before", async () => {
+    const app = await opened();
+    const answer = late<object & { result: "OK" }>();
+    app.replies["POST coupons/_validate"] = answer.reply;
+    void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+    await app.open({}, "s2");
+    await answer.arrive({ result: "OK", return: { couponid: "c1", online_activityPrice: 1 } } as { result: "OK" });
+    expect(app.store.getState()).toMatchObject({ previousAvailability: null, coupon: { isLoading: false } });
+    expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
+  });
+});
+
+describe("another person", () => {
+  it("does not take over the questionnaire that somebody else has answered", async () => {
+    const app = await opened();
+    const answers = {
+      custom_0: makeBookingField<unknown>("a", { type: 0 }),
+      custom_1: makeBookingField<unknown>(null, { type: 5 }),
+    };
+    app.store.dispatch(setBookingData({ userid: "5", customFields: { 412: answers } }));
+    app.store.dispatch(setCustomFields({ id: "412", name: "custom_1", data: { pain: 7 } }));
+    app.store.dispatch(selectPatient(app.KIV, "6"));
+    const fields = app.store.getState().bookingData.customFields?.["412"];
+    expect([fields?.custom_0?.data, fields?.custom_1?.data]).toEqual(["a", null]);
+  });
+
+  it("is booked for only by the own family, whatever the address says", async () => {
+    const app = await opened();
+    await app.open({ userid: "6" });
+    expect(app.store.getState().bookingData.userid).toBe("6");
+    await app.open({ userid: "99" });
+    expect(app.store.getState().bookingData.userid).toBe("5");
+  });
+
+  it("named by the address wins over the one whom staff have chosen before", async () => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    const patient = { firstRow: "Ana", secondRow: "", memberid: "5", raw: { memberid: "5" } };
+    app.store.dispatch(setSelectedUser(patient));
+    await app.open({ userid: "99" });
+    expect(app.store.getState()).toMatchObject({
+      bookingData: { userid: "99" },
+      searchPatient: { selectedUser: null },
+    });
+  });
+});
+
+it("finds the appointment when the time is taken by the same person, in another window", async () => {
+  const app = await opened();
+  const mine = {
+    resid: "900",
+    is_pending: 0,
+    start_date: "28/03/2026",
+    startTime: "09:00",
+    activityid: "12",
+    resourceid: "7",
+  };
+  app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
+  app.replies["GET reservations"] = { result: "OK", return: { results: [mine] } };
+  await app.book();
+  expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+});
+
+it("does not end in a waiting page, whatever the platform writes beside a refusal", async () => {
+  const app = await opened();
+  app.replies["POST reservations"] = refused("VELQUIN_VALIDATION_ERROR", { return: "" });
+  await app.book();
+  expect(app.store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
+  expect(app.alerts).toHaveLength(1);
+});

@@ -1,0 +1,216 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { kitView } from "../../kit/kit-view.tsx";
+import { setSelectedUser } from "../../kit/patient-search.ts";
+import { restoreDocuments } from "../../kit/upload-document.ts";
+import { t } from "../../phrases/translator.ts";
+import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import {
+  type AvailabilitiesState,
+  type AvailabilitiesStore,
+  type Availability,
+  changeInsertRetry,
+  chosenEntry,
+  fetchAvailabilities,
+  getBookableUsers,
+  handOffToLogin,
+  hasSearchFailed,
+  loadAvailabilitiesSearch,
+  type SearchCriteria,
+  type SlotAnswer,
+  setBookingData,
+  setBookingMode,
+  setCouponError,
+  setLoader,
+  setMultipleData,
+  setPreviousAvailability,
+  setRequests,
+  setSearchAnswers,
+  setSelectedAvailabilities,
+  setSelectedId,
+} from "../availabilities/index.ts";
+import { buildBookingData, withClientIds } from "./booking-data.ts";
+import { findOut, insertReservation } from "./insert.ts";
+import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { forgetPerson } from "./patient/choose-patient.ts";
+import { getInitialBookingMode, isCardMissing } from "./rules.ts";
+import { advance } from "./steps.ts";
+import { BookingSummary } from "./summary.tsx";
+
+export interface SummaryOptions {
+  /** Slot, or solution of a booking of several appointments. */
+  id: Id;
+  isMultiple: boolean;
+  querystring_obj: SearchCriteria;
+}
+
+/** The answers that were kept while the patient signed in, as far as they hold the wanted entry. */
+function restoreAnswers(KIV: Kiv, store: AvailabilitiesStore, id: Id): void {
+  const { localStorage } = KIV;
+  const answers = localStorage.get<SlotAnswer[]>("last_availabilities_searched");
+  const more = localStorage.get<{ multipleData?: AvailabilitiesState["availabilities"]["multipleData"] }>(
+    "last_availabilities_additional_parameters",
+  );
+  for (const key of [
+    "last_availabilities_searched",
+    "last_availabilities_additional_parameters",
+    "last_availability_selected",
+    "last_availability_searchObject",
+  ]) {
+    localStorage.unset(key);
+  }
+  if (!answers || chosenEntry(store.getState(), id)) return;
+  store.dispatch(setSearchAnswers(answers));
+  if (more?.multipleData) store.dispatch(setMultipleData(more.multipleData));
+  if (!chosenEntry(store.getState(), id)) store.dispatch(setSearchAnswers([]));
+}
+
+async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
+  restoreAnswers(KIV, store, id);
+  if (store.getState().availabilities.rawResponse.length === 0) await store.dispatch(fetchAvailabilities(KIV));
+  const chosen = chosenEntry(store.getState(), id);
+  if (!chosen) return [];
+  return "solutionid" in chosen ? chosen.availabilities : [chosen];
+}
+
+/** Patients book for their own family only; an address may still name the person who used this browser before. */
+function patientId(KIV: Kiv, { userid }: SearchCriteria): Id | null {
+  if (!KIV.isAdminLoggedIn()) {
+    const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(userid));
+    return named?.id ?? KIV.getLoggedUserId() ?? null;
+  }
+  if (!empty(userid)) return userid as Id;
+  const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
+  return empty(searched) ? null : (searched as Id);
+}
+
+/**
+ * A booking that is on its way in this store comes first: its outcome must not meet another slot's form. Only who was
+ * still asked whether to wait for the platform has decided by opening something else.
+ */
+function untilFree({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
+  if (getState().retryInsertReservation.showDialog) {
+    dispatch(changeInsertRetry({ showDialog: false }));
+    dispatch(advance("giveUp"));
+  }
+  const isFree = () => ["form", "booked", "away"].includes(getState().bookingStep);
+  return new Promise((resolve) => {
+    if (isFree()) return resolve();
+    const stop = subscribe(() => {
+      if (!isFree()) return;
+      stop();
+      resolve();
+    });
+  });
+}
+
+/** After a reload in the middle of a booking: whether the appointment exists is known before anything else is shown. */
+async function settleSent(KIV: Kiv, store: AvailabilitiesStore, slots: Availability[], id: Id): Promise<void> {
+  const sent = findSent(KIV, id);
+  if (!sent || sent.isMissing) return;
+  const [request] = Object.values(sent.requests);
+  store.dispatch(setRequests(sent.requests));
+  store.dispatch(setBookingData({ userid: request?.userid as Id }));
+  store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(advance("reopen"));
+  await store.dispatch(findOut(KIV));
+  await untilFree(store);
+}
+
+/** Fills the form, or goes on with the booking that the clinic's demands have interrupted. */
+async function prepareForm(
+  KIV: Kiv,
+  store: AvailabilitiesStore,
+  found: Availability[],
+  options: SummaryOptions,
+  isShown: () => boolean,
+): Promise<void> {
+  const { id, isMultiple, querystring_obj } = options;
+  const slots = withClientIds(KIV, found);
+  const kept = takeKeptBooking(KIV, id);
+  const requests = takeRequestsToSend(KIV, id);
+  const hasFiles = kept?.documents.length === kept?.files.length;
+  const mode = kept?.bookingMode ?? getInitialBookingMode(KIV, isMultiple, slots);
+  const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
+  const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
+  // Requests that are sent without another question are for the person whom they were made for.
+  const userid = goesOn ? (kept.bookingData.userid ?? null) : patientId(KIV, querystring_obj);
+  const bookingData = kept?.bookingData ?? (await buildBookingData(KIV, userid, slots, isMultiple));
+  if (!isShown()) return;
+
+  const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
+  store.dispatch(setBookingData({ ...bookingData, userid }));
+  if (isOther) store.dispatch(forgetPerson());
+  const { selectedUser } = store.getState().searchPatient;
+  if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
+    store.dispatch(setSelectedUser(null));
+  }
+  store.dispatch(setBookingMode(mode));
+  store.dispatch(setPreviousAvailability(null));
+  store.dispatch(setCouponError(false));
+  store.dispatch(restoreDocuments(kept?.documents ?? []));
+  store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(setPolicyUserId(userid));
+  store.dispatch(setAvailabilitySelected({ ...slots[0] }));
+  if (goesOn && store.dispatch(advance("resume"))) {
+    store.dispatch(setRequests(requests));
+    await store.dispatch(insertReservation(KIV));
+    return;
+  }
+  store.dispatch(setLoader(false));
+  if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
+}
+
+/** Going back from the next page leads to the slots then; here, the patient would only be sent on once more. */
+function leaveOutOfHistory(KIV: Kiv): void {
+  const slots = KIV.getCurrentRoute()?.replace(/\/summary\/[^/]*$/, "");
+  if (slots) KIV.navigate(slots, { trigger: false, replace: true }, true);
+}
+
+/** Shows the booking summary of a chosen slot. */
+export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Promise<void> {
+  const { id, isMultiple, querystring_obj } = options;
+  const app = KIV.AvailabilitiesApp;
+  if (!app.store) loadAvailabilitiesSearch(KIV, querystring_obj, isMultiple);
+  const store = app.store;
+  if (!store) return;
+  const view = kitView(KIV, <BookingSummary />, store);
+  KIV.mainRegion.show(view);
+  await untilFree(store);
+  const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
+  const isBooked = store.getState().bookingStep === "booked" && String(store.getState().id) === String(id);
+  if (!isShown() || isBooked) return;
+
+  store.dispatch(advance("open"));
+  store.dispatch(setSelectedAvailabilities([]));
+  store.dispatch(setSelectedId(id));
+  const slots = await findSlots(KIV, store, id);
+  if (!isShown()) return;
+  store.dispatch(setLoader(true));
+  if (!KIV.isLoggedIn()) {
+    leaveOutOfHistory(KIV);
+    store.dispatch(handOffToLogin(KIV, id));
+    return;
+  }
+  await settleSent(KIV, store, slots, id);
+  if (!isShown() || store.getState().bookingStep === "booked") return;
+  if (slots.length === 0 && isBookedBefore(KIV, id)) {
+    leaveOutOfHistory(KIV);
+    const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
+    KIV.goToMyReservations(userid, { type: "success", msg: t("Kiv Booking Found") });
+    return;
+  }
+  if (slots.length === 0 && hasSearchFailed(store.getState())) {
+    showFailedPage(KIV, app.page, KIV.getCurrentRoute() ?? "");
+    return;
+  }
+  if (slots.length === 0) {
+    leaveOutOfHistory(KIV);
+    const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
+    KIV.changePage("search", null, null, null, { type: "danger", msg });
+    return;
+  }
+  await prepareForm(KIV, store, slots, options, isShown);
+}

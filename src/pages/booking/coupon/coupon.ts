@@ -1,0 +1,68 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { readClockTime } from "../../../utilities/clock.ts";
+import {
+  type StoreAction,
+  setCouponError,
+  setCouponLoading,
+  setPreviousAvailability,
+  setSelectedAvailabilities,
+  updateSelectedAvailability,
+} from "../../availabilities/index.ts";
+import { checkCoupon, checked } from "../requests.ts";
+
+function minutesOf(time: string): number {
+  const { hours, minutes } = readClockTime(time);
+  return hours * 60 + minutes;
+}
+
+/** Asks whether the code applies to the chosen slot, which then carries the coupon and its price. */
+export const validateCoupon =
+  (KIV: Kiv, code: string): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { selectedAvailabilities, bookingData, coupon } = getState();
+    const [slot] = selectedAvailabilities;
+    if (!slot || coupon.isLoading) return;
+    dispatch(setCouponLoading(true));
+    const received = await checkCoupon(KIV, {
+      code,
+      start_date: slot.start_date_timestamp,
+      startTime: minutesOf(slot.startTime),
+      endTime: minutesOf(slot.endTime),
+      resourceid: slot.resourceid,
+      activityid: slot.activityid,
+      userid: bookingData.userid,
+      activity_price: slot.activityPrice,
+    });
+    dispatch(setCouponLoading(false));
+    // It holds only for the slot and the person that it was asked for.
+    const { selectedAvailabilities: now, bookingData: data } = getState();
+    if (now[0] !== slot || data.userid !== bookingData.userid) return;
+    if (!received) {
+      KIV.execute("KIV:alert", { type: "danger", msg: t("Service Not Reachable") });
+      return;
+    }
+    const answer = checked(KIV, received);
+    if (!answer) return;
+    if (answer.result !== "OK") {
+      dispatch(setCouponError(true));
+      return;
+    }
+    // A coupon changes the price, never whether it has to be paid in advance.
+    const { payment_required: _, ...changes } = answer.return ?? {};
+    dispatch(setCouponError(false));
+    dispatch(setPreviousAvailability(slot));
+    dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: changes }));
+  };
+
+/** The slot is what it was, without anything that the coupon brought. */
+export const deleteCoupon =
+  (_KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { selectedAvailabilities, previousAvailability: previous } = getState();
+    if (!previous) return;
+    const isSame = (id?: string) => id === previous.client_availabilityid;
+    const slots = selectedAvailabilities.map((slot) => (isSame(slot.client_availabilityid) ? previous : slot));
+    dispatch(setSelectedAvailabilities(slots));
+    dispatch(setPreviousAvailability(null));
+  };

@@ -1,0 +1,34 @@
+import { useKiv } from "../../../kit/index.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import {
+  type Availability,
+  getAreaConfiguration,
+  setCustomFields,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+} from "../../availabilities/index.ts";
+import { componentsByKind } from "./fields.tsx";
+
+/** The clinic's own questions about one of the chosen slots. */
+export function CustomFieldsSection({ slot }: { slot: Availability }) {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const { client_availabilityid: id = "", areaid, member_name } = slot;
+  const fields = useAvailabilities((state) => state.bookingData.customFields?.[id]);
+  if (!fields) return null;
+  const definitions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
+  return Object.entries(fields).map(([name, field]) => {
+    const definition = definitions[name];
+    const Field = componentsByKind[wholeNumber(definition?.properties?.type)];
+    if (!definition || !Field) return null;
+    return (
+      <div key={name} id={field.id}>
+        <Field
+          definition={definition}
+          field={field}
+          onChange={(data) => dispatch(setCustomFields({ id, name, data }))}
+        />
+      </div>
+    );
+  });
+}

@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import type { CustomFieldProperties } from "../../../shell/custom-fields/field-settings.ts";
+import { dateFieldProps, inputFieldProps, policyFieldProps, selectFieldProps } from "./field-props.ts";
+
+const question = (properties: CustomFieldProperties) => ({ enabled: "1", policy: "2", properties });
+
+it("reads a question as clinics write it", () => {
+  const input = { chars_limit: "", description_link: "Why?", description: "" };
+  expect(inputFieldProps(question(input))).toMatchObject({ required: true, charsLimit: null, descriptionLink: null });
+  expect(selectFieldProps(question({ options: " Yes , No" })).options).toEqual([
+    { value: 0, label: "Yes" },
+    { value: 1, label: "No" },
+  ]);
+  expect(selectFieldProps(question({ options: "" }))).not.toHaveProperty("options");
+  expect(dateFieldProps(fakeKiv(), question({ date_type: "1" }))).toMatchObject({
+    pattern: ["m", "Y"],
+    placeholder: "(mmyyyy)",
+  });
+  expect(dateFieldProps(fakeKiv(), question({ date_type: 7 })).pattern).toBeUndefined();
+  expect(policyFieldProps(question({ policy_type: "2" })).policy_type).toBe(2);
+});

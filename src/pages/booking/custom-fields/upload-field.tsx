@@ -1,0 +1,51 @@
+import { useEffect } from "react";
+import { UiDocumentUpload } from "../../../kit/document-upload.tsx";
+import { UiFlexBox, useKiv } from "../../../kit/index.ts";
+import { addDocument, deleteDocument, setInitData } from "../../../kit/upload-document.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
+import { uploadFieldProps } from "./field-props.ts";
+import type { CustomFieldComponentProps } from "./fields.tsx";
+
+/** Files wait in the page until there is an appointment to send them to. */
+export function CustomUploadField({ definition, field }: CustomFieldComponentProps) {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const all = useAvailabilities((state) => state.uploadDocument.documents.data);
+  const files = all.filter(({ id }) => id === field.id);
+  const { title, descriptionContent, label } = uploadFieldProps(definition);
+  const { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: mode, DOCUMENT_GENERIC } = KIV.constants;
+
+  useEffect(() => void dispatch(setInitData({ mode, reservation: null })), [dispatch, mode]);
+
+  const shared = {
+    isAdmin: KIV.isAdminLoggedIn(),
+    policy: String(KIV.config.getInstanceConfig("dossierPrivacyPolicy") ?? ""),
+    label,
+  };
+  const type = empty(label) ? undefined : DOCUMENT_GENERIC;
+  const upload = (file: File) => dispatch(addDocument(KIV, { file, id: field.id, type })).unwrap();
+  return (
+    <UiFlexBox gap="small">
+      {/* The field that has taken a file gives way to one for the next file. */}
+      <UiDocumentUpload
+        key={files.length}
+        {...shared}
+        title={title}
+        description={descriptionContent}
+        isRequired={field.required}
+        error={field.error && files.length === 0 ? t("Kiv Field Mandatory") : undefined}
+        uploadDoc={upload}
+      />
+      {files.map(({ downloadid, filename }) => (
+        <UiDocumentUpload
+          key={downloadid}
+          {...shared}
+          filename={filename}
+          deleteDoc={() => dispatch(deleteDocument(KIV, { downloadid })).unwrap()}
+        />
+      ))}
+    </UiFlexBox>
+  );
+}

@@ -1,0 +1,159 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
+import { isReservationActive } from "../../records/reservation-status.ts";
+import {
+  type AvailabilitiesState,
+  changeInsertRetry,
+  countInsertRetry,
+  SLOT_IS_GONE,
+  type StoreAction,
+  setLoader,
+} from "../availabilities/index.ts";
+import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
+import { forgetSent, rememberSent } from "./kept-booking.ts";
+import { handleInsertReservationError } from "./refusals.ts";
+import {
+  type BookedReservation,
+  checked,
+  findReservations,
+  type InsertAnswer,
+  postReservation,
+  postReservations,
+  type ReservationRequest,
+} from "./requests.ts";
+import { advance } from "./steps.ts";
+
+function send(KIV: Kiv, { requests, isMultiple }: AvailabilitiesState): Promise<InsertAnswer | undefined> {
+  const all = Object.values(requests ?? {});
+  return isMultiple ? postReservations(KIV, all) : postReservation(KIV, all[0] ?? {});
+}
+
+/** Sends the store's `requests`. Only steps that end in `sending` may lead here. */
+export const insertReservation =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    // What is being booked, and for whom, whatever the patient does in the meantime.
+    const booking = getState();
+    dispatch(setLoader(true));
+    rememberSent(KIV, booking);
+    const received = await send(KIV, booking);
+    const answer = received && checked(KIV, received);
+
+    if (answer?.result === "OK") {
+      forgetSent(KIV);
+      dispatch(advance("accepted"));
+      await dispatch(afterBooking(KIV, booking, answer));
+    } else if (!KIV.isLoggedIn()) {
+      // The session has ended, and the sign-in page leads back to the form.
+      forgetSent(KIV);
+      dispatch(advance("refused"));
+    } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
+      // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
+      dispatch(advance("silence"));
+      await dispatch(findOut(KIV, answer ?? received));
+    } else {
+      forgetSent(KIV);
+      const isEmailFaulty = Object.keys(answer.return ?? {}).includes("communication_email");
+      if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
+      dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV)));
+    }
+  };
+
+/** Tries once more after the platform had too much to do. */
+export const retryInsert =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    if (!dispatch(advance("retry"))) return;
+    dispatch(countInsertRetry());
+    dispatch(changeInsertRetry({ showDialog: false }));
+    await dispatch(insertReservation(KIV));
+  };
+
+export const setInsertRetryDialog =
+  (_KIV: Kiv, showDialog: boolean): StoreAction =>
+  (dispatch) =>
+    void dispatch(changeInsertRetry({ showDialog }));
+
+/** The patient does not want to wait. */
+export const cancelRetry =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(advance("giveUp"));
+    dispatch(changeInsertRetry({ showDialog: false }));
+    KIV.goToLastPage();
+  };
+
+/** Time that a request which has lost its sender may still take to be carried out. */
+const GRACE = 3000;
+
+const isBookedAs = (request: ReservationRequest, found: BookedReservation): boolean => {
+  const same = (name: keyof BookedReservation & string) => String(found[name]) === String(request[name]);
+  return (
+    isReservationActive(found) && same("activityid") && same("resourceid") && same("start_date") && same("startTime")
+  );
+};
+
+/** The appointments that the requests have led to; empty unless each has, nothing when the platform cannot be asked. */
+async function findBooked(
+  KIV: Kiv,
+  requests: Record<string, ReservationRequest>,
+): Promise<[slotId: string, BookedReservation][] | undefined> {
+  const found: [string, BookedReservation][] = [];
+  for (const [slotId, request] of Object.entries(requests)) {
+    const list = await findReservations(KIV, request.userid as Id, String(request.start_date));
+    if (!list) return undefined;
+    const booked = list.find((one) => isBookedAs(request, one));
+    if (!booked) return [];
+    found.push([slotId, booked]);
+  }
+  return found;
+}
+
+function answerFrom(found: [string, BookedReservation][]): InsertAnswer {
+  const msg = t("Kiv Booking Found");
+  const reservations = found.map(([, one]) => [one.resid, { ...one, msg }]);
+  return {
+    result: "OK",
+    msg,
+    resid: found[0]?.[1].resid ?? "",
+    sincro_on: found[0]?.[1].sincro_on ? 1 : 0,
+    additional_return: { reservations: Object.fromEntries(reservations) },
+    client_return: Object.fromEntries(found.map(([slotId, one]) => [slotId, one.resid ?? ""])),
+  };
+}
+
+/**
+ * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
+ * either, the page offers to look again, and not to book.
+ */
+export const findOut =
+  (KIV: Kiv, refusal?: InsertAnswer): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const booking = getState();
+    const { requests, bookingStep } = booking;
+    if (bookingStep !== "unknown" || !requests) return;
+    dispatch(setLoader(true));
+    let found = await findBooked(KIV, requests);
+    if (found?.length === 0 && refusal?.result !== "ERROR") {
+      await new Promise((resolve) => setTimeout(resolve, GRACE));
+      found = await findBooked(KIV, requests);
+    }
+    if (!found) {
+      dispatch(setLoader(false));
+    } else if (found.length > 0) {
+      forgetSent(KIV);
+      dispatch(advance("found"));
+      await dispatch(afterBooking(KIV, booking, answerFrom(found)));
+    } else if (refusal?.result === "ERROR") {
+      dispatch(advance("missing"));
+      forgetSent(KIV);
+      dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV)));
+    } else {
+      rememberSent(KIV, booking, { isMissing: true });
+      dispatch(advance("missing"));
+      dispatch(setLoader(false));
+      // An exception has brought its own message.
+      if (!refusal) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Not Made") });
+    }
+  };

@@ -1,0 +1,108 @@
+import type { Id } from "../../core/envelope.ts";
+import { toCents } from "../../core/formats/money.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { t } from "../../phrases/translator.ts";
+import { wholeNumber } from "../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../records/reservation-helpers.ts";
+import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import type { AvailabilitiesState, BookingMode } from "../availabilities/index.ts";
+import { keepUntilSignOut } from "./kept-booking.ts";
+import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
+import { isPaymentCompulsory } from "./rules.ts";
+
+const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>
+  userid && !empty(userid) ? userid : undefined;
+
+/** Where a patient goes with a new appointment: to pay it, to wait for the clinic's own system, or to its page. */
+export function choosePage(
+  mode: BookingMode | null,
+  reservation: BookedReservation,
+  sincro_on: unknown,
+): "pay" | "wait" | "show" {
+  const sincro = wholeNumber(sincro_on);
+  const paysNow = mode === "PAY" && toCents(reservation.online_activityPrice) > 0;
+  const isPrepaid = isPaymentCompulsory({ payment_required: reservation.payment_required ?? undefined });
+  if (sincro > 0) return "wait";
+  if (paysNow && isReservationApproved(reservation) && sincro <= 0) return "pay";
+  if (paysNow && isReservationToApprove(reservation)) {
+    if (isPrepaid && sincro === 0) return "pay";
+    if (sincro === -1) return "wait";
+  }
+  return "show";
+}
+
+/** Opens the payment page. On a phone, methods that lead to the provider's own page are paid in the system browser. */
+export function goToReservationPayment(
+  KIV: Kiv,
+  booking: AvailabilitiesState,
+  reservation: BookedReservation,
+  alert: AlertOptions,
+  keepAlert = false,
+): void {
+  const own: AlertOptions = isReservationToApprove(reservation)
+    ? { type: "warning", msg: t("Payment Time Left") }
+    : { type: "success", msg: t("Pay Confirmed Waiting") };
+  KIV.localStorage.set("from_summary_reservation", 1);
+  const userid = chosenUser(booking);
+  const route = `pay/${pathSegment(reservation.id)}${userid ? `/userid/${pathSegment(userid)}` : ""}`;
+  const [request] = Object.values(booking.requests ?? {});
+  const isExternal = isMobileApp() && request?.isExternalPayment === true;
+  if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
+  KIV.changePage("payment", route, null, null, keepAlert ? alert : own, null, null, null, isExternal);
+}
+
+/** Opens the page of the new appointment. */
+export function finishBooking(
+  KIV: Kiv,
+  booking: AvailabilitiesState,
+  reservation: BookedReservation,
+  { additional_return }: InsertAnswer,
+  alert: AlertOptions,
+): void {
+  keepUntilSignOut(KIV, "last_reservation_added", reservation);
+  keepUntilSignOut(KIV, "last_reservation_added_checkin_configs", additional_return?.checkin);
+  keepUntilSignOut(KIV, "last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
+  KIV.localStorage.set("from_summary_reservation", 1);
+  if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
+  else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);
+}
+
+export function finishMultipleBooking(KIV: Kiv, booking: AvailabilitiesState, alert: AlertOptions): void {
+  KIV.localStorage.set("from_summary_reservation", 1);
+  if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
+  else KIV.goToMyReservations(chosenUser(booking), alert);
+}
+
+const PAUSE = 2000;
+const TRIES = 8;
+
+/**
+ * The clinic's own system has to take the appointment over before it can be paid. Whoever wanted to pay at once waits
+ * for that a little while; the appointment's page offers the payment later on too.
+ */
+export async function startSincroPayment(
+  KIV: Kiv,
+  booking: AvailabilitiesState,
+  reservation: BookedReservation,
+  answer: InsertAnswer,
+  alert: AlertOptions,
+): Promise<void> {
+  const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
+  const { store } = KIV.AvailabilitiesApp;
+  for (let left = wantsToPay ? TRIES : 0; left > 0; left -= 1) {
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    const current = await getBookedReservation(KIV, reservation.id ?? "");
+    // The patient may have gone elsewhere, and is not called back for this.
+    if (KIV.AvailabilitiesApp.store !== store) return;
+    if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
+      goToReservationPayment(KIV, booking, { ...reservation, ...current, id: reservation.id }, alert);
+      return;
+    }
+  }
+  const later: AlertOptions = { type: "warning", msg: t("Kiv Booking Payment Later") };
+  finishBooking(KIV, booking, reservation, answer, wantsToPay ? later : alert);
+}

@@ -1,0 +1,121 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  UiCheckbox,
+  UiFlexBox,
+  UiFormField,
+  UiText,
+  UiTextInput,
+  UiTitledSection,
+  useKiv,
+} from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import {
+  type AvailabilitiesState,
+  type Availability,
+  type BookingField,
+  setContactEmail,
+  setContactPhone,
+  setWaitingList,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+} from "../../availabilities/index.ts";
+import { errorOf } from "../summary/field-texts.tsx";
+
+/** How the clinic reaches the patient about this appointment. */
+export function CommunicationContactsSection() {
+  const phone = useAvailabilities((state) => state.bookingData.communication_phone);
+  const email = useAvailabilities((state) => state.bookingData.communication_email);
+  if (!phone && !email) return null;
+  return (
+    <UiTitledSection title={t("Kiv Resume Specitfy Contact")}>
+      <UiFlexBox gap="small">
+        {phone && <ContactField field={phone} set={setContactPhone} placeholder={t("Kiv Specify Phone Placeholder")} />}
+        {email && <ContactField field={email} set={setContactEmail} placeholder={t("Kiv Specify Email Placeholder")} />}
+      </UiFlexBox>
+    </UiTitledSection>
+  );
+}
+
+interface ContactFieldProps {
+  field: BookingField;
+  set: typeof setContactPhone;
+  placeholder: string;
+}
+
+function ContactField({ field, set, placeholder }: ContactFieldProps) {
+  const dispatch = useAvailabilitiesDispatch();
+  return (
+    <div id={field.id}>
+      {/* Mostly filled in already, when a placeholder no longer tells what it is. */}
+      <UiFormField title={placeholder} isRequired={field.required}>
+        <UiTextInput
+          placeholder={placeholder}
+          value={String(field.data ?? "")}
+          onChange={(text) => dispatch(set(text))}
+          error={errorOf(field, "Kiv Specify Contact Mandatory")}
+        />
+      </UiFormField>
+    </div>
+  );
+}
+
+export function WaitingListCheckbox() {
+  const dispatch = useAvailabilitiesDispatch();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const field = useAvailabilities((state) => state.bookingData.waiting_list);
+  if (isMultiple || !field) return null;
+  const isTicked = !empty(field.data);
+  return (
+    <div id={field.id}>
+      <UiCheckbox checked={isTicked} onClick={() => dispatch(setWaitingList(!isTicked))} e2eid="summary-waiting-list">
+        {t("Mobile Waiting List")}
+      </UiCheckbox>
+    </div>
+  );
+}
+
+/** What the clinic tells about the service and the doctor; staff read notes of their own where there are any. */
+export function announcementsOf(KIV: Kiv, { operator_notices: notices, description, notice }: Availability) {
+  const forStaff = (kind: "activity" | "resource") =>
+    (KIV.isAdminLoggedIn() && notices?.[kind]?.[0]?.description) || "";
+  return { activity: forStaff("activity") || description, resource: forStaff("resource") || notice };
+}
+
+export function AnnouncementsSection() {
+  const KIV = useKiv();
+  const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
+  if (!slot) return null;
+  const { activity, resource } = announcementsOf(KIV, slot);
+  return (
+    <>
+      {!empty(activity) && <Announcement title={t("Announcement")} markup={activity} />}
+      {!empty(resource) && <Announcement title={t("Kiv Resource Announcement")} markup={resource} />}
+    </>
+  );
+}
+
+const Announcement = ({ title, markup = "" }: { title: string; markup?: string }) => (
+  <UiTitledSection title={title}>
+    <div className="qv-announcement">
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      <UiText dangerouslySetInnerHTML={markup} />
+    </div>
+  </UiTitledSection>
+);
+
+/** The card number says by itself that it is needed. */
+export function hasRequiredFields({ bookingData }: AvailabilitiesState): boolean {
+  const { customFields, summary, userid: _, insurance_card_number: __, ...fields } = bookingData;
+  const all = [
+    ...Object.values(fields),
+    ...Object.values(summary ?? {}),
+    ...Object.values(customFields ?? {}).flatMap((ofSlot) => Object.values(ofSlot)),
+  ];
+  return all.some((field) => field?.required);
+}
+
+export function RequiredFieldsNote() {
+  const isShown = useAvailabilities(hasRequiredFields);
+  return isShown ? <p className="qv-required-note">{`* ${t("KIV Summary Required Fields")}`}</p> : null;
+}

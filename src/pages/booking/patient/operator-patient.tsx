@@ -1,0 +1,151 @@
+import { useEffect, useState } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { UiActionRow, UiDivider, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { getPatient, setSelectedUser } from "../../../kit/patient-search.ts";
+import { PatientSearchField } from "../../../kit/patient-search-field.tsx";
+import { t } from "../../../phrases/translator.ts";
+import { fullName } from "../../../records/user-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import {
+  type StoreAction,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+  useStoreAction,
+} from "../../availabilities/index.ts";
+import { leaveForProfile } from "../kept-booking.ts";
+import { getLeadContact } from "../requests.ts";
+import { selectPatient } from "./choose-patient.ts";
+import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "./rights.ts";
+
+/** Nobody is booked for who cannot be shown; an answer that comes late changes nothing. */
+const findPatient =
+  (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const outcome = await dispatch(getPatient(KIV, id));
+    const isLatest = getState().searchPatient.patient.latest === outcome.meta.requestId;
+    if (isLatest && getPatient.rejected.match(outcome)) dispatch(selectPatient(KIV, null));
+  };
+
+interface RecentPatient {
+  label: string;
+  value: Id;
+}
+
+const canChange = (KIV: Kiv) =>
+  KIV.config.canChangePatient(KIV) &&
+  !hidesAdminElements(KIV) &&
+  empty(KIV.config.getInstanceConfig("kivSelectPatientBeforeSearchCriteria"));
+
+/** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
+function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchPatient: (id: Id) => Promise<void>) {
+  const KIV = useKiv();
+  const [isLoading, setLoading] = useState(!isKnown);
+  const [contact, setContact] = useState("");
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
+  useEffect(() => {
+    const find = async () => {
+      if (isKnown) return;
+      const lead = KIV.querystring.lead_contact_id;
+      if (!empty(userid)) await fetchPatient(userid as Id);
+      else if (lead) {
+        const { contact_fullname: name, contact_phone: phone } = await getLeadContact(KIV, lead);
+        const text = `${name ? `${name} ` : ""}${phone ?? ""}`;
+        if (text) setContact(text);
+        else await fetchPatient(lead);
+      }
+    };
+    find()
+      .catch(KIV.log)
+      .finally(() => setLoading(false));
+  }, []);
+  return { isLoading, contact, clearContact: () => setContact("") };
+}
+
+/** For whom a back-office user books. */
+export function OperatorPatientSection() {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const select = useStoreAction(selectPatient);
+  const userid = useAvailabilities((state) => state.bookingData.userid);
+  const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
+  const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  const fetchPatient = useStoreAction(findPatient);
+  const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
+  useEffect(() => {
+    if (!selected) return;
+    select(selected.raw.memberid ?? selected.memberid);
+    clearContact();
+  }, [selected]);
+
+  const hasPatient = !empty(userid);
+  const change = () => {
+    dispatch(setSelectedUser(null));
+    select(null);
+  };
+  return (
+    <UiTitledSection title={t("Kiv Book For")}>
+      {isLoading || isFetching ? (
+        <UiSpinner />
+      ) : (
+        <>
+          {selected && hasPatient && <PatientCard />}
+          {!hasPatient && <PatientChoice contact={contact} onRecent={fetchPatient} />}
+          {hasPatient && canChange(KIV) && (
+            <UiActionRow icon="ClockRotateLeftLight" onClick={change} e2eid="summary-change-user">
+              {t("Change User")}
+            </UiActionRow>
+          )}
+        </>
+      )}
+    </UiTitledSection>
+  );
+}
+
+function PatientCard() {
+  const KIV = useKiv();
+  const patient = useAvailabilities((state) => state.searchPatient.selectedUser?.raw);
+  const userid = useAvailabilities((state) => state.bookingData.userid);
+  const leave = useStoreAction(leaveForProfile);
+  if (!patient) return null;
+  const edit = canOperatorUpdatePatient(KIV) ? () => leave(`admin/profile/${pathSegment(userid)}`) : undefined;
+  return (
+    <div className="js-no-required-validation" data-e2eid="summary-patient">
+      <UiActionRow icon={edit ? "PenSolid" : "UserDoctorLight"} onClick={edit}>
+        <UiText weight="medium">{fullName(patient).trim()}</UiText>
+        {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
+        {!empty(patient.phone) && <UiText color="text_light">{patient.phone}</UiText>}
+      </UiActionRow>
+    </div>
+  );
+}
+
+function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: Id) => void }) {
+  const KIV = useKiv();
+  const leave = useStoreAction(leaveForProfile);
+  const recent = KIV.localStorage.get<RecentPatient>("recentResUser");
+  const showsRecent = recent && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  return (
+    <>
+      {canOperatorCreatePatient(KIV) && (
+        <>
+          <UiActionRow icon="UserPlusSolid" onClick={() => leave("admin/profile/new")} e2eid="summary-register-user">
+            {t("Register User")}
+          </UiActionRow>
+          <UiDivider />
+        </>
+      )}
+      {showsRecent && (
+        <UiActionRow icon="ClockLight" onClick={() => onRecent(recent.value)} e2eid="summary-recent-patient">
+          {`${t("Most Recent Patient")}: ${recent.label}`}
+        </UiActionRow>
+      )}
+      <PatientSearchField key={contact} placeholder={t("Search Client Kiv")} defaultValue={contact} />
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+type Right = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
+
+const mayHandlePatients = (KIV: Kiv, right: Right): boolean =>
+  !KIV.isBaseResourceLoggedIn() &&
+  // Those patients are kept in the clinic's own system.
+  empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy")) &&
+  !empty(KIV.getLoggedUserDataField(right)) &&
+  !empty(KIV.getLoggedUserDataField("is_allowed_to_access_sensitive_data"));
+
+export const hidesAdminElements = (KIV: Kiv): boolean => wholeNumber(KIV.querystring.adminHideElements) === 1;
+
+export const canOperatorCreatePatient = (KIV: Kiv): boolean => mayHandlePatients(KIV, "is_allowed_to_create_patient");
+export const canOperatorUpdatePatient = (KIV: Kiv): boolean =>
+  !hidesAdminElements(KIV) && mayHandlePatients(KIV, "is_allowed_to_update_patient");

@@ -1,0 +1,99 @@
+import type { ReactNode } from "react";
+import { type Price, showPrice, toCents } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type Availability, useAvailabilities } from "../../availabilities/index.ts";
+import { CouponBox } from "../coupon/coupon-box.tsx";
+import {
+  hasOnlinePriceDetails,
+  isOnlinePaymentBarred,
+  isPaymentCompulsory,
+  isPaymentEnabled,
+  isPriceVisible,
+} from "../rules.ts";
+import { PaymentModeSelector } from "./payment-mode-selector.tsx";
+import "./payment-options.css";
+
+const takesCoupons = ({ coupon }: Availability) => wholeNumber(coupon) !== 0;
+
+/** Whether there is anything to tell or to choose about paying this slot. */
+export function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
+  const isPayable = !KIV.isAdminLoggedIn() && isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot);
+  const isPlainPrepayment =
+    isPaymentCompulsory(slot) && empty(slot.discount) && empty(slot.surcharges) && !takesCoupons(slot);
+  return isPayable && !isPlainPrepayment && !isOnlinePaymentBarred(KIV);
+}
+
+export function PaymentOptions() {
+  const KIV = useKiv();
+  const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
+  if (!slot || !hasPaymentOptions(KIV, slot)) return null;
+  return (
+    <section className="qv-summary__section">
+      <h2 className="qv-summary__heading">
+        {t(isPaymentCompulsory(slot) ? "Kiv Booking Summary Payment Options" : "KIV Payment Selector Title")}
+      </h2>
+      {takesCoupons(slot) && <CouponBox />}
+      <PriceRows slot={slot} />
+      {showsPaymentMessage(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
+      <PaymentModeSelector slot={slot} />
+    </section>
+  );
+}
+
+/** For patients who may still choose; who has a coupon has decided to pay online. */
+const showsPaymentMessage = (KIV: Kiv, slot: Availability): boolean =>
+  !empty(slot.payment_message) && empty(slot.couponid) && !KIV.isKioskKiv() && !isPaymentCompulsory(slot);
+
+const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) => (
+  <div className="qv-price-row">
+    <dt>{label}</dt>
+    <dd>{children}</dd>
+  </div>
+);
+
+const isPercentage = (type: unknown) => wholeNumber(type) === 0;
+const share = (KIV: Kiv, type: unknown, amount: Price) =>
+  isPercentage(type) ? `${amount ?? ""} %` : showPrice(KIV, amount);
+
+/** How the price at the centre becomes the price online. */
+function PriceRows({ slot }: { slot: Availability }) {
+  const KIV = useKiv();
+  const { activityPrice, online_activityPrice, discounted_type, discounted_amount } = slot;
+  const surcharges = slot.surcharges ?? [];
+  const hasDetails = hasOnlinePriceDetails(slot);
+  const hasDiscount = empty(slot.couponid) && !empty(slot.discount);
+  if (!hasDetails && !hasDiscount && empty(surcharges)) return null;
+  return (
+    <div>
+      <dl className="qv-price-rows">
+        {hasDetails && <PriceRow label={t("KIV Price Start")}>{showPrice(KIV, activityPrice)}</PriceRow>}
+        {hasDiscount && (
+          <PriceRow label={slot.discounted_label || t("Online Payment Discount")}>
+            <span data-e2eid={isPercentage(discounted_type) ? "summary-discount-perc" : "summary-discount-fixed"}>
+              {`- ${share(KIV, discounted_type, discounted_amount)}`}
+            </span>
+            <span hidden data-e2eid="availability-discount-amount">
+              {discounted_amount}
+            </span>
+          </PriceRow>
+        )}
+        {surcharges.map(({ label, type, amount }) => (
+          <PriceRow key={label} label={label}>{`+ ${share(KIV, type, amount)}`}</PriceRow>
+        ))}
+        {hasDetails && (
+          <PriceRow label={t("Total")}>
+            <strong data-e2eid="summary-total-price">{showPrice(KIV, online_activityPrice)}</strong>
+          </PriceRow>
+        )}
+      </dl>
+      {hasDiscount && toCents(online_activityPrice) > 0 && (
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        <UiText color="text_light" dangerouslySetInnerHTML={t("Pay To Benefit Discount")} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { useRef, useState } from "react";
+import { UiCheckbox, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
+import { isExternalType, privacyLanguage } from "./privacy-policy.ts";
+import { PrivacyPolicyDialog } from "./privacy-policy-dialog.tsx";
+
+/** On a portal patients agree to the privacy terms of the clinic that they book with. */
+export function PrivacyConsent() {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const field = useAvailabilities((state) => state.bookingData.privacy);
+  const slots = useAvailabilities((state) => state.selectedAvailabilities);
+  const [isOpen, setOpen] = useState(false);
+  const anchor = useRef<HTMLDivElement>(null);
+  const [slot] = slots;
+  if (!field || !slot) return null;
+  const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle;
+  const { privacy_url: own } = slot;
+  const isAccepted = !empty(field.data);
+  return (
+    <div id={field.id} ref={anchor} className="qv-summary__section">
+      <UiCheckbox
+        checked={isAccepted}
+        onClick={() => dispatch(setPrivacy(!isAccepted))}
+        error={field.error ? t("Privacy NO") : undefined}
+        e2eid="summary-privacy"
+      >
+        {t("KIV Privacy Portal New Pre")}{" "}
+        <button type="button" className="qv-summary__link" onClick={() => setOpen(true)}>
+          {t("KIV Updated Privacy Policy")}
+        </button>{" "}
+        {t("Kiv Privacy Portal New Post")} {clinic}
+        {field.required && " *"}
+      </UiCheckbox>
+      <PrivacyPolicyDialog
+        // Not every clinic has told the portal its own page; the portal's is better than none.
+        url={own && `${own}&lang=${encodeURIComponent(privacyLanguage(KIV))}`}
+        isExternal={own ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
+        open={isOpen}
+        anchor={anchor}
+        onClose={() => setOpen(false)}
+      />
+    </div>
+  );
+}

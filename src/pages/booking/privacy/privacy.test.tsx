@@ -1,0 +1,76 @@
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, expect, it, vi } from "vitest";
+import { pageGlobals } from "../../../core/start/globals.ts";
+import { KivProvider } from "../../../kit/index.ts";
+import { setBookingData, setSelectedAvailabilities } from "../../availabilities/index.ts";
+import { makeBookingField } from "../booking-data.ts";
+import { bookingKiv, slot, withSlots } from "../testing.ts";
+import { PrivacyConsent } from "./privacy-consent.tsx";
+import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "./privacy-policy.ts";
+
+afterEach(() => {
+  cleanup();
+  pageGlobals().fromMobileApp = undefined;
+});
+
+const external = {
+  generalPrivacyCommunicationType: "2",
+  privacyUrl: "https://clinic.example/privacy",
+  ot_generalPrivacyCommunicationType: 2,
+  ot_userInfoPolicy: { kivPrivacy: { url: "https://clinic.example/guests" } },
+};
+const signedOn = { isSSOUser: () => true };
+const guestPage = "https://clinic.example/guest.php?service=Privacy&dbName=demo&lang=es&ignore_css=true";
+
+it.each([
+  ["a patient's external page", external, {}, false, external.privacyUrl],
+  ["a one-time user's", external, { isOneTimeUser: () => true }, false, "https://clinic.example/guests"],
+  ["a one-time registration's", external, {}, true, "https://clinic.example/guests"],
+  ["the platform's page", {}, {}, false, guestPage],
+  ["the platform's page after single sign-on", external, signedOn, false, `${guestPage}&ssoRegistration=true`],
+  ["... and for a registration", {}, signedOn, true, `${guestPage}&ssoRegistration=true&otRegistration=true`],
+])("finds %s", (_, settings, members, isRegistration, address) => {
+  const { KIV } = bookingKiv(settings, { isSSOUser: () => false, checkUserLanguage: () => "es", ...members });
+  KIV.config.set({ accesspoint: { guest: { privacy: "https://clinic.example/guest.php?service=Privacy" } } });
+  expect(getPrivacyPolicyUrl(KIV, isRegistration)).toBe(address);
+  expect(isPrivacyPolicyExternal(KIV, isRegistration)).toBe(!address.includes("guest.php"));
+});
+
+it.each([
+  ["a browser", false],
+  ["the phone app", true],
+])("the clinic's own page opens each time it is asked for in %s", async (_, isPhone) => {
+  pageGlobals().fromMobileApp = isPhone;
+  const opened = vi.fn();
+  const harness = bookingKiv(
+    {},
+    {
+      checkUserLanguage: () => "es",
+      DM: { openURLNewTab: opened },
+      bridge: { browserView: { isAvailable: async () => false }, inAppBrowser: { open: opened } },
+    },
+  );
+  const store = withSlots(harness, slot());
+  const privacy_url = "https://clinic.example/privacy?a=1";
+  store.dispatch(setSelectedAvailabilities([slot({ privacy_url, generalPrivacyCommunicationType: "2" })]));
+  store.dispatch(setBookingData({ privacy: makeBookingField<unknown>(false, { required: true, error: true }) }));
+  render(
+    <KivProvider value={harness.KIV}>
+      <Provider store={store}>
+        <PrivacyConsent />
+      </Provider>
+    </KivProvider>,
+  );
+  for (const times of [1, 2]) {
+    fireEvent.click(screen.getByRole("button", { name: "KIV Updated Privacy Policy" }));
+    await waitFor(() => expect(opened).toHaveBeenCalledTimes(times));
+  }
+  expect(opened.mock.calls[0]?.[0]).toBe(`${privacy_url}&lang=es`);
+  expect(screen.queryByRole("dialog")).toBeNull();
+
+  expect(screen.getByText("Privacy NO")).toBeTruthy();
+  fireEvent.click(screen.getByRole("checkbox"));
+  expect(store.getState().bookingData.privacy?.data).toBe(true);
+  expect(screen.queryByText("Privacy NO")).toBeNull();
+});

@@ -1,0 +1,106 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
+import { isExternalPayment } from "../../services/instance.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { givenFields } from "../../utilities/record-keys.ts";
+import {
+  type AvailabilitiesState,
+  type Availability,
+  type BookingData,
+  type BookingMode,
+  bookingFieldNames,
+  bookingFieldsOf,
+  COMPARED_VIEW,
+  getAreaSearchResults,
+  isMultipleRequest,
+  noAreaRequestKey,
+  type SearchResultSlice,
+} from "../availabilities/index.ts";
+import type { ReservationRequest } from "./requests.ts";
+import { isPaymentCompulsory } from "./rules.ts";
+
+const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+
+const insuranceOf = (KIV: Kiv, { portal_insuranceid, insuranceid }: Availability) =>
+  KIV.config.isPortalInstance() ? portal_insuranceid : insuranceid;
+
+function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
+  if (!searchParams) return undefined;
+  return isMultipleRequest(searchParams) ? searchParams.querystring.insuranceid : searchParams.insuranceid;
+}
+
+/** How the patient came to this slot when two insurances were compared. */
+function comparisonFlow(KIV: Kiv, state: AvailabilitiesState): number | undefined {
+  const [slot] = state.selectedAvailabilities;
+  if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
+  const compared = searchedInsurance(state.comparedAvailabilities);
+  if (String(insuranceOf(KIV, slot)) !== String(compared)) return 0;
+  return state.currentAvailabilitiesView === COMPARED_VIEW ? 1 : 2;
+}
+
+function answers(bookingData: BookingData, id: string): ReservationRequest {
+  const given: ReservationRequest = {};
+  for (const name of bookingFieldNames) {
+    const field = bookingData[name];
+    // An unticked box must not arrive as the text "false".
+    if (field) given[name] = name === "waiting_list" && empty(field.data) ? "" : field.data;
+  }
+  for (const [key, { type, data }] of Object.entries(bookingData.customFields?.[id] ?? {})) {
+    // Files are sent once there is an appointment to send them to.
+    if (type !== CUSTOM_FIELD_UPLOAD) given[key] = type === CUSTOM_FIELD_CONSENT ? (empty(data) ? "0" : "1") : data;
+  }
+  if (bookingData.summary) given.summary = bookingData.summary[id]?.data ?? "";
+  return given;
+}
+
+/** What only a booking of a single appointment sends. */
+export function buildSingleRequestExtras(
+  KIV: Kiv,
+  slot: Availability,
+  bookingData: BookingData,
+  bookingMode: BookingMode | null,
+): ReservationRequest {
+  const { RES_PENDING_PAYMENT, RES_TO_APPROVE } = KIV.constants;
+  const paysNow = bookingMode === "PAY";
+  const { booking_requestid } = KIV.querystring;
+  const searched = KIV.AvailabilitiesApp.searchObject?.attributes ?? {};
+  const prescription = empty(slot.insurance_prescription_code_enabled)
+    ? []
+    : (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
+  return {
+    ...(!empty(bookingData.waiting_list?.data) && { waiting_list: slot.machid }),
+    ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),
+    ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
+    isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
+    ...(!empty(booking_requestid) && { booking_requestid }),
+    ...Object.fromEntries(prescription.map((name) => [name, searched[name]])),
+  };
+}
+
+/** One request for each chosen slot, by the slot's `client_availabilityid`. */
+export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
+  const { selectedAvailabilities, bookingData, bookingMode, isMultiple, querystring } = state;
+  const { reservation_tags, lead_id } = KIV.querystring;
+  const areas = getAreaSearchResults(state);
+  const common = {
+    userid: bookingData.userid,
+    kiv_original_searched_insurance: searchedInsurance(state.availabilities) || "",
+    kiv_insurance_comparison_flow: comparisonFlow(KIV, state),
+    ...(!empty(reservation_tags) && { tags: reservation_tags }),
+    ...(!empty(lead_id) && { lead_id }),
+  };
+  return Object.fromEntries(
+    selectedAvailabilities.map((slot) => {
+      const id = slot.client_availabilityid ?? "";
+      const { bundle_activityid } = querystring;
+      const own = isMultiple
+        ? {
+            current_activityid: KIV.config.isPortalInstance() ? slot.portal_activityid : slot.activityid,
+            ...(!empty(bundle_activityid) && { bundle_activityid }),
+          }
+        : buildSingleRequestExtras(KIV, slot, bookingData, bookingMode);
+      const { searchid } = areas[String(slot.areaid)] ?? areas[noAreaRequestKey] ?? {};
+      return [id, givenFields({ ...bookingFieldsOf(slot), ...answers(bookingData, id), ...common, searchid, ...own })];
+    }),
+  );
+}

@@ -1,0 +1,78 @@
+import qs from "qs";
+import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
+import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { wholeNumber } from "../../records/reservation-fields.ts";
+import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import type { AvailabilitiesState, Availability, BookingMode, SearchCriteria } from "../availabilities/index.ts";
+import "./settings.ts";
+
+export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "payment_required">): boolean =>
+  isReservationPrepaid({ payment_required });
+
+export const isPriceVisible = (
+  KIV: Kiv,
+  { activityPrice, insurance_isHiddenPrice }: Pick<Availability, "activityPrice" | "insurance_isHiddenPrice">,
+): boolean =>
+  toCents(activityPrice) > 0 &&
+  empty(insurance_isHiddenPrice) &&
+  Boolean(Number(KIV.config.getInstanceConfig("price")));
+
+export const isPaymentEnabled = (KIV: Kiv, { payment_required }: Availability): boolean =>
+  wholeNumber(payment_required) !== KIV.constants.PAYMENT_OFF;
+
+/** Whether paying online costs something else than paying at the centre. */
+export const hasOnlinePriceDetails = (slot: Availability): boolean =>
+  (!empty(slot.surcharges) || !empty(slot.discounted_amount)) &&
+  !realEmpty(slot.online_activityPrice) &&
+  Number(slot.online_activityPrice) >= 0;
+
+export const canSpecifyContacts = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() ||
+  !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_specify_comunication_contancts_on_booking"));
+
+/** Some clinics take money online only from people whose identity they have checked. */
+export const isOnlinePaymentBarred = (KIV: Kiv): boolean =>
+  !KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "online");
+
+/** Whether booking without paying takes a stored card that the patient does not have yet. */
+export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =>
+  !KIV.isAdminLoggedIn() &&
+  !empty(slot.payment_method_required) &&
+  empty(KIV.getLoggedUserDataField("user_payment")) &&
+  !isPaymentCompulsory(slot);
+
+/** Whether the booking, as it is about to be sent, has to wait until the patient has stored a card. */
+export const isCardMissing = (
+  KIV: Kiv,
+  {
+    isMultiple,
+    bookingMode,
+    selectedAvailabilities: [slot],
+  }: Pick<AvailabilitiesState, "isMultiple" | "bookingMode" | "selectedAvailabilities">,
+): boolean => !isMultiple && bookingMode === "BOOK" && slot !== undefined && isPaymentMethodRequired(KIV, slot);
+
+export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): BookingMode {
+  if (isMultiple || !slot || isOnlinePaymentBarred(KIV)) return "BOOK";
+  return isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot) ? "PAY" : "BOOK";
+}
+
+/** Price of all chosen slots in cents, to be paid at the centre. */
+export const totalPrice = (slots: readonly Availability[]): number =>
+  sumInCents(slots.map(({ activityPrice }) => activityPrice));
+
+/** What a slot costs at the centre with its surcharges, in cents. */
+export const cashPrice = ({ activityPrice, surcharges }: Availability): number =>
+  sumInCents([activityPrice, ...(surcharges ?? []).map(({ total }): Price => total)]);
+
+/** Back to the slots of the same search. */
+export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {
+  AnalyticsSender.send(analyticsEvents.SUMMARY_LEFT);
+  const text = qs.stringify(query, { arrayFormat: "indices" });
+  KIV.trigger(isMultiple ? "availabilities:multiple:show" : "availabilities:show", text);
+}
+
+/** Whether the patient still sees the summary that this state belongs to. */
+export const isSummaryOpen = (KIV: Kiv, state: AvailabilitiesState): boolean =>
+  KIV.AvailabilitiesApp.store?.getState() === state && Boolean(KIV.getCurrentRoute()?.endsWith(`/summary/${state.id}`));

@@ -1,0 +1,23 @@
+import type { Flag } from "../../core/envelope.ts";
+
+type Digits = number | string;
+
+declare module "../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    disableReservationsNotes: Flag;
+    maxRelativesNum: Digits;
+    /** A booking to approve lapses when it is not paid in time. */
+    reservationPaymentPolicy: {
+      patientCancellationIfNotPaidWithin?: { enabled?: Flag; advance?: Digits };
+    };
+    kivPrefilterFavoriteLocation: Flag;
+    /** Text of the clinic's hook; only whether there is one counts. */
+    kivAddReservationCallback: string;
+    /** 0: the embedding page hears of a booking; otherwise the app itself. */
+    kivAddReservationCallbackTarget: Digits;
+    kivAddReservationGoogleAnalyticsCallback: string;
+    kivAnalytics: { googleAnalytics?: { id?: string } };
+    cp: string;
+    customerWebSite: string;
+  }
+}

@@ -1,0 +1,94 @@
+import { useEffect, useLayoutEffect } from "react";
+import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import { SvgSpinner } from "../../shell/components/index.ts";
+import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../availabilities/index.ts";
+import { findOut } from "./insert.ts";
+import { keepBooking, keepOpenForm } from "./kept-booking.ts";
+import { returnToAvailabilities } from "./rules.ts";
+import { SummaryInfo } from "./summary/info.tsx";
+import { SummaryRoot } from "./summary/root.tsx";
+
+/** The header leads back to the slots, for the patient whom the booking is for by then. */
+function useHeaderWithBack(): void {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const query = useAvailabilities((state) => state.querystring);
+  useLayoutEffect(() => {
+    KIV.trigger("hideBottomBar", true);
+    KIV.trigger("showBack", true, () => returnToAvailabilities(KIV, isMultiple, query));
+    return () => {
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV, isMultiple, query]);
+}
+
+/** What was typed, and what was sent, survives a reload of the page, a step back and the end of a session. */
+function useKeptBooking(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  useLayoutEffect(() => () => void dispatch(keepOpenForm(KIV)), [KIV, dispatch]);
+  const isOpen = useAvailabilities(
+    ({ selectedAvailabilities, bookingStep: step }) =>
+      step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
+  );
+  useEffect(() => {
+    if (!isOpen) return;
+    const ownerid = KIV.getLoggedUserId();
+    const keep = () => dispatch(keepBooking(KIV, ownerid));
+    // Only a session that has run out leads back here. Nothing stays behind when the patient signs out.
+    const leadsBack = () => KIV.localStorage.get("anchorPageRoute") === KIV.getCurrentRoute();
+    const keepForSignIn = () => queueMicrotask(() => leadsBack() && keep());
+    window.addEventListener("pagehide", keep);
+    KIV.vent.on("session:reset", keepForSignIn);
+    return () => {
+      window.removeEventListener("pagehide", keep);
+      KIV.vent.off("session:reset", keepForSignIn);
+    };
+  }, [KIV, dispatch, isOpen]);
+}
+
+/** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
+function UnansweredBooking() {
+  const lookAgain = useStoreAction(findOut);
+  // Before the notice is seen: the connection may be back at that very moment, and says so only once.
+  useLayoutEffect(() => {
+    const look = () => void lookAgain();
+    window.addEventListener("online", look);
+    return () => window.removeEventListener("online", look);
+  }, [lookAgain]);
+  return (
+    <div className="qv-summary">
+      <UiNotice type="warning">{t("Kiv Booking Unanswered")}</UiNotice>
+      <div className="qv-summary__sections">
+        <SummaryInfo />
+      </div>
+      <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
+        {t("Kiv Booking Look Again")}
+      </UiButton>
+    </div>
+  );
+}
+
+/** Seen only when the next page could not be opened. */
+function BookedAlready() {
+  const KIV = useKiv();
+  return (
+    <div className="qv-summary">
+      <UiNotice type="success">{t("Kiv Booking Found")}</UiNotice>
+      <UiButton onClick={() => KIV.goToMyReservations()}>{t("Kiv Appointments")}</UiButton>
+    </div>
+  );
+}
+
+export function BookingSummary() {
+  const step = useAvailabilities((state) => state.bookingStep);
+  const isLoading = useAvailabilities((state) => state.loader);
+  const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
+  useHeaderWithBack();
+  useKeptBooking();
+  if (step === "unknown" && !isLoading) return <UnansweredBooking />;
+  if (step === "booked" && !isLoading) return <BookedAlready />;
+  return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;
+}

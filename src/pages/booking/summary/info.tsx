@@ -1,0 +1,131 @@
+import type { ReactNode } from "react";
+import { formatDayMonthYear } from "../../../core/formats/date-helpers.ts";
+import { showCents, toCents } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  UiAvatarText,
+  UiChip,
+  UiDivider,
+  UiIcon,
+  type UiIconName,
+  UiNotice,
+  UiText,
+  useKiv,
+} from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type Availability, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
+import { isPaymentCompulsory, isPriceVisible, totalPrice } from "../rules.ts";
+import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
+
+const hidesResource = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
+
+interface LineProps {
+  icon: UiIconName;
+  children: ReactNode;
+  e2eid?: string;
+}
+
+const Line = ({ icon, children, e2eid }: LineProps) => (
+  <div className="qv-summary__line" data-e2eid={e2eid}>
+    <UiIcon name={icon} size="ml" color="primary" />
+    <div>{children}</div>
+  </div>
+);
+
+function SummaryAvatar({ slot }: { slot: Availability }) {
+  const KIV = useKiv();
+  const images = KIV.config.getKivImageBaseUrl();
+  return hidesResource(KIV, slot) ? (
+    <UiAvatarText
+      imgSrc={slot.area_face_img_link || `${images}/hospital-avatar-default.svg`}
+      title={slot.areaTitle}
+      text={addressLine(slot)}
+    />
+  ) : (
+    <UiAvatarText
+      imgSrc={slot.resource_face_img_link || `${images}/doctor-avatar-default.svg`}
+      title={slot.resourceName}
+      text={typologyTitle(KIV, slot)}
+    />
+  );
+}
+
+/** What is being booked: with whom, when, where, who pays and how much. */
+export function SummaryInfo() {
+  const KIV = useKiv();
+  const slots = useAvailabilities((state) => state.selectedAvailabilities);
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const conflicts = useAvailabilities((state) => state.conflictingSlots);
+  const [slot] = slots;
+  if (!slot) return null;
+  const insuranceid = KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid;
+  const day = [slot.start_date_day_week, formatDayMonthYear(KIV, slot.start_date)].filter(Boolean).join(", ");
+  return (
+    <div className="qv-summary__info">
+      {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
+        <UiNotice type="warning">
+          <UiText icon={{ name: "ClockLight" }}>{t("Dispo Calendar Conflict")}</UiText>
+        </UiNotice>
+      )}
+      {slots.map((one) => (
+        <div key={one.client_availabilityid} className="qv-summary__slot">
+          <SummaryAvatar slot={one} />
+          {isMultiple && (
+            <Line icon="ClipboardLight" e2eid={`summary-multiple-info-${one.activityid}`}>
+              <strong>
+                {one.startTime} - {activityLine(KIV, one, hidesResource(KIV, one))}
+              </strong>
+            </Line>
+          )}
+        </div>
+      ))}
+      {isMultiple && <UiDivider />}
+      {!isMultiple && (
+        <Line icon="ClipboardLight">
+          <strong>{activityLine(KIV, slot, hidesResource(KIV, slot))}</strong>
+        </Line>
+      )}
+      <Line icon="CalendarLight">
+        <strong>{isMultiple ? day : `${day}, ${slot.startTime}`}</strong>
+      </Line>
+      {KIV.isSearchEntitiesVisible("areas") && !isHiddenResource(KIV, slot) && (
+        <Line icon="BuildingLight">
+          {slot.areaTitle}
+          {!empty(slot.address) && <div className="qv-summary__about">{addressLine(slot)}</div>}
+        </Line>
+      )}
+      {KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle(KIV, slot)) && (
+        <Line icon="ShieldLight" e2eid={`summary-insuranceid-${insuranceid}`}>
+          {insuranceTitle(KIV, slot)}
+        </Line>
+      )}
+      <SummaryPrice />
+    </div>
+  );
+}
+
+function SummaryPrice() {
+  const KIV = useKiv();
+  const slots = useAvailabilities((state) => state.selectedAvailabilities);
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const [slot] = slots;
+  if (!slot) return null;
+  const cents = isMultiple ? totalPrice(slots) : toCents(slot.activityPrice);
+  const { insurance_isHiddenPrice } = slot;
+  if (!isPriceVisible(KIV, { activityPrice: cents / 100, insurance_isHiddenPrice })) return null;
+  return (
+    <Line icon="TagLight">
+      <span className="qv-summary__price">
+        <strong data-e2eid="summary-price">{showCents(KIV, cents)}&nbsp;</strong>
+        {isPaymentCompulsory(slot) && !KIV.isAdminLoggedIn() && (
+          <UiChip
+            color="alice_blue"
+            data={{ label: t("Kiv Prepayment Required"), color: "link", icon: "CreditCardRegular" }}
+          />
+        )}
+      </span>
+    </Line>
+  );
+}

@@ -1,0 +1,85 @@
+import { UiBackButton, UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { useAvailabilities } from "../../availabilities/index.ts";
+import { AdditionalInfo } from "../additional/additional-info.tsx";
+import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
+import {
+  AnnouncementsSection,
+  BookForSection,
+  CommunicationContactsSection,
+  OperatorPatientSection,
+  RequiredFieldsNote,
+  WaitingListCheckbox,
+} from "../patient/index.ts";
+import { PaymentOptions } from "../payment-options/payment-options.tsx";
+import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
+import { returnToAvailabilities } from "../rules.ts";
+import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
+import { BookButton } from "./book-button.tsx";
+import { SummaryInfo } from "./info.tsx";
+import { UntrustedRequestButton } from "./untrusted-request.tsx";
+
+/** On a phone the header's way back does the same. */
+function ChangeSlotLink() {
+  const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const query = useAvailabilities((state) => state.querystring);
+  if (KIV.config.isMobile()) return null;
+  return (
+    <UiBackButton onClick={() => returnToAvailabilities(KIV, isMultiple, query)}>
+      {t("New Booking Summary Change Slot")}
+    </UiBackButton>
+  );
+}
+
+const Title = ({ children }: { children: string }) => (
+  <div className={ALERT_PLACE}>
+    <h1 className="qv-summary__title">{children}</h1>
+  </div>
+);
+
+export function SummaryPage() {
+  const KIV = useKiv();
+  return (
+    <div className="qv-summary">
+      <ChangeSlotLink />
+      <SummaryBanners />
+      <SummaryAlertDialog />
+      <Title>{t("Book an appointment")}</Title>
+      <div className="qv-summary__sections" data-e2eid="summary-info-container">
+        <SummaryInfo />
+        <UiDivider />
+        <WaitingListCheckbox />
+        <AnnouncementsSection />
+        {KIV.isAdminLoggedIn() ? <OperatorPatientSection /> : <BookForSection />}
+        <InsuranceCardNumber />
+        <CommunicationContactsSection />
+        <AdditionalInfo />
+        <PaymentOptions />
+        <PrivacyConsent />
+        <RequiredFieldsNote />
+        <BookButton />
+      </div>
+    </div>
+  );
+}
+
+/** For patients who may only ask the clinic for the chosen slot. */
+export const UntrustedSummaryPage = () => (
+  <div className="qv-summary">
+    <ChangeSlotLink />
+    <SummaryBanners />
+    <Title>{t("Deferred Demo Page Title")}</Title>
+    <div className="qv-summary__sections">
+      <SummaryInfo />
+      <UiDivider />
+      <AnnouncementsSection />
+      <AdditionalInfo untrusted />
+      <UiNotice>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        <UiText size="medium" dangerouslySetInnerHTML={t("Untrustable Alert Text")} />
+      </UiNotice>
+      <UntrustedRequestButton />
+    </div>
+  </div>
+);

@@ -1,0 +1,193 @@
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { KivProvider } from "../../../kit/index.ts";
+import {
+  type Availability,
+  setBookingData,
+  setBookingMode,
+  setLoader,
+  setSelectedAvailabilities,
+} from "../../availabilities/index.ts";
+import { buildBookingData, withClientIds } from "../booking-data.ts";
+import { bookingKiv, slot, withSlots } from "../testing.ts";
+import { pageKind, SummaryRoot } from "./root.tsx";
+
+afterEach(cleanup);
+
+type Settings = Parameters<typeof bookingKiv>[0];
+type Members = Parameters<typeof bookingKiv>[1];
+const trusted = { isUserTrusted: () => true };
+
+/** The page with these slots, as the patient finds it. */
+async function open(chosen: Availability[], settings: Settings = {}, members: Members = {}) {
+  const harness = bookingKiv(settings, { ...trusted, ...members });
+  const { KIV } = harness;
+  const store = withSlots(harness, ...chosen);
+  const slots = withClientIds(KIV, chosen);
+  store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(setBookingData(await buildBookingData(KIV, "5", slots, false)));
+  store.dispatch(setBookingMode("PAY"));
+  store.dispatch(setLoader(false));
+  const draw = () =>
+    render(
+      <KivProvider value={KIV}>
+        <Provider store={store}>
+          <SummaryRoot />
+        </Provider>
+      </KivProvider>,
+    );
+  return { ...harness, store, draw, ...draw() };
+}
+
+const hook = (name: string) => document.querySelector(`[data-e2eid="${name}"]`);
+const button = (name: string | RegExp) => screen.getByRole("button", { name });
+const payable = { activityPrice: "50.5", payment_required: 1, coupon: 0 } as const;
+
+describe("a patient whom the clinic does not trust", () => {
+  const untrusted = { isUserTrusted: () => false };
+  const free = slot({ payment_required: 0, activityPrice: "20" });
+
+  it.each([
+    ["asks for what cannot be paid online", { allowBooking: 1 }, untrusted, free, "PAGE_UNTRUSTED"],
+    ["asks for what costs nothing", { allowBooking: 1 }, untrusted, slot({ payment_required: 2 }), "PAGE_UNTRUSTED"],
+    ["books what can be paid online", { allowBooking: 1 }, untrusted, slot(payable), "PAGE_SUMMARY"],
+    ["books where the clinic does not mind", { allowBooking: 0 }, untrusted, free, "PAGE_SUMMARY"],
+    [
+      "is no concern of staff",
+      { allowBooking: 1 },
+      { ...untrusted, isAdminLoggedIn: () => true },
+      free,
+      "PAGE_SUMMARY",
+    ],
+  ])("%s", (_, settings, members, chosen, kind) => {
+    const harness = bookingKiv(settings, members);
+    const store = withSlots(harness, chosen);
+    store.dispatch(setSelectedAvailabilities([chosen]));
+    expect(pageKind(harness.KIV, store.getState())).toBe(kind);
+  });
+
+  it("sends the wish, and can try again when that fails", async () => {
+    const { replies, sent, visits } = await open([free], { allowBooking: 1 }, { ...untrusted, execute: vi.fn() });
+    replies["POST users/_untrustablemail"] = "lost";
+    fireEvent.click(button("Deferred Email Btn"));
+    await waitFor(() => button("Deferred Email Btn"));
+    replies["POST users/_untrustablemail"] = { result: "OK" };
+    fireEvent.click(button("Deferred Email Btn"));
+    await waitFor(() => expect(visits).toHaveLength(1));
+    expect(sent.at(-1)?.data[0]).toMatchObject({
+      start_date: "28/03/2026",
+      end_date: "28/03/2026",
+      startTime: "09:00",
+    });
+  });
+});
+
+it("adds up the prices of several appointments to the cent, and hides what an insurer hides", async () => {
+  const two = [slot({ activityPrice: "20.50" }), slot({ id: "s2", activityid: "13", activityPrice: 15 })];
+  const { store } = await open(two);
+  expect(hook("summary-price")?.textContent?.trim()).toBe("€\u00a020.50");
+  cleanup();
+  const several = { ...store.getState(), isMultiple: true };
+  const harness = bookingKiv({}, trusted);
+  render(
+    <KivProvider value={harness.KIV}>
+      <Provider store={{ ...store, getState: () => several }}>
+        <SummaryRoot />
+      </Provider>
+    </KivProvider>,
+  );
+  expect(hook("summary-price")?.textContent?.trim()).toBe("€\u00a035.50");
+  cleanup();
+  await open([slot({ activityPrice: "20.50", insurance_isHiddenPrice: 1 })]);
+  expect(hook("summary-price")).toBeNull();
+});
+
+describe("payment", () => {
+  const surcharges = [
+    { label: "Photographs", type: 1, amount: 2.9, total: 2.9 },
+    { label: "Second reading", type: 0, amount: 5, total: 3 },
+  ];
+
+  it("says what each way of paying costs", async () => {
+    const { store } = await open([slot({ ...payable, surcharges, online_activityPrice: "51.40" })]);
+    expect(hook("summary-total-price")?.textContent).toBe("€\u00a051.40");
+    expect(screen.getByText("+ € 2.90")).toBeTruthy();
+    expect(screen.getByText("+ 5 %")).toBeTruthy();
+    expect(button(/KIV Payment Online/).textContent).toContain("51.40");
+    fireEvent.click(button(/^€\s56.40 - KIV Payment Cash/));
+    expect(store.getState().bookingMode).toBe("BOOK");
+    expect(button(/KIV Payment Cash/).getAttribute("aria-pressed")).toBe("true");
+  });
+
+  const discount = { discount: "5.00", discounted_type: 1, discounted_amount: 5 };
+  it.each([
+    ["a plain prepayment", { payment_required: 2 }, null, false],
+    ["a prepayment with discount", { payment_required: 2, ...discount }, "Kiv Booking Summary Payment Options", false],
+    ["nothing left to pay online", { ...discount, online_activityPrice: 0 }, "KIV Payment Selector Title", false],
+    ["a choice", {}, "KIV Payment Selector Title", true],
+    ["no online payment", { payment_required: 0 }, null, false],
+  ])("with %s shows what is left to decide", async (_, fields, title, hasChoice) => {
+    await open([slot({ ...payable, ...fields })]);
+    expect(title === null || screen.getByRole("heading", { name: title })).toBeTruthy();
+    if (title === null) expect(screen.queryByText(/Payment Selector Title|Summary Payment Options/)).toBeNull();
+    expect(screen.queryByText("KIV Payment Cash") !== null).toBe(hasChoice);
+  });
+});
+
+describe("the clinic's questions", () => {
+  const question = (type: number, properties: object) => ({
+    enabled: 1,
+    policy: 2,
+    properties: { type, ...properties },
+  });
+  const settings = {
+    customsReservationConfigurations: {
+      custom_0: question(2, { description_title: "First visit?", options: "Yes, No" }),
+      custom_1: question(3, { description_title: "Since when?", date_type: 1 }),
+      custom_2: question(6, { description: "I come fasting", policy_type: 1, policy_external_link: "clinic.example" }),
+      custom_3: question(5, { description_title: "Pain" }),
+    },
+  };
+  const asked = slot({
+    res_custom_policy: ["custom_0", "custom_1", "custom_2", "custom_3"],
+    res_custom_survey_field: { custom_3: "a&b" },
+  });
+
+  it("keep their answers while the page is drawn anew", async () => {
+    const openURLNewTab = vi.fn();
+    const { store, draw, unmount } = await open([asked], settings, { DM: { openURLNewTab } });
+    fireEvent.click(button(/First visit/));
+    fireEvent.click(screen.getByRole("option", { name: "No" }));
+    fireEvent.change(screen.getByRole("textbox", { name: /Since when/ }), { target: { value: "03/2025" } });
+    fireEvent.click(screen.getByRole("checkbox"));
+    const fields = Object.values(store.getState().bookingData.customFields ?? {})[0];
+    expect([fields?.custom_0?.data, fields?.custom_1?.data, fields?.custom_2?.data]).toEqual(["No", "03/2025", true]);
+
+    unmount();
+    draw();
+    expect(button(/First visit.*No/)).toBeTruthy();
+    expect(screen.getByRole<HTMLInputElement>("textbox", { name: /Since when/ }).value).toBe("03/2025");
+    expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
+  });
+
+  it("open a questionnaire for the person who is booked for, whatever its id holds", async () => {
+    await open([asked], settings);
+    fireEvent.click(button("KIV Summary Take Me To Survey"));
+    const { searchParams } = new URL(document.querySelector("iframe")?.src ?? "");
+    expect([searchParams.get("id"), searchParams.get("memberid")]).toEqual(["a&b", "5"]);
+  });
+});
+
+it("writes a note only when it is inserted, and keeps what was typed", async () => {
+  const { store } = await open([slot()]);
+  const noteOf = () => Object.values(store.getState().bookingData.summary ?? {})[0]?.data;
+  fireEvent.click(button(/KIV Write Note For/));
+  fireEvent.click(button("Insert"));
+  fireEvent.change(screen.getByRole("textbox"), { target: { value: "I use a wheelchair" } });
+  fireEvent.click(button("Close"));
+  expect(noteOf()).toBe("");
+  fireEvent.click(await waitFor(() => button(/KIV Write Note For/)));
+  fireEvent.click(button("Insert"));
+  expect(noteOf()).toBe("I use a wheelchair");
+});

@@ -1,0 +1,113 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
+import type { UploadedDocument } from "../../kit/upload-document.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import {
+  type AvailabilitiesState,
+  type BookingField,
+  type StoreAction,
+  setBookingFieldError,
+  setCustomFieldError,
+  setReservationNoteError,
+} from "../availabilities/index.ts";
+
+const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_DATE, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+
+const comparisons: Record<string, (length: number, wanted: number) => boolean> = {
+  "=": (length, wanted) => length === wanted,
+  "!=": (length, wanted) => length !== wanted,
+  ">": (length, wanted) => length > wanted,
+  "<": (length, wanted) => length < wanted,
+  ">=": (length, wanted) => length >= wanted,
+  "<=": (length, wanted) => length <= wanted,
+};
+
+export function checkValidationRule(
+  { type, rule, value: wanted }: BookingField["validation"],
+  value: unknown,
+): boolean {
+  if (type === "!empty") return !empty(value);
+  if (type === "empty") return empty(value);
+  if (type !== "length") return false;
+  const { length } = typeof value === "string" || Array.isArray(value) ? value : String(value ?? "");
+  return comparisons[rule ?? ""]?.(length, Number(wanted)) ?? false;
+}
+
+/** "0" answers a clinic's question (how many, how often); only a blank does not. */
+function isAnswered({ type, validation }: BookingField, value: unknown): boolean {
+  const isTyped = typeof type === "number" && type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_DATE;
+  if (isTyped && validation.type === "!empty") return String(value ?? "").trim() !== "";
+  return checkValidationRule(validation, value);
+}
+
+/** The files chosen for an upload field, which names them by its own id. */
+export const documentsOf = ({ uploadDocument }: AvailabilitiesState, { id }: BookingField): UploadedDocument[] =>
+  uploadDocument.documents.data.filter((document) => document.id === id);
+
+type Mark = ReturnType<typeof setBookingFieldError>;
+interface Failure {
+  id: string;
+  mark: Mark;
+}
+
+const order = [
+  "waiting_list",
+  "communication_phone",
+  "communication_email",
+  "customFields",
+  "prescription_code",
+  "prescription_doctor",
+  "prescription_priority",
+  "prescription_summary",
+  "summary",
+  "privacy",
+  "insurance_card_number",
+] as const;
+
+/** What is missing, in the order in which the patient is led to it. */
+export function findFailures(state: AvailabilitiesState): Failure[] {
+  const { bookingData } = state;
+  const failures: Failure[] = [];
+  const check = (field: BookingField | undefined, mark: Mark, value = field?.data) => {
+    if (field?.required && !isAnswered(field, value)) failures.push({ id: field.id, mark });
+  };
+  for (const name of order) {
+    if (name === "customFields") {
+      for (const [id, fields] of Object.entries(bookingData.customFields ?? {})) {
+        for (const [key, field] of Object.entries(fields)) {
+          const value = field.type === CUSTOM_FIELD_UPLOAD ? documentsOf(state, field) : field.data;
+          check(field, setCustomFieldError({ id, field: key }), value);
+        }
+      }
+    } else if (name === "summary") {
+      for (const [id, note] of Object.entries(bookingData.summary ?? {})) check(note, setReservationNoteError(id));
+    } else {
+      check(bookingData[name], setBookingFieldError(name));
+    }
+  }
+  return failures;
+}
+
+const fieldParts = "input, textarea, select, button, [tabindex]";
+
+/** Leads the eye and the keyboard to a section of the form, once the page shows it. */
+export function showField(id: string): void {
+  setTimeout(() => {
+    const section = document.getElementById(id);
+    if (!section) return;
+    section.scrollIntoView({ behavior: "smooth", block: "center" });
+    const part = section.matches(fieldParts) ? section : section.querySelector(fieldParts);
+    if (part instanceof HTMLElement) part.focus({ preventScroll: true });
+  });
+}
+
+/** Marks what is missing; true when the form is complete. */
+export const validateBookingData =
+  (_KIV: Kiv): StoreAction<boolean> =>
+  (dispatch, getState) => {
+    const failures = findFailures(getState());
+    for (const { mark } of failures) dispatch(mark);
+    const [first] = failures;
+    if (first) showField(first.id);
+    return !first;
+  };

@@ -1,0 +1,31 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes, View } from "../../screen/index.ts";
+import "./delay.hbs";
+
+class Delay extends View {
+  override template = "delay";
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  override data() {
+    return { phone: this.KIV.config.getInstanceConfig("adminPhone") };
+  }
+
+  override events() {
+    return { "click .js-appointments": () => this.KIV.goToMyReservations() };
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", false);
+  }
+}
+
+/** Where the message leads that a clinic sends to waiting patients when it runs late. */
+export function register(KIV: Kiv): void {
+  const name = "DelayApp";
+  KIV.registerSubApp({ name, page: "delay" });
+  const show = () => KIV.mainRegion.show(new Delay(KIV));
+  KIV.addInitializer(() => addRoutes({ "delay(/*path)": () => KIV.executeAction(name, show) }));
+}

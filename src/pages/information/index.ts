@@ -1,0 +1,44 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { InformationView } from "./view.ts";
+
+interface InformationPage {
+  /** Module name. */
+  name: string;
+  /** Page name and route. */
+  page: string;
+  /** Key of the clinic's menu, which holds the address. */
+  menuKey: string;
+  title: string;
+}
+
+function informationPage({ name, page, menuKey, title }: InformationPage) {
+  return {
+    register(KIV: Kiv): void {
+      KIV.registerSubApp({ name, page, title });
+
+      const mayEnter = () => {
+        if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired(menuKey)) return true;
+        KIV.changePage("login", null, page, KIV.getCurrentRoute());
+        return false;
+      };
+      const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey));
+      KIV.addInitializer(() => addRoutes({ [page]: () => KIV.executeAction(name, show, [], mayEnter) }));
+    },
+  };
+}
+
+/** Web pages that the clinic keeps elsewhere and shows inside the app. */
+export const blog = informationPage({ name: "BlogApp", page: "blog", menuKey: "blog", title: "App Menu Blog" });
+export const community = informationPage({
+  name: "CommunityApp",
+  page: "community",
+  menuKey: "community",
+  title: "App Menu Community",
+});
+export const prices = informationPage({
+  name: "PricesApp",
+  page: "prices",
+  menuKey: "price",
+  title: "App Menu Prices",
+});

@@ -1,0 +1,20 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+/** Pages for someone who is signed in but still owes a code. */
+const CODE_ROUTES = ["login/vcode", "login/otp"];
+
+/** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
+export function loginGuard(KIV: Kiv): boolean {
+  const route = KIV.getCurrentRoute() ?? "";
+  if (KIV.isLoggedIn()) {
+    if (CODE_ROUTES.includes(route)) return true;
+    if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
+    else KIV.changePage("profile");
+    return false;
+  }
+  const landingPage = KIV.config.getInstanceConfig("kivLoginLandingPage");
+  if (!landingPage || empty(landingPage)) return true;
+  window.location.assign(landingPage);
+  return false;
+}

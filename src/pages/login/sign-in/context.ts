@@ -1,0 +1,90 @@
+import type { Flag } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** The identity number is accepted as user name. */
+    idnumberKivRegistration: Flag;
+    userInfoPolicy: Record<string, number | string | undefined>;
+    /** A third field that some clinics ask for besides the password. */
+    legacyAuthenticationFactor: { enabled?: Flag; placeholder?: string };
+  }
+}
+
+/** What the person was doing, or has just done, when sign-in was asked for. */
+export interface SignInParameters {
+  isDeferred?: boolean;
+  /** The standard form also where the clinic has one of its own. */
+  forced?: boolean;
+  fromForgot?: string;
+  fromRegister?: string;
+  /** A relative who is saved as soon as the parent has signed in. */
+  familyToAdd?: Partial<UserFields> | null;
+  selectedAvl?: Record<string, unknown>;
+  selectedAvl_searchObj?: { typologyTitle?: string; activityTitle?: string };
+  /** How a new password was sent, told by the platform. */
+  status?: string;
+  media?: string;
+  attempt?: number | string;
+  translate1?: string;
+  translate2?: string;
+  phone?: string;
+}
+
+/** Says why sign-in is needed, by the page that the person came from. */
+export function panelTitleKey(page: unknown, route: unknown, allowsFamilies: boolean): string {
+  const forFamilies = (key: string) => (allowsFamilies ? `${key} Family Member` : key);
+  if (page && route) {
+    const isCancelling = String(route).includes("cancel");
+    if (page === "availabilities") return forFamilies("Kiv Login Panel Book Tab");
+    if (page === "reservations") return forFamilies(`Kiv Login Panel ${isCancelling ? "Cancel" : "Reservations"} Tab`);
+    if (page === "dossier") return forFamilies("Kiv Login Panel Dossier Tab");
+    if (page === "talk_doctor") return "Kiv Login Panel Contact Doctor Tab";
+  }
+  return forFamilies("New Kiv Login Panel");
+}
+
+function bookingText({ selectedAvl, selectedAvl_searchObj: search }: SignInParameters): string | undefined {
+  if (!selectedAvl || !search?.typologyTitle || !search.activityTitle) return undefined;
+  return t("Kiv Currently Booking", [`${search.typologyTitle} - ${search.activityTitle}`]);
+}
+
+function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): unknown {
+  const policy = KIV.config.getInstanceConfig("userInfoPolicy") ?? {};
+  if (KIV.config.isCompulsory(policy.kivMobile)) return relative?.phone;
+  return KIV.config.isCompulsory(policy.kivEmail) ? relative?.email : undefined;
+}
+
+/** A start address may name the user, but never carry a password. */
+const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" ? querystring.username : undefined);
+
+export function signInContext(KIV: Kiv, parameters: SignInParameters) {
+  const { config, localStorage } = KIV;
+  const { fromRegister, fromForgot, familyToAdd } = parameters;
+  const names = [relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
+  const factor = config.getInstanceConfig("legacyAuthenticationFactor");
+  const acceptsIdNumber = !empty(config.getInstanceConfig("idnumberKivRegistration"));
+  const titleKey = panelTitleKey(
+    localStorage.get("anchorPage"),
+    localStorage.get("anchorPageRoute"),
+    config.allowFamilies(),
+  );
+  const either = (one: string, other: string) => (acceptsIdNumber ? `${t(one)} ${t("Or")} ${t(other)}` : t(one));
+  return {
+    bookingText: bookingText(parameters),
+    panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
+    showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
+    userName: names.find((name) => !empty(name)) ?? "",
+    userLabel: either("Email address or Mobile number", "Idnumber"),
+    passwordLabel: either("Password", "Ticket"),
+    factorLabel: empty(factor?.enabled) ? undefined : factor?.placeholder?.trim(),
+    offersRegistration: !familyToAdd && config.isAllowedGuestRegistration(),
+    // Without messages nobody can get a new password or finish a registration.
+    isMessagingOff: empty(config.getInstanceConfig("notify")),
+    // On a kiosk the next person must not find the name and password of the one before.
+    isSharedDevice: Boolean(KIV.isKioskKiv()),
+  };
+}

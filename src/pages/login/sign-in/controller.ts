@@ -1,0 +1,36 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { LoginData } from "../../../core/session/login.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { SignInParameters } from "./context.ts";
+import { signInView } from "./view.ts";
+
+export type { SignInParameters };
+
+/** What other pages left for the sign-in page; each is told once. */
+function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters {
+  const take = <Value>(key: string): Value | undefined => {
+    const value = KIV.localStorage.get<Value>(key);
+    if (value !== undefined) KIV.localStorage.unset(key);
+    return value;
+  };
+  const start = empty(given) ? take<SignInParameters>("forgotPasswordOptions") : given;
+  const fromRegister = take<string>("fromRegister");
+  return {
+    ...start,
+    ...(fromRegister !== undefined && { fromRegister }),
+    familyToAdd: KIV.localStorage.get<SignInParameters["familyToAdd"]>("familyToAdd") ?? null,
+    selectedAvl: take("last_availability_selected"),
+    selectedAvl_searchObj: take("last_availability_searchObject"),
+  };
+}
+
+export const signInController = (KIV: Kiv) => ({
+  login(given?: SignInParameters): void {
+    const parameters = collectParameters(KIV, given);
+    const view = signInView(KIV, parameters);
+    view.on("form:submit", (data: LoginData) => {
+      KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
+    });
+    KIV.mainRegion.show(view);
+  },
+});

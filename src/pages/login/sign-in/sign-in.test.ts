@@ -1,0 +1,146 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { View } from "../../../screen/index.ts";
+import { type ShellState, shellKiv } from "../../../shell/testing.ts";
+import { panelTitleKey, type SignInParameters } from "./context.ts";
+import { signInController } from "./controller.ts";
+
+beforeEach(() => {
+  window.scrollTo = vi.fn();
+});
+
+function opened(state: ShellState = {}, parameters?: SignInParameters) {
+  const doLogin = vi.fn();
+  const changePage = vi.fn();
+  let page: View | undefined;
+  const show = (view: View) => {
+    page = view.render();
+    document.body.replaceChildren(view.el);
+    view.show();
+  };
+  const members = { mainRegion: { show }, LM: { doLogin }, changePage, querystring: {}, ...state.members };
+  const { KIV, store } = shellKiv({ ...state, members });
+  const alerts: unknown[] = [];
+  KIV.commands.setHandlers({
+    "KIV:alert": (alert) => alerts.push(alert?.type),
+    "KIV:alert:danger": () => alerts.push("danger"),
+    "KIV:clearAlert": () => {},
+  });
+  signInController(KIV).login(parameters);
+  const view = page as unknown as View;
+  const field = (name: string) => view.find<HTMLInputElement>(`[name="${name}"]`);
+  const submit = (values: Record<string, string>) => {
+    for (const [name, value] of Object.entries(values)) Object.assign(field(name) ?? {}, { value });
+    view.find("#loginButton")?.click();
+  };
+  return { KIV, store, view, field, submit, doLogin, changePage, alerts };
+}
+
+test("what was typed goes to the sign-in as it is; empty fields are named", () => {
+  const { submit, doLogin, alerts, field, view } = opened();
+  submit({ user: "ana@clinic.it", password: "  " });
+  expect(doLogin).not.toHaveBeenCalled();
+  expect(alerts).toEqual(["danger"]);
+  expect(document.activeElement).toBe(field("password"));
+  expect(field("password")?.getAttribute("aria-invalid")).toBe("true");
+  expect(field("user")?.hasAttribute("aria-invalid")).toBe(false);
+
+  submit({ password: " secret " });
+  expect(doLogin).toHaveBeenCalledWith({ user: "ana@clinic.it", password: " secret " }, view, null, false);
+  expect(view.find(".help-inline")).toBeNull();
+});
+
+test("a refusal is told on the form and keeps what was typed", () => {
+  const { view, submit, changePage, field } = opened();
+  const isShown = (id: string) => !view.find(`#${id}`)?.classList.contains("qv-hide");
+  submit({ user: "ana@clinic.it", password: "wrong" });
+  view.trigger("form:data:invalid", { result: "OK" });
+  expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([true, false]);
+  expect(field("password")?.getAttribute("aria-describedby")).toBe("login-alert-div");
+  expect(field("password")?.value).toBe("wrong");
+
+  const blocked = { exception: "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS", msg: "Wait <b>5 minutes</b>" };
+  view.trigger("form:data:invalid", blocked);
+  expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([false, true]);
+  expect(view.find("#login-alert-div-custom-text b")?.textContent).toBe("5 minutes");
+
+  view.trigger("form:data:invalid", { exception: "VELQUIN_PASSWORD_EXPIRED", return: "17" });
+  expect(changePage).toHaveBeenCalledWith("profile", "profile/renew-password/17");
+});
+
+test.each([
+  ["the one who registered before the one who asked for a password", { fromRegister: "+39 1" }, {}, "+39 1"],
+  [
+    "a waiting relative's address first",
+    { fromRegister: "x", familyToAdd: { phone: "2", email: "e" } },
+    { kivMobile: 2 },
+    "2",
+  ],
+  ["the relative's e-mail where that is compulsory", { familyToAdd: { phone: "2", email: "e" } }, { kivEmail: 2 }, "e"],
+  ["the one who asked for a password", {}, {}, "forgot"],
+])("the user field holds %s", (_who, stored, userInfoPolicy, expected) => {
+  const { field, store } = opened({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
+  expect(field("user")?.value).toBe(expected);
+  expect(store.has("fromRegister")).toBe(false);
+  expect(store.has("familyToAdd")).toBe("familyToAdd" in stored);
+});
+
+test("the booked slot is named once, and only when it can be named", () => {
+  const slot = { last_availability_selected: { id: 1 } };
+  const search = { typologyTitle: "Eyes", activityTitle: "Check" };
+  const named = opened({ stored: { ...slot, last_availability_searchObject: search } });
+  expect(named.view.find(".qv-reminder")).not.toBeNull();
+  expect(named.store.size).toBe(0);
+  const unnamed = opened({ stored: { ...slot, last_availability_searchObject: { typologyTitle: "Eyes" } } });
+  expect(unnamed.view.find(".qv-reminder")).toBeNull();
+  expect(unnamed.store.size).toBe(0);
+});
+
+test.each([
+  ["availabilities", "x", "Kiv Login Panel Book Tab"],
+  ["reservations", "reservations/cancel", "Kiv Login Panel Cancel Tab"],
+  ["reservations", "reservations/list", "Kiv Login Panel Reservations Tab"],
+  ["reservations", undefined, "New Kiv Login Panel"],
+  ["downloads", "x", "New Kiv Login Panel"],
+])("the heading for someone from %s (%s)", (page, route, key) => {
+  expect(panelTitleKey(page, route, false)).toBe(key);
+  expect(panelTitleKey(page, route, true)).toBe(`${key} Family Member`);
+});
+
+test("registering and recovering need the clinic's messages", () => {
+  const config = { isAllowedGuestRegistration: () => true };
+  const off = opened({ config, settings: { notify: 0 } });
+  off.view.find(".forgot-trigger")?.click();
+  off.view.find(".js-GoToPage")?.click();
+  expect(off.alerts).toEqual(["warning", "warning"]);
+  expect(off.changePage).not.toHaveBeenCalled();
+
+  const on = opened({ config, settings: { notify: 1 } });
+  const recover = vi.fn();
+  on.KIV.on("login:forgot", recover);
+  Object.assign(on.field("user") ?? {}, { value: "ana" });
+  on.view.find(".forgot-trigger")?.click();
+  on.view.find(".js-GoToPage")?.click();
+  expect(recover).toHaveBeenCalledWith({ username: "ana" });
+  expect(on.changePage).toHaveBeenCalledWith("profile", "register");
+});
+
+test("the way back from a booking leaves its summary out", () => {
+  const back = vi.fn();
+  const { changePage, KIV } = opened({
+    stored: { anchorPage: "availabilities", anchorPageRoute: "availabilities/q/summary/1" },
+    members: { trigger: back },
+  });
+  expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
+  const [, , action] = back.mock.calls.find(([name]) => name === "showBack") ?? [];
+  action();
+  expect(changePage).toHaveBeenCalledWith("availabilities", "availabilities/q");
+});
+
+test("a third field is asked for only where the clinic names it", () => {
+  const factor = (placeholder: string) =>
+    opened({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).field(
+      "legacy_authentication_factor",
+    );
+  expect(factor("Card number")).not.toBeNull();
+  expect(factor("  ")).toBeNull();
+});

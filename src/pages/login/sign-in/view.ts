@@ -1,0 +1,112 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { templates, View } from "../../../screen/index.ts";
+import { tieError } from "../../../shell/form-errors.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type SignInParameters, signInContext } from "./context.ts";
+import "./login-form.hbs";
+import "./login-form-mobile.hbs";
+import "./sign-in-form.hbs";
+import "./sign-in-register.hbs";
+import "./sign-in.css";
+
+/** Refusals whose reason the platform words itself. */
+const EXPLAINED_REFUSALS = ["VELQUIN_CONNECTION_BLOCKING_CREDENTIALS", "VELQUIN_OPS_DEDUPLICATION_LOGIN_ERROR"];
+
+class SignInView extends View {
+  override behaviors = ["CommonBehavior"];
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly parameters: SignInParameters,
+  ) {
+    super();
+    this.on("form:data:invalid", (answer: ResponseEnvelope) => this.onFormDataInvalid(answer));
+  }
+
+  override render() {
+    const ownForm = `${this.KIV.getDbName()}_login-form`;
+    this.template = templates.has(ownForm) && !this.parameters.forced ? ownForm : "login-form";
+    return super.render();
+  }
+
+  override data() {
+    return signInContext(this.KIV, this.parameters);
+  }
+
+  override events() {
+    const { KIV } = this;
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        this.submit(event.target as HTMLFormElement);
+      },
+      "click .forgot-trigger": (event: Event) => {
+        event.preventDefault();
+        this.whenMessagesWork(() => KIV.trigger("login:forgot", { username: this.userField?.value ?? "" }));
+      },
+      "click .js-GoToPage": (event: Event, { dataset }: HTMLElement) => {
+        event.preventDefault();
+        this.whenMessagesWork(() => KIV.changePage(dataset.targetPage, dataset.targetHash));
+      },
+      "paste #inputUserAddress": (event: Event) => {
+        if (KIV.config.isMobileApp()) event.preventDefault();
+      },
+    };
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    if (KIV.localStorage.get("anchorPage") !== "availabilities") {
+      KIV.trigger("showBack", false);
+      return;
+    }
+    // Back to the slots: the summary is what asked for the sign-in and would only ask again.
+    const [slots] = (KIV.localStorage.get<string>("anchorPageRoute") ?? "").split("/summary");
+    KIV.trigger("showBack", true, () => KIV.changePage("availabilities", slots));
+  }
+
+  private get userField() {
+    return this.find<HTMLInputElement>("#inputUserAddress");
+  }
+
+  private submit(form: HTMLFormElement): void {
+    const { KIV } = this;
+    const data = Object.fromEntries(new FormData(form)) as Record<string, string>;
+    KIV.TM.clearFormErrors(form);
+    const missing = ["user", "password"].filter((name) => !data[name]?.trim());
+    if (missing.length > 0) {
+      KIV.execute("KIV:alert:danger", { msg: t("Empty Credentials Alert") });
+      for (const name of missing) KIV.TM.markError(name, t(`Login Missing ${name}`), form);
+      this.find(`[name="${missing[0]}"]`)?.focus({ preventScroll: true });
+      return;
+    }
+    KIV.execute("KIV:clearAlert");
+    this.trigger("form:submit", data);
+  }
+
+  private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {
+    const { KIV } = this;
+    if (exception === "VELQUIN_PASSWORD_EXPIRED") {
+      KIV.changePage("profile", `profile/renew-password/${userid}`);
+      return;
+    }
+    const isExplained = EXPLAINED_REFUSALS.includes(exception);
+    const explanation = this.find("#login-alert-div-custom-text");
+    if (explanation && isExplained) explanation.innerHTML = msg;
+    const shown = isExplained ? "login-alert-div-custom" : "login-alert-div";
+    KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
+    KIV.TM.show(this.find(`#${shown}`));
+    for (const field of this.findAll('[name="user"], [name="password"]')) tieError(field, shown);
+    // The loading mask has taken the focus away.
+    this.find("#inputUserPassword")?.focus();
+  }
+
+  private whenMessagesWork(action: () => void): void {
+    if (!empty(this.KIV.config.getInstanceConfig("notify"))) action();
+    else this.KIV.execute("KIV:alert", { type: "warning", msg: t("Memo Off Register And Forgot Disabled") });
+  }
+}
+
+export const signInView = (KIV: Kiv, parameters: SignInParameters) => new SignInView(KIV, parameters);

@@ -1,0 +1,45 @@
+import { useRef, useState } from "react";
+import { useStore } from "react-redux";
+import { UiButton, UiRefBox, UiText, useKiv } from "../../../kit/index.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { type ReservationsState, useReservations, useReservationsDispatch } from "../store.ts";
+import type { AppointmentAction } from "./action.ts";
+
+interface ActionButtonProps {
+  action: AppointmentAction;
+  reservation: ReservationFields;
+}
+
+export function ActionButton({ action, reservation }: ActionButtonProps) {
+  const KIV = useKiv();
+  const { getState } = useStore<ReservationsState>();
+  const dispatch = useReservationsDispatch();
+  const note = useReservations((state) => action.note?.(KIV, reservation, state));
+  const anchor = useRef<HTMLDivElement>(null);
+  const [asking, setAsking] = useState(false);
+  const { Dialog } = action;
+  return (
+    <UiRefBox ref={anchor}>
+      {note && (
+        <div className="qv-appointment__action-note">
+          <UiText size="medium" color="text_light">
+            {note}
+          </UiText>
+        </div>
+      )}
+      <UiButton
+        {...action.look}
+        icon={action.icon}
+        width={KIV.config.isMobile() ? "100%" : undefined}
+        disabled={action.isDisabled?.(reservation)}
+        onClick={() => action.run({ KIV, reservation, dispatch, getState, ask: () => setAsking(true) })}
+        e2eid={`reservation-${action.name}`}
+      >
+        {action.label(KIV)}
+      </UiButton>
+      {Dialog && (
+        <Dialog reservation={reservation} open={asking} onClose={() => setAsking(false)} anchorEl={anchor.current} />
+      )}
+    </UiRefBox>
+  );
+}

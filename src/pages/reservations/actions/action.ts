@@ -1,0 +1,40 @@
+import type { ComponentType } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { UiIconName } from "../../../kit/index.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import type { ReservationsState, ReservationsStore } from "../store.ts";
+
+/** Block of the appointment's page that an action stands in. */
+export type ActionPlace = "header" | "attendance" | "changes";
+
+export interface ActionContext {
+  KIV: Kiv;
+  reservation: ReservationFields;
+  dispatch: ReservationsStore["dispatch"];
+  getState: () => ReservationsState;
+  /** Opens the action's dialog. */
+  ask: () => void;
+}
+
+export interface ActionDialogProps {
+  reservation: ReservationFields;
+  open: boolean;
+  onClose: () => void;
+  /** The button that opened it. */
+  anchorEl: Element | null;
+}
+
+/** Something that a patient can do to an appointment. Each has a file of its own and a place in the list beside it. */
+export interface AppointmentAction {
+  name: string;
+  place: ActionPlace;
+  label(KIV: Kiv): string;
+  icon?: UiIconName;
+  look?: { type?: "solid" | "light" | "text"; danger?: boolean };
+  isShown(KIV: Kiv, reservation: ReservationFields): boolean;
+  isDisabled?(reservation: ReservationFields): boolean;
+  /** A line above the button. */
+  note?(KIV: Kiv, reservation: ReservationFields, state: ReservationsState): string;
+  run(context: ActionContext): void;
+  Dialog?: ComponentType<ActionDialogProps>;
+}

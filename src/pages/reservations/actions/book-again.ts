@@ -1,0 +1,61 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { leaveTo } from "../../../core/navigation/leave-page.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isBlockAllowed, isBookAgainHidden } from "../../../records/reservation-helpers.ts";
+import {
+  isReservationCancelled,
+  isReservationNotDeferred,
+  isReservationStartPast,
+} from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { encodeQuery } from "../../../utilities/query.ts";
+import type { AppointmentAction } from "./action.ts";
+
+/** What belongs to the session that ends, and must not start the next one. */
+const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
+
+export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !isBookAgainHidden(KIV) &&
+  (isReservationStartPast(KIV, reservation) || isReservationCancelled(reservation)) &&
+  isReservationNotDeferred(reservation) &&
+  !empty(KIV.config.getInstanceConfig("usersReserve"));
+
+/** The search with the same service, doctor and place; nothing when a portal does not know the service. */
+export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
+  const { typologyid, activityid, resourceid, areaid, portal_insuranceid, province, region } = reservation;
+  const isPortal = KIV.config.isPortalInstance();
+  if (isPortal && empty(activityid)) return undefined;
+  const isSet = (name: "activateProvincesResearch" | "activateRegionsResearch") =>
+    !empty(KIV.config.getInstanceConfig(name));
+  const insuranceid = isPortal && !empty(portal_insuranceid) ? portal_insuranceid : reservation.insuranceid;
+  const criteria = Object.entries({
+    typologyid,
+    activityid,
+    resourceid,
+    areaid,
+    insuranceid,
+    ...(isSet("activateProvincesResearch") && { province: encodeQuery(String(province)) }),
+    ...(isSet("activateRegionsResearch") && { region: encodeQuery(String(region)) }),
+  });
+  return `search/query/${criteria.map(([name, value]) => `${name}=${value}`).join("&")}`;
+}
+
+export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const route = searchRoute(KIV, reservation);
+  if (!KIV.isFromKEZ111()) {
+    KIV.changePage("search", route);
+    return;
+  }
+  // The clinic's own page signed this patient in for one appointment only.
+  const isSignedOut = await KIV.LM.doLogout(true);
+  if (isSignedOut) leaveTo(KIV.getKivPageUrl({ page: "search", route: route ?? "search" }, {}, SESSION_PARAMETERS));
+}
+
+export const bookAgain: AppointmentAction = {
+  name: "book-again",
+  place: "header",
+  label: () => t("KIV Book Again"),
+  isShown: (KIV, reservation) => isBlockAllowed(KIV, "book_again_button") && canBeBookedAgain(KIV, reservation),
+  run: ({ KIV, reservation }) => void searchAgain(KIV, reservation),
+};

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import { extendPhrases } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { createReservationsStore } from "../store.ts";
+import { cancel } from "./cancel.ts";
+import { cancellationReasons, cancellationText, carryOutCancellation } from "./cancellation.ts";
+import { reducingTier } from "./refund.ts";
+
+const ajaxRest = vi.fn();
+const alert = vi.fn();
+let settings: Record<string, unknown>;
+const KIV = fakeKiv({
+  ajaxRest,
+  log: vi.fn(),
+  environment: "production",
+  isAdminLoggedIn: () => false,
+  isFromKEZ111: () => false,
+  getLoggedUserId: () => "1",
+  config: { getInstanceConfig: (name: string) => settings[name], getCurrencySymbol: () => "€" },
+});
+KIV.commands.setHandlers({ "KIV:alert": alert });
+
+const phrases = {
+  "Kiv Total Refund Within Dialog": "within %{0} %{1} %{2} %{3}",
+  "Kiv Refund Time 0 Dialog": "always %{0} %{1}",
+  "Kiv Refund Percent 0 Dialog": "nothing",
+  "Delete Bundle Confirmation": "and %{0} others",
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  vi.clearAllMocks();
+  settings = { dateFormat: "eu", timeFormat: 24 };
+  extendPhrases(phrases);
+});
+afterEach(() => void vi.useRealTimers());
+
+const tiers = (...list: [hours: number, percent: number][]) => list.map(([hours, percent]) => ({ hours, percent }));
+const usual = tiers([48, 100], [24, 50], [0, 0]);
+
+it.each([
+  ["the share of the reached tier", usual, 30, 50],
+  ["nothing shortly before", usual, 10, 0],
+  ["everything early enough", usual, 72, undefined],
+  ["the same for tiers in the other order", [...usual].reverse(), 30, 50],
+  ["the same early enough for tiers in the other order", [...usual].reverse(), 72, undefined],
+  ["everything at any time", tiers([0, 100]), 1, undefined],
+  ["everything by the last of two tiers", tiers([24, 50], [0, 100]), 10, undefined],
+  ["nothing to tell without a reached tier", tiers([24, 50]), 3, undefined],
+])("gives back %s", (_, policy, hoursLeft, percent) => {
+  expect(reducingTier(policy, hoursLeft)?.percent).toBe(percent);
+});
+
+const refund_cancel_policy = usual.map(({ hours, percent }) => ({
+  cancellation_advance: String(hours),
+  refund_percent: percent,
+}));
+const paid: ReservationFields = {
+  start_date: "16/06/2026",
+  startTime: "18:00",
+  price_end: "80.90",
+  onlineReservationPaymentRefund: 1,
+  refund_cancel_policy,
+};
+
+it.each<[string, ReservationFields, string]>([
+  ["with cents and the deadline", paid, "within 50 €\u00a040.45 15/06/2026 18:00"],
+  ["without money back", { ...paid, startTime: "06:00" }, "nothing"],
+  ["paid at the clinic", { ...paid, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
+  ["of a set", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
+  ["by request", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],
+  [
+    "on the clinic's page",
+    { deferred_cancel_enabled: 2, deferred_cancel_url: "clinic.example" },
+    "Deferred Url Canc Alert",
+  ],
+])("tells what a cancellation means: %s", (_, reservation, text) => {
+  expect(cancellationText(KIV, reservation)).toBe(text);
+});
+
+it("names the deadline as the clinic's clock shows it", () => {
+  settings = { ...settings, timeZone: "America/New_York" };
+  expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");
+});
+
+it.each([
+  [24, "16/06/2026", "11:00", false],
+  [24, "16/06/2026", "13:00", true],
+  ["0", "15/06/2026", "12:01", true],
+])(
+  "with %s hours of notice, an appointment on %s at %s can be cancelled: %s",
+  (advance, start_date, startTime, can) => {
+    settings = { ...settings, resCancelMinAdvance: advance, adminPhone: "045 1" };
+    const ask = vi.fn();
+    cancel.run({ KIV, reservation: { start_date, startTime }, ask } as never);
+    expect([ask.mock.calls.length, alert.mock.calls.length]).toEqual(can ? [1, 0] : [0, 1]);
+  },
+);
+
+it.each([
+  ["accepted", { result: "OK" }, "success"],
+  ["accepted without a word", {}, "success"],
+  ["refused", { result: "ERROR", msg: "No" }, "danger"],
+])("a request to cancel that is %s is told as it is", async (_, answer, type) => {
+  ajaxRest.mockResolvedValue(answer);
+  const { dispatch } = createReservationsStore(KIV);
+  const reservation = { resid: "5", activityid: "3", deferred_cancel_enabled: 2 };
+  await dispatch(carryOutCancellation(KIV, reservation, ""));
+  expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+    searchPath: "activities/3/_apprequest",
+    ajax: { options: { method: "POST" }, data: { request_type: "cancel_request", resid: "5" } },
+  });
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ type }));
+});
+
+it("offers the clinic's reasons, common ones in their place, and none after a refusal", async () => {
+  const own = [{ value: "1", label: "Ill" }];
+  const answers = [{ result: "OK", return: own }, { result: "OK", return: [] }, { result: "ERROR" }];
+  for (const answer of answers) ajaxRest.mockResolvedValueOnce(answer);
+  expect(await cancellationReasons(KIV)).toEqual(own);
+  expect((await cancellationReasons(KIV)).map(({ value }) => value)).toEqual(
+    [...Array(11).keys()].map((n) => `Cancel ${n}`),
+  );
+  expect(await cancellationReasons(KIV)).toEqual([]);
+});

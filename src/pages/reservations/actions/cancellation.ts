@@ -1,0 +1,80 @@
+import { constants } from "../../../core/constants.ts";
+import type { Id } from "../../../core/envelope.ts";
+import { log } from "../../../core/environment.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import { showNonRefundableInfo } from "../../../records/reservation-helpers.ts";
+import type { CancellationReason } from "../../../records/reservation-requests.ts";
+import { isBundleReservation, isOfflinePaymentMode } from "../../../records/reservation-status.ts";
+import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
+import { handleFormRedirection } from "../../../services/form-posting.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { cancelAppointment } from "../operations.ts";
+import { getCancellationReasons, requestCancellation } from "../requests.ts";
+import type { Operation } from "../store.ts";
+import { refundText } from "./refund.ts";
+
+const cancelMode = (reservation: ReservationFields) => wholeNumber(reservation.deferred_cancel_enabled);
+const isRequestOnly = (reservation: ReservationFields) => cancelMode(reservation) === constants.DEFERRED_CANCEL;
+export const isImmediate = (reservation: ReservationFields) => cancelMode(reservation) === constants.ENABLED_CANCEL;
+
+/** What the patient has to know before cancelling, the money above all; markup. */
+export function cancellationText(KIV: Kiv, reservation: ReservationFields): string {
+  if (isOfflinePaymentMode(reservation)) return t("KIV Patient Manual Refund Policy");
+  if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation");
+  const refund = refundText(KIV, reservation);
+  if (refund) return refund;
+  if (isRequestOnly(reservation)) {
+    return empty(reservation.deferred_cancel_url) ? t("Deferred Email Canc Alert") : t("Deferred Url Canc Alert");
+  }
+  if (isBundleReservation(reservation)) {
+    const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
+    return t("Delete Bundle Confirmation", [others]);
+  }
+  return `<div class="qv-text-bold">${t("Delete?")}</div>`;
+}
+
+export const asksForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !empty(KIV.config.getInstanceConfig("displayReservationCancelReason")) && !isRequestOnly(reservation);
+
+/** For clinics that have none of their own. */
+const commonReasons = phraseKeys([
+  "Cancel 0",
+  "Cancel 1",
+  "Cancel 2",
+  "Cancel 3",
+  "Cancel 4",
+  "Cancel 5",
+  "Cancel 6",
+  "Cancel 7",
+  "Cancel 8",
+  "Cancel 9",
+  "Cancel 10",
+]);
+
+/** Without reasons the patient can cancel all the same. */
+export async function cancellationReasons(KIV: Kiv): Promise<CancellationReason[]> {
+  const answer = await getCancellationReasons(KIV);
+  if (answer.result !== "OK") return [];
+  return answer.return?.length ? answer.return : commonReasons.map((key) => ({ value: key, label: t(key) }));
+}
+
+async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const answer = await requestCancellation(KIV, reservation);
+  log(KIV, answer);
+  const isReceived = empty(answer) || answer.result === "OK";
+  const refusal = answer.exception === NO_ANSWER ? "" : answer.msg;
+  if (isReceived) KIV.execute("KIV:alert", { type: "success", msg: t("Deferred Email Success") });
+  else KIV.execute("KIV:alert", { type: "danger", msg: refusal || t("Something Went Wrong") });
+}
+
+/** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */
+export const carryOutCancellation =
+  (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
+  async (dispatch) => {
+    if (isImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation.resid ?? "", reason, true));
+    else if (empty(reservation.deferred_cancel_url)) await askClinicToCancel(KIV, reservation);
+    else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
+  };

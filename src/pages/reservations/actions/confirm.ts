@@ -1,0 +1,41 @@
+import {
+  formatHourMinute,
+  formatWeekdayDateMonth,
+  getInstanceTimeZone,
+  toInstanceTimeZoneDate,
+} from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
+import { ReservationConfirmability } from "../../../records/reservation-status.ts";
+import { confirmAppointment } from "../operations.ts";
+import type { ReservationsState } from "../store.ts";
+import type { AppointmentAction } from "./action.ts";
+
+const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationConfirmability;
+
+/** Says from when on the patient can confirm; nothing where the clinic has not told. */
+function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, state: ReservationsState): string {
+  const settings = state.additionalData.kiv_configurations?.[KIV.getDBNameById(resid ?? "")];
+  const hours = wholeNumber(settings?.confirmable_time_frame);
+  if (Number.isNaN(hours)) return "";
+  const start = toInstanceTimeZoneDate(KIV, start_date ?? "", startTime ?? "", getInstanceTimeZone(KIV));
+  const from = start.subtract(hours, "hour");
+  return t("KIV Patient Out Confirmation Window Label", [formatWeekdayDateMonth(KIV, from), formatHourMinute(from)]);
+}
+
+export const confirm: AppointmentAction = {
+  name: "confirm",
+  place: "attendance",
+  label: () => t("KIV Confirm Reservation"),
+  icon: "CircleCheckLight",
+  isShown: (KIV, { is_confirmable }) => is_confirmable !== notConfirmable && isBlockAllowed(KIV, "confirm_button"),
+  isDisabled: ({ is_confirmable }) => Number(is_confirmable) === confirmableOutOfTimeWindow,
+  note(KIV, reservation, state) {
+    const confirmability = Number(reservation.is_confirmable);
+    if (confirmability === confirmableOutOfTimeWindow) return opening(KIV, reservation, state);
+    return confirmability === confirmable ? t("KIV Patient Confirmation Window Label") : "";
+  },
+  run: ({ KIV, reservation, dispatch }) => void dispatch(confirmAppointment(KIV, reservation.resid ?? "")),
+};

@@ -1,0 +1,29 @@
+import { t } from "../../../phrases/translator.ts";
+import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { AppointmentAction } from "./action.ts";
+
+export const reschedule: AppointmentAction = {
+  name: "reschedule",
+  place: "changes",
+  label: () => t("Kiv Reschedule Button"),
+  icon: "ClockRotateLeftLight",
+  look: { type: "light" },
+  isShown: (KIV, reservation) =>
+    (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
+    isBlockAllowed(KIV, "reschedule_button") &&
+    !empty(reservation.is_reschedulable) &&
+    !empty(KIV.config.getInstanceConfig("allowRescheduling")) &&
+    !isReservationCancelled(reservation),
+  /** The free slots show what is being moved, and come back here with what came along with it. */
+  run({ KIV, reservation, getState }) {
+    const { checkinConfigs, additionalData, userid } = getState();
+    KIV.localStorage.set("rescheduleReservation", reservation);
+    // The free times leave the moved appointment under the other name.
+    for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
+    KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
+    KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
+    KIV.changePage("availabilities", `query/reservationid=${reservation.resid}&userid=${userid ?? ""}`);
+  },
+};

@@ -1,0 +1,60 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
+
+function certification(KIV: Kiv): string {
+  const mayCheckIn = ["view", "submit"].every((action) => KIV.config.isExternalUserAllowed(KIV, "checkin", action));
+  return isCertified(KIV) || mayCheckIn ? "" : t("KIV No Certified User Banner Print");
+}
+
+/** Whether the clinic of this appointment wants its patients to store a payment method. */
+function asksForPaymentMethod(KIV: Kiv, { resid }: ReservationFields): boolean {
+  const { master_member_instance, kiv_visibility } = KIV.config.getInstanceConfig("userPaymentPolicy") ?? {};
+  const [, instance, ...others] = String(resid ?? "").split("@");
+  const isOfMaster = others.length === 0 && instance === master_member_instance;
+  const applies =
+    (KIV.config.isPortalInstance() && !empty(master_member_instance) && isOfMaster) || !empty(kiv_visibility);
+  return (
+    applies &&
+    empty(KIV.getLoggedUserDataField("user_payment")) &&
+    !KIV.isAdminLoggedIn() &&
+    !KIV.isFromKEZ111() &&
+    (isCertified(KIV) || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"))
+  );
+}
+
+function additionalInformation(KIV: Kiv, reservation: ReservationFields): string {
+  const forOneTimeUsers = KIV.config.getInstanceConfig("ot_printReservationAdditionalInfo");
+  if (KIV.isOneTimeUser() && !empty(forOneTimeUsers)) return String(forOneTimeUsers);
+  const general = KIV.config.getInstanceConfig("printReservationAdditionalInfo");
+  if (!empty(general)) return String(general);
+  return (KIV.config.isPortalInstance() && reservation.printReservationAdditionalInfo) || "";
+}
+
+/** What the clinic wants to be read before the appointment itself. */
+export function Notices({ reservation }: { reservation: ReservationFields }) {
+  const KIV = useKiv();
+  const notices = [
+    { text: certification(KIV), onClick: undefined },
+    {
+      text: asksForPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",
+      onClick: () => KIV.changePage("profile", "profile/payment_method"),
+    },
+    { text: additionalInformation(KIV, reservation), onClick: undefined },
+  ].filter(({ text }) => !empty(text));
+  if (notices.length === 0) return null;
+  return (
+    <UiFlexBox gap="small">
+      {notices.map(({ text, onClick }) => (
+        <UiNotice key={text} customClass="qv-customer-alert" onClick={onClick}>
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          <UiText size="medium" dangerouslySetInnerHTML={text} />
+        </UiNotice>
+      ))}
+    </UiFlexBox>
+  );
+}

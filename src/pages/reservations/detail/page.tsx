@@ -1,0 +1,92 @@
+import { useEffect } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import { pageGlobals } from "../../../core/start/globals.ts";
+import { UiBackButton, UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { FadeTransition300 } from "../../../shell/components/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { activityTitle } from "../appointment-texts.ts";
+import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
+import { useReservations, useReservationsDispatch } from "../store.ts";
+import { AppPromotion } from "./app-promotion.tsx";
+import { AppointmentOptions } from "./appointment-options.tsx";
+import { DocumentsBlock } from "./documents-block.tsx";
+import { HeaderBlock } from "./header-block.tsx";
+import { InformationBlock, Notes } from "./information.tsx";
+import { Notices } from "./notices.tsx";
+import { PlaceBlock } from "./place-block.tsx";
+import { ReplaceDialog } from "./replace-dialog.tsx";
+import "./detail.css";
+
+declare module "../../../core/start/globals.ts" {
+  interface KivGlobals {
+    /** The clinic's own id of the appointment that is open, for the scripts of the hosting page. */
+    reservation_legacyid?: Id | null;
+  }
+}
+
+interface ReservationPrintPageProps {
+  resid: Id;
+  onBack: () => void;
+}
+
+export function ReservationPrintPage({ resid, onBack }: ReservationPrintPageProps) {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const reservation = useReservations((state) => state.reservation);
+  const requesting = useReservations((state) => state.reservations.requesting);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment opens a page of its own
+  useEffect(() => {
+    dispatch(loadReservationsIfNeeded(KIV, false, resid));
+    KIV.trigger("showBack", true, onBack);
+    return () => void dispatch(clearSelectedReservation());
+  }, []);
+
+  useEffect(() => {
+    if (!reservation) return;
+    const { legacyid, reservation_legacyid } = reservation;
+    pageGlobals().reservation_legacyid = empty(legacyid) ? reservation_legacyid : legacyid;
+  }, [reservation]);
+
+  if (requesting) return <UiSpinner />;
+  if (!reservation) return null;
+  return (
+    <FadeTransition300 in appear className="qv-appointment">
+      <Appointment reservation={reservation} onBack={onBack} />
+      <ReplaceDialog reservation={reservation} />
+    </FadeTransition300>
+  );
+}
+
+function Appointment({ reservation, onBack }: { reservation: ReservationFields; onBack: () => void }) {
+  const KIV = useKiv();
+  const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
+  const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
+  return (
+    <>
+      <h1 className="qv-visually-hidden">{activityTitle(reservation)}</h1>
+      {!empty(reservation.legacyid) && <input type="hidden" name="legacyid" value={String(reservation.legacyid)} />}
+      <Notices reservation={reservation} />
+      <UiCard backgroundColor="transpartent">
+        <UiFlexBox gap="standard">
+          {!KIV.config.isMobile() && <UiBackButton onClick={onBack}>{t("Kiv Reservation Back Button")}</UiBackButton>}
+          <UiPrintFrame status={status_class} text={status_text} note={patient}>
+            <div className="qv-appointment__blocks">
+              <HeaderBlock reservation={reservation} />
+              <AppointmentOptions reservation={reservation} />
+              <DocumentsBlock reservation={reservation} />
+              <InformationBlock reservation={reservation} />
+              <Notes reservation={reservation} />
+              <PlaceBlock reservation={reservation} />
+            </div>
+          </UiPrintFrame>
+          <AppPromotion />
+        </UiFlexBox>
+      </UiCard>
+    </>
+  );
+}

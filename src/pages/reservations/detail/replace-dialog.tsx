@@ -1,0 +1,39 @@
+import { useEffect, useState } from "react";
+import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { replaceAppointment } from "../operations.ts";
+import { useReservationsDispatch } from "../store.ts";
+
+/** For whoever waited for an earlier time and follows the clinic's link to it: asks whether to give up the later one. */
+export function ReplaceDialog({ reservation }: { reservation: ReservationFields }) {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const [open, setOpen] = useState(false);
+  const question = reservation.replace_reservation_text;
+
+  useEffect(() => {
+    if (KIV.isFromKEZ111() && !empty(question) && KIV.querystring.reason === "e_wait") setOpen(true);
+  }, [KIV, question]);
+
+  const close = () => setOpen(false);
+  const replace = () => {
+    close();
+    dispatch(replaceAppointment(KIV, reservation.resid ?? ""));
+  };
+  return (
+    <UiDialog open={open} title={t("KIV Reservation Print Replace Dialog Title")} onClose={close} closeButton={false}>
+      <UiDialog.Content>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        <UiText size="medium" dangerouslySetInnerHTML={question ?? ""} />
+      </UiDialog.Content>
+      <UiDialog.Footer>
+        <UiButton type="light" onClick={close}>
+          {t("KIV Reservation Print Replace Dialog Cancel Button Label")}
+        </UiButton>
+        <UiButton onClick={replace}>{t("KIV Reservation Print Replace Dialog Confirm Button Label")}</UiButton>
+      </UiDialog.Footer>
+    </UiDialog>
+  );
+}

@@ -1,0 +1,30 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView } from "../../../kit/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { ReservationsApp } from "../index.ts";
+import { createReservationsStore, followPerson } from "../store.ts";
+import { ReservationPrintPage } from "./page.tsx";
+import { takeSeed } from "./seed.ts";
+
+interface AppointmentRoute {
+  userid?: Id;
+  resid?: Id | null;
+  /** The page that the person came from: "home" or "cancel"; the list otherwise. */
+  fromPage?: string | null;
+}
+
+export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid, fromPage }: AppointmentRoute): void {
+  if (!resid || empty(resid)) {
+    KIV.changePage("reservations");
+    return;
+  }
+  app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
+  followPerson(app.store, userid);
+  const goBack = () => {
+    if (fromPage === "home" && !KIV.isOneTimeUser()) KIV.changePage("home");
+    else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
+    else KIV.trigger("reservations:index", userid);
+  };
+  KIV.mainRegion.show(kitView(KIV, <ReservationPrintPage resid={resid} onBack={goBack} />, app.store));
+}

@@ -1,0 +1,22 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+/** Whether the person may see the page; leads to another one if not. */
+export function reservationsGuard(KIV: Kiv): boolean {
+  // Whoever has just booked without an account sees that appointment.
+  if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
+    KIV.changePage("login", null, "reservations", KIV.getCurrentRoute());
+    return false;
+  }
+  if (KIV.isAdminLoggedIn()) {
+    KIV.changePage("patients");
+    return false;
+  }
+  if (!["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry))) {
+    KIV.changePage("dossier");
+    return false;
+  }
+  if (isMobileApp(true)) KIV.checkOpenAppRateDialog();
+  return true;
+}

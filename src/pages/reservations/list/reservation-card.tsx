@@ -1,0 +1,83 @@
+import { constants } from "../../../core/constants.ts";
+import { showPrice } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import {
+  activityTitle,
+  areaName,
+  insuranceTitle,
+  pictureAddress,
+  resourceName,
+  startText,
+} from "../appointment-texts.ts";
+import { useReservations } from "../store.ts";
+import { BookAgainButton } from "./book-again-button.tsx";
+
+const SETTLED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+
+/** What was paid, or else what is to be paid; empty where the clinic shows no prices. */
+export function priceText(KIV: Kiv, reservation: ReservationFields): string {
+  const { payment_status, price_end, online_activityPrice, activityPrice } = reservation;
+  const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !empty(price_end);
+  const price = isSettled ? price_end : empty(online_activityPrice) ? activityPrice : online_activityPrice;
+  return isShown && !empty(price) ? showPrice(KIV, price) : "";
+}
+
+interface ReservationCardProps {
+  reservation: ReservationFields;
+  isCancel: boolean;
+}
+
+export function ReservationCard({ reservation, isCancel }: ReservationCardProps) {
+  const KIV = useKiv();
+  const userid = useReservations((state) => state.userid);
+  const { resid, typologyTitle, fname } = reservation;
+  const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
+  const isEmbedded = KIV.isFromKEZ111();
+  const price = priceText(KIV, reservation);
+  const lines = [
+    resourceName(KIV, reservation),
+    insuranceTitle(KIV, reservation),
+    empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation),
+  ].filter(Boolean);
+  const open = () => KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined);
+
+  return (
+    <article className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
+      <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>
+        <span>{status_text}</span>
+        <span>{isEmbedded ? fname : getPatientCompleteName(reservation)}</span>
+      </div>
+      <div className="qv-appointment-card__summary">
+        <img className="qv-appointment-card__picture" src={pictureAddress(KIV, reservation)} alt="" />
+        <div className="qv-appointment-card__texts">
+          <h3 className="qv-appointment-card__date">
+            {/* Its press area covers the card, so that the whole card opens the appointment. */}
+            <button type="button" className="qv-appointment-card__open" onClick={open}>
+              {startText(KIV, reservation)}
+            </button>
+          </h3>
+          {lines.map((line) => (
+            <div key={line}>{line}</div>
+          ))}
+        </div>
+        <UiIcon name="ChevronRightSolid" color="auro_metal_saurus" />
+      </div>
+      <div className="qv-appointment-card__information">
+        {!isEmbedded && (
+          <div>
+            <div>{typologyTitle}</div>
+            <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>
+          </div>
+        )}
+        {price && <div className="qv-appointment-card__price">{price}</div>}
+      </div>
+      <BookAgainButton reservation={reservation} />
+    </article>
+  );
+}

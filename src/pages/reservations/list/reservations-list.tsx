@@ -1,0 +1,105 @@
+import { useEffect } from "react";
+import { TransitionGroup } from "react-transition-group";
+import { launchersWithOwnClose } from "../../../core/secondary-constants.ts";
+import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPortalFamilySelectorVisible } from "../../../records/reservation-helpers.ts";
+import { FadeTransition, SvgSpinner } from "../../../shell/components/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { loadReservationsIfNeeded, waitForReservationsSync } from "../operations.ts";
+import { useReservations, useReservationsDispatch } from "../store.ts";
+import { ReservationCard } from "./reservation-card.tsx";
+import { listedReservations } from "./selection.ts";
+import { UserSelector } from "./user-selector.tsx";
+import "./list.css";
+
+interface ReservationsListProps {
+  /** Key of the page's title. */
+  title: string;
+  isCancel: boolean;
+}
+
+export function ReservationsList({ title, isCancel }: ReservationsListProps) {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const { requesting, data } = useReservations((state) => state.reservations);
+  const { active, past } = listedReservations(KIV, data, isCancel);
+
+  useEffect(() => {
+    dispatch(loadReservationsIfNeeded(KIV));
+    const waits = !empty(KIV.config.getInstanceConfig("waitForReservationsSyncd"));
+    if (waits) dispatch(waitForReservationsSync(KIV));
+  }, [KIV, dispatch]);
+
+  return (
+    <div className="qv-appointments" data-e2eid="reservations-container">
+      <h1 className={KIV.config.isMobile() ? "qv-appointments__title" : "qv-visually-hidden"}>{t(title)}</h1>
+      <Notices isCancel={isCancel} />
+      {isPortalFamilySelectorVisible(KIV) && <UserSelector />}
+      <div className="qv-appointments__lists">
+        <FadeTransition in={requesting} unmountOnExit className="qv-appointments__spinner">
+          <SvgSpinner size="large" />
+        </FadeTransition>
+        {!requesting && (
+          <FadeTransition in appear>
+            {active.length > 0 ? <Cards reservations={active} isCancel={isCancel} /> : <NothingToCome />}
+            {past.length > 0 && (
+              <>
+                <h2 className="qv-appointments__heading">
+                  {isCancel ? t("KIV Cancelled Appointments") : t("Past Appointments")}
+                </h2>
+                <Cards reservations={past} isCancel={isCancel} />
+              </>
+            )}
+          </FadeTransition>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function Notices({ isCancel }: { isCancel: boolean }) {
+  const KIV = useKiv();
+  const mayView =
+    KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "reservations", "view");
+  const banner = KIV.config.getInstanceConfig(isCancel ? "cancelReservationsBanner" : "myReservationsBanner");
+  const notices = [mayView ? "" : t("KIV No Certified User Reservation Page Banner"), banner];
+  return notices.map(
+    (notice) =>
+      !empty(notice) && (
+        <div key={notice} className="qv-alert qv-customer-alert">
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          <UiText size="medium" dangerouslySetInnerHTML={notice} />
+        </div>
+      ),
+  );
+}
+
+const Cards = ({ reservations, isCancel }: { reservations: ReservationFields[]; isCancel: boolean }) => (
+  <TransitionGroup className="qv-appointments__cards">
+    {reservations.map((reservation) => (
+      <FadeTransition key={reservation.resid}>
+        <ReservationCard reservation={reservation} isCancel={isCancel} />
+      </FadeTransition>
+    ))}
+  </TransitionGroup>
+);
+
+function NothingToCome() {
+  const KIV = useKiv();
+  const canSearch =
+    KIV.TM.isMenuPageVisibileForUserRole("search") &&
+    !KIV.isFromKEZ111() &&
+    !launchersWithOwnClose.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
+  return (
+    <div className="qv-appointments__none">
+      <p>{t("No Future Appts")}</p>
+      {canSearch && (
+        <div className="qv-customer-hide-reservation">
+          <UiButton onClick={() => KIV.changePage("search")}>{t("Make a Reservation")}</UiButton>
+        </div>
+      )}
+    </div>
+  );
+}

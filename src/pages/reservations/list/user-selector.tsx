@@ -1,0 +1,31 @@
+import { UiAsyncSelect, UiFormField, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { fullName } from "../../../records/user-fields.ts";
+import { loadReservationsIfNeeded } from "../operations.ts";
+import { setUser, useReservations, useReservationsDispatch } from "../store.ts";
+
+/** Lets a patient look at a relative's appointments. */
+export function UserSelector() {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const userid = useReservations((state) => state.userid);
+  const user = KIV.getLoggedUserData();
+  if (!user) return null;
+
+  const relatives = Object.entries(user.parents ?? {}).map(([value, label]) => ({ value, label }));
+  const people = [{ value: user.id ?? "", label: fullName(user) }, ...relatives];
+  return (
+    <div className="qv-appointments__person">
+      <UiFormField title={t("Appointments Of")}>
+        <UiAsyncSelect
+          options={people}
+          defaultValue={people.find(({ value }) => value === userid)}
+          onChange={({ value }) => {
+            dispatch(setUser(value));
+            dispatch(loadReservationsIfNeeded(KIV));
+          }}
+        />
+      </UiFormField>
+    </div>
+  );
+}

@@ -1,0 +1,215 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { takeSeed } from "./detail/seed.ts";
+import {
+  cancelAppointment,
+  fetchReservationList,
+  loadReservationsIfNeeded,
+  selectReservationById,
+  waitForReservationsSync,
+} from "./operations.ts";
+import { createReservationsStore, setUser } from "./store.ts";
+
+type Answer = { result: string; msg?: string; additional_data?: object; list?: ReservationFields[] };
+
+const changePage = vi.fn();
+const dropped = vi.fn();
+const cancel = vi.fn();
+const alerts: { type?: string; msg?: string }[] = [];
+let session: Record<string, unknown>;
+/** Waiting list requests: whose they are, and how to answer them. */
+let requests: { userid: unknown; answer: (answer: Answer) => void }[];
+let isSynced: boolean;
+let sync: Promise<unknown>;
+let KIV: Kiv;
+
+const listOf = (...reservations: ReservationFields[]): Answer => ({ result: "OK", list: reservations });
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+function reservationList() {
+  let received: ReservationFields[] = [];
+  return {
+    fetch: (_: Kiv, { querystring }: { querystring: { userid: unknown } }) =>
+      new Promise((resolve) => {
+        const answer = (given: Answer) => {
+          received = given.list ?? [];
+          resolve(given);
+        };
+        requests.push({ userid: querystring.userid, answer });
+      }),
+    toJSON: () => received,
+  };
+}
+
+beforeEach(() => {
+  session = {};
+  requests = [];
+  alerts.length = 0;
+  isSynced = false;
+  vi.clearAllMocks();
+  KIV = fakeKiv({
+    changePage,
+    log: vi.fn(),
+    getCurrentPage: () => "reservations",
+    clearResponseCacheItemsByJsonFn: dropped,
+    isFromKEZ111: () => false,
+    isAdminLoggedIn: () => false,
+    getLoggedUserId: () => "1",
+    getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
+    localStorage: {
+      get: (key: string) => session[key],
+      set: (key: string, value: unknown) => void Object.assign(session, { [key]: value }),
+      unset: (key: string) => void delete session[key],
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}) });
+  KIV.reqres.setHandlers({
+    "reservation:entities:new": reservationList as never,
+    "reservation:entity:new": (() => ({
+      set: (fields: object) => ({ cancel: (reason: string) => cancel(fields, reason) }),
+    })) as never,
+  });
+});
+
+it("fetches a person's list once, and shows nobody else's appointments after a quick change of relative", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV);
+  dispatch(loadReservationsIfNeeded(KIV));
+  dispatch(setUser("2"));
+  dispatch(loadReservationsIfNeeded(KIV));
+  expect(requests.map(({ userid }) => userid)).toEqual(["1", "2"]);
+  requests[1]?.answer(listOf({ resid: "20" }));
+  await settled();
+  requests[0]?.answer(listOf({ resid: "10" }));
+  await settled();
+  expect(getState().reservations).toMatchObject({ requesting: false, data: [{ resid: "20" }] });
+
+  await dispatch(loadReservationsIfNeeded(KIV, false, "20"));
+  expect(requests).toHaveLength(2);
+  expect(getState().reservation).toEqual({ resid: "20" });
+
+  dispatch(setUser("3"));
+  dispatch(loadReservationsIfNeeded(KIV));
+  requests[2]?.answer({ result: "ERROR", msg: "Not allowed" });
+  await settled();
+  expect(getState().reservations).toMatchObject({ requesting: false, data: [] });
+  expect(alerts).toEqual([{ type: "danger", msg: "Not allowed" }]);
+});
+
+it("shows an appointment that was handed over without a request, and fetches the list only afterwards", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  expect([requests.length, getState().reservation]).toEqual([0, { resid: "5" }]);
+  dispatch(loadReservationsIfNeeded(KIV));
+  expect(requests).toHaveLength(1);
+});
+
+it("takes over only the appointment that was asked for", () => {
+  const left = () => Object.keys(session);
+  Object.assign(session, {
+    from_summary_reservation: 1,
+    last_reservation_added: { resid: "5" },
+    last_reservation_added_checkin_configs: { clinic: { showCheckinCode: 1 } },
+    last_reservation_modified: { resid: "6" },
+  });
+  expect(takeSeed(KIV, "5")).toMatchObject({ reservation: { resid: "5" }, checkinConfigs: { clinic: {} } });
+  expect(left()).toEqual(["last_reservation_modified"]);
+  expect(takeSeed(KIV, "7")).toBeUndefined();
+  expect(left()).toEqual([]);
+});
+
+it("leads to the list when the appointment is not there, unless the person has gone elsewhere", () => {
+  const { dispatch } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  dispatch(selectReservationById(KIV, 5));
+  expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations");
+  KIV.getCurrentPage = () => "search";
+  dispatch(selectReservationById(KIV, "9"));
+  expect(changePage).toHaveBeenCalledOnce();
+});
+
+it("cancels, makes room for a new booking of the prescription and shows the new list", async () => {
+  session.searchByPrescription = {
+    activityid: "3",
+    providerSessionId: "p",
+    code: "RX",
+    activities: [
+      { activityid: "3", booked: 1 },
+      { activityid: "4", booked: 1 },
+    ],
+  };
+  const reservation = { resid: "5", activityid: "3" };
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation });
+
+  cancel.mockResolvedValueOnce({ result: "ERROR", msg: "Too late" });
+  await dispatch(cancelAppointment(KIV, "5", "ill", true));
+  expect(alerts).toEqual([{ type: "danger", msg: "Too late" }]);
+  expect([requests.length, getState().reservations.requesting]).toEqual([0, false]);
+
+  cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  await settled();
+  requests[0]?.answer(listOf({ ...reservation, is_pending: 3 }));
+  await settled();
+  expect(cancel).toHaveBeenLastCalledWith(reservation, "ill");
+  expect(getState().reservation).toMatchObject({ resid: "5", is_pending: 3 });
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Cancelled" });
+  expect(session.searchByPrescription).toEqual({
+    code: "RX",
+    activities: [
+      { activityid: "3", booked: 0 },
+      { activityid: "4", booked: 1 },
+    ],
+  });
+  expect(dropped.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
+});
+
+it("stops waiting after an exception, of which the patient has been told, and leaves all as it was", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  cancel.mockRejectedValueOnce(undefined);
+  await dispatch(cancelAppointment(KIV, "5", "ill", true));
+  expect(getState()).toMatchObject({ reservation: { resid: "5" }, reservations: { requesting: false } });
+  expect([requests.length, alerts.length]).toEqual([0, 0]);
+});
+
+it("stays with the appointment that was opened while another one was being cancelled", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV);
+  const both = listOf({ resid: "5" }, { resid: "6" });
+  dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  requests[0]?.answer(both);
+  await settled();
+  cancel.mockResolvedValueOnce({ result: "OK" });
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(selectReservationById(KIV, "6"));
+  await settled();
+  requests[1]?.answer(both);
+  await settled();
+  expect(getState().reservation).toEqual({ resid: "6" });
+});
+
+it.each([
+  ["when all have arrived", () => Promise.resolve(), 1, "success"],
+  ["unless they take too long", () => Promise.reject({ type: "maxExecutionTime" }), 0, "danger"],
+  ["unless the question fails, which is no news", () => Promise.reject({}), 0, "warning"],
+])("waits for the clinic's own appointments and fetches the list %s", async (_, outcome, fetched, told) => {
+  sync = outcome();
+  const { dispatch } = createReservationsStore(KIV);
+  dispatch(waitForReservationsSync(KIV));
+  await settled();
+  expect([requests.length, alerts.at(-1)?.type]).toEqual([fetched, told]);
+});
+
+it("reads the settings that come with the list", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV);
+  dispatch(fetchReservationList(KIV));
+  const kiv_configurations = { clinic: { confirmable_time_frame: 48 } };
+  const checkin = { clinic: { showCheckinCode: 1 } };
+  const additional_data = {
+    kiv_configurations,
+    checkin_reservation_additional_fields_configurations_by_instance: checkin,
+  };
+  requests[0]?.answer({ ...listOf(), additional_data });
+  await settled();
+  expect(getState()).toMatchObject({ additionalData: { kiv_configurations }, checkinConfigs: checkin });
+});

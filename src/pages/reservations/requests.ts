@@ -1,0 +1,77 @@
+import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { RequestMethod } from "../../core/requests/request-types.ts";
+import type { CheckinConfiguration } from "../../records/checkin-code.ts";
+import type { Digits, ReservationFields } from "../../records/reservation-fields.ts";
+import {
+  ReservationFilter,
+  type ReservationFilterFields,
+  type ReservationQuery,
+} from "../../records/reservation-filter.ts";
+import { replaceReservationById } from "../../records/reservation-requests.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+
+export { getCancellationReasons } from "../../records/reservation-requests.ts";
+
+/** Settings by the database name of the clinic that an appointment belongs to. */
+export type ByInstance<Settings> = Record<string, Settings | undefined>;
+
+export interface AppointmentSettings {
+  /** Hours before the start from which on the patient can confirm. */
+  confirmable_time_frame?: Digits;
+}
+
+/** What comes with a list of appointments. */
+export interface AdditionalData {
+  kiv_configurations?: ByInstance<AppointmentSettings>;
+  checkin_reservation_additional_fields_configurations_by_instance?: ByInstance<CheckinConfiguration>;
+}
+
+export type ListQuery = Partial<ReservationFilterFields>;
+
+interface ReservationList {
+  answer: ResponseEnvelope & { additional_data?: AdditionalData };
+  reservations: ReservationFields[];
+}
+
+/** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
+const heard = { preventThrowException: true, keepsPage: true };
+
+const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
+
+/** Asks for everything that a patient ever had: what is to come, what is past and what was cancelled. */
+export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
+  const query: ReservationQuery = {};
+  const filter = new ReservationFilter();
+  filter.formatDefaultParams(KIV, query);
+  return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined };
+}
+
+export async function fetchReservations(KIV: Kiv, querystring: ListQuery): Promise<ReservationList> {
+  const list = KIV.request("reservation:entities:new");
+  const answer = await list.fetch(KIV, { ...heard, querystring });
+  return { answer, reservations: list.toJSON() };
+}
+
+export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason: Id): Promise<ResponseEnvelope> {
+  return KIV.request("reservation:entity:new").set(fields).cancel(reason, heard);
+}
+
+export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({
+    ...heard,
+    searchPath: `reservations/${pathSegment(resid)}`,
+    ...sending("PUT", { confirm_reservation: 1 }),
+  });
+
+export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
+  replaceReservationById(KIV, resid, replaced, heard);
+
+/** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
+export const requestCancellation = (KIV: Kiv, { activityid, resid }: ReservationFields): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({
+    searchPath: `activities/${pathSegment(activityid)}/_apprequest`,
+    ...sending("POST", { request_type: "cancel_request", resid }),
+    loading: { enabled: true },
+    acceptsEmptyAnswer: true,
+  });

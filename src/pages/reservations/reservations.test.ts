@@ -1,0 +1,220 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fakeKiv } from "../../core/testing.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { history } from "../../screen/index.ts";
+import { searchRoute } from "./actions/book-again.ts";
+import { documentRights } from "./detail/documents-block.tsx";
+import { noteMarkup } from "./detail/note.ts";
+import { areaAddress, serviceDescription } from "./detail/texts.ts";
+import { reservationsGuard } from "./guard.ts";
+import { register } from "./index.ts";
+import { priceText } from "./list/reservation-card.tsx";
+import { listedReservations } from "./list/selection.ts";
+
+const shown = vi.hoisted(() => vi.fn());
+vi.mock("./list/view.tsx", () => ({
+  showList: (_: unknown, app: { store?: unknown }, userid: string, isCancel = false) =>
+    shown(isCancel ? "cancel" : "list", userid, Boolean(app.store)),
+}));
+vi.mock("./detail/view.tsx", () => ({
+  showAppointment: (
+    _: unknown,
+    app: { store?: unknown },
+    options: { userid: string; resid: string; fromPage?: string },
+  ) => shown(options.resid, options.userid, Boolean(app.store), options.fromPage ?? ""),
+}));
+
+const yes = () => true;
+const no = () => false;
+
+beforeEach(() => void vi.clearAllMocks());
+afterEach(() => history.stop());
+
+it("leads every address to its screen, also those of earlier e-mails", () => {
+  const changePage = vi.fn();
+  const KIV = fakeKiv({
+    changePage,
+    log: vi.fn(),
+    isLoggedIn: yes,
+    isAdminLoggedIn: no,
+    getLoggedUserId: () => "1",
+    TM: { isMenuPageVisibileForUserRole: yes },
+    navigate: (route: string, options: object) => history.navigate(route, options),
+    executeAction: (_: string, action: (...given: unknown[]) => void, given: unknown[]) => action(...given),
+  });
+  register(KIV);
+  KIV.start();
+  history.start("");
+  const app = KIV.getSubApp("ReservationsApp") as { store?: object };
+  const visit = (route: string) => {
+    app.store = {};
+    shown.mockClear();
+    changePage.mockClear();
+    history.forget();
+    history.navigate(route, { trigger: true });
+    return [shown.mock.calls[0] ?? changePage.mock.calls[0], history.fragment()];
+  };
+  const cases: [string, unknown[], string?][] = [
+    ["reservations", ["list", "1", true]],
+    ["reservations/userid/42/force/true", ["list", "42", false]],
+    ["reservations/force/false", ["list", "1", true]],
+    ["reservations/cancel/userid/42", ["cancel", "42", true]],
+    ["reservations/userid/42/print/7/force/true/fromPage/home", ["7", "42", false, "home"]],
+    ["reservations/print/7@clinic_two", ["7@clinic_two", "1", true, ""]],
+    ["reservations/query/abc", ["list", "1", true], "reservations"],
+    ["reservations/query/abc/print/7", ["7", "1", true, ""], "reservations/print/7"],
+    ["reservations/cancel/query/abc/print/7", ["7", "1", true, "cancel"], "reservations/print/7/fromPage/cancel"],
+    ["reservations/agenda/query/a%7BPERCENT%7D", ["agenda", "agenda/query/a%"]],
+    ["reservations/agenda/query", ["agenda", undefined]],
+    ["reservations/agenda/9/summary", ["agenda", "agenda/9/summary"]],
+  ];
+  expect(cases.map(([route]) => [route, ...visit(route)])).toEqual(
+    cases.map(([route, call, address = route]) => [route, call, address]),
+  );
+});
+
+it.each([
+  ["a visitor", {}, ["login", null, "reservations", "reservations/print/7"]],
+  ["a visitor who has just booked", { booked: { resid: "7" } }, undefined],
+  ["an operator", { isLoggedIn: yes, isAdminLoggedIn: yes }, ["patients"]],
+  ["a patient", { isLoggedIn: yes }, undefined],
+  ["a patient without this menu", { isLoggedIn: yes, sees: "search" }, ["dossier"]],
+])("lets in %s or leads elsewhere", (_, { booked, sees = "cancelReservations", ...members }: Visitor, target) => {
+  const changePage = vi.fn();
+  const KIV = fakeKiv({
+    changePage,
+    isLoggedIn: no,
+    isAdminLoggedIn: no,
+    getCurrentRoute: () => "reservations/print/7",
+    localStorage: { get: () => booked },
+    TM: { isMenuPageVisibileForUserRole: (name: string) => name === sees },
+    ...members,
+  });
+  expect(reservationsGuard(KIV)).toBe(!target);
+  expect(changePage.mock.calls).toEqual(target ? [target] : []);
+});
+
+interface Visitor {
+  booked?: object;
+  sees?: string;
+  isLoggedIn?: () => boolean;
+  isAdminLoggedIn?: () => boolean;
+}
+
+const clinic = (settings: Record<string, unknown> = {}, members: object = {}) =>
+  fakeKiv({
+    isAdminLoggedIn: no,
+    isLoggedIn: yes,
+    isFromKEZ111: no,
+    config: {
+      getInstanceConfig: (name: string) => settings[name],
+      getCurrencySymbol: () => "€",
+      isPortalInstance: () => settings.isPortal === 1,
+      isInternalKiv: no,
+    },
+    ...members,
+  });
+
+it("lists what is to come, and latest first what is past or cancelled", () => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  const on = (resid: string, day: number, is_pending: number): ReservationFields => ({
+    resid,
+    is_pending,
+    start_date: `${day}/06/2026`,
+    startTime: "12:00",
+    start_datetime_timestamp: day,
+  });
+  const all = [
+    on("old", 1, 5),
+    on("now", 15, 0),
+    on("past", 9, 0),
+    on("next", 20, 2),
+    on("dropped", 22, 3),
+    on("lost", 8, 4),
+  ];
+  const ids = (isCancel: boolean) =>
+    Object.values(listedReservations(clinic(), all, isCancel)).map((list: ReservationFields[]) =>
+      list.map(({ resid }) => resid),
+    );
+  expect(ids(false)).toEqual([["next"], ["past", "old"]]);
+  expect(ids(true)).toEqual([["next"], ["dropped", "lost"]]);
+  vi.useRealTimers();
+});
+
+it.each<[string, ReservationFields, string]>([
+  ["what was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€\u00a040"],
+  [
+    "the online price",
+    { payment_status: "1", price_end: "40", online_activityPrice: "45", activityPrice: 50 },
+    "€\u00a045",
+  ],
+  ["the list price", { activityPrice: 50 }, "€\u00a050"],
+  ["nothing that the insurance hides", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
+])("a card shows %s", (_, reservation, text) => {
+  expect(priceText(clinic({ price: 1 }), reservation)).toBe(text);
+});
+
+it("searches again for the same service", () => {
+  const reservation = {
+    typologyid: "1",
+    activityid: "2",
+    resourceid: "3",
+    areaid: "4",
+    insuranceid: "5",
+    province: "L'Aquila",
+  };
+  const route = "search/query/typologyid=1&activityid=2&resourceid=3&areaid=4&insuranceid=";
+  expect(searchRoute(clinic(), reservation)).toBe(`${route}5`);
+  expect(searchRoute(clinic({ activateProvincesResearch: 1 }), reservation)).toBe(
+    `${route}5&province=L%7BSINGLE_QUOTE%7DAquila`,
+  );
+  expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, portal_insuranceid: "50" })).toBe(`${route}50`);
+  expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
+});
+
+it("names the place only to those who go there", () => {
+  const place = { address: "Via Roma 1", city: "Verona", region: "", country: "Elsewhere" };
+  expect(areaAddress(clinic(), { ...place, isHiddenArea: 0 })).toBe("Via Roma 1, Verona, Elsewhere");
+  expect(areaAddress(clinic(), { ...place, isHiddenArea: 2 })).toBe("");
+  expect(areaAddress(clinic({ alwaysShowAreaDetails: 1 }), { ...place, isHiddenArea: 2 })).toContain("Verona");
+});
+
+it("describes the service in the words that are meant for the reader", () => {
+  const texts = {
+    description: "general",
+    member_description: "of the clinic",
+    operator_notices: { activity: [{ description: "for the desk" }] },
+  };
+  const portal = (portalActivityDescriptionEnabled: unknown) =>
+    clinic({ isPortal: 1, portalActivityDescriptionEnabled });
+  const readers = [clinic(), clinic({}, { isAdminLoggedIn: yes }), portal("1"), portal(0)];
+  expect(readers.map((KIV) => serviceDescription(KIV, texts))).toEqual([
+    "general",
+    "for the desk",
+    "",
+    "of the clinic",
+  ]);
+});
+
+it.each([
+  ["plain lines", "One\r\nTwo\nThree", "One<br>Two<br>Three"],
+  ["formatting and links", '<b>Call</b> <a href="tel:+39045">us</a>', '<b>Call</b> <a href="tel:+39045">us</a>'],
+  ["no scripts", '<img src=x onerror="a()"><script>a()</script><b onclick="a()">Hi</b>', "<b>Hi</b>"],
+  ["no other addresses", '<a href="javascript:a()">1</a><a href="data:text/html,x">2</a>', "<a>1</a><a>2</a>"],
+  ["no frames or forms", '<iframe src="https://x.example"></iframe><form><input></form>Hi', "Hi"],
+])("a booking's note keeps %s", (_, note, markup) => {
+  expect(noteMarkup(note)).toBe(markup);
+});
+
+it.each([
+  ["both", 1, 1, true, true],
+  ["neither", 0, 1, false, false],
+  ["only sending", 0, 2, true, false],
+  ["only seeing", 1, 0, false, true],
+  ["only seeing where nothing is set", undefined, undefined, false, true],
+])("the clinic lets patients do %s with files", (_, display, enabled, showUploadButton, showDocuments) => {
+  const settings = { dossierPatientShowDownloadOnReservation: display, dossierPatientDownloadUploads: { enabled } };
+  expect(documentRights(clinic(settings))).toEqual({ showUploadButton, showDocuments });
+  const visitor = clinic(settings, { isLoggedIn: no });
+  expect(documentRights(visitor)).toEqual({ showUploadButton: false, showDocuments: false });
+});

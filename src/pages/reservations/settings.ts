@@ -1,0 +1,32 @@
+import type { Flag } from "../../core/envelope.ts";
+import type { Digits } from "../../records/reservation-fields.ts";
+
+declare module "../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Notices above the lists; markup. */
+    myReservationsBanner: string;
+    cancelReservationsBanner: string;
+    waitForReservationsSyncd: Flag;
+    usersReserve: Flag;
+    activateProvincesResearch: Flag;
+    activateRegionsResearch: Flag;
+
+    alwaysShowAreaDetails: Flag;
+    kivPrintPageHideMap: Flag;
+    /** On a portal: 1 shows no description of the service, 0 the one of the clinic that gives it. */
+    portalActivityDescriptionEnabled: Digits;
+    /** Notices on an appointment, the second for one-time users; markup. */
+    printReservationAdditionalInfo: string;
+    ot_printReservationAdditionalInfo: string;
+    userPaymentPolicy: { master_member_instance?: string; kiv_visibility?: Flag };
+    dossierPatientShowDownloadOnReservation: Digits;
+    dossierPatientDownloadUploads: { enabled?: Digits };
+    androidAppLink: string;
+    appleAppLink: string;
+
+    /** Hours before the start until which a patient may cancel. */
+    resCancelMinAdvance: Digits;
+    displayReservationCancelReason: Flag;
+    allowRescheduling: Flag;
+  }
+}

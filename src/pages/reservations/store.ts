@@ -1,0 +1,137 @@
+import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
+import { useDispatch, useSelector } from "react-redux";
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
+import type { CheckinConfiguration } from "../../records/checkin-code.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { AdditionalData, AppointmentSettings, ByInstance, ListQuery } from "./requests.ts";
+
+export interface ReservationsState {
+  additionalData: AdditionalData;
+  /** The appointment that the page shows, one of the list. */
+  reservation: ReservationFields | null;
+  reservations: {
+    requesting: boolean;
+    /** Query of the latest list request. */
+    fetchParams: ListQuery;
+    data: ReservationFields[];
+    /** The list holds just the appointment that was handed over, and shows it without a request. */
+    notFetch: boolean;
+  };
+  /** Whose appointments these are. */
+  userid: Id | null;
+  checkinConfigs: ByInstance<CheckinConfiguration>;
+  checkedInBanner: CheckedInBanner;
+}
+
+interface CheckedInBanner {
+  show: boolean;
+  type: "success" | "danger" | null;
+  /** Key of a text, or a text of the platform. */
+  msg: string;
+}
+
+const noBanner: CheckedInBanner = { show: false, type: null, msg: "" };
+
+const initialState: ReservationsState = {
+  additionalData: { kiv_configurations: {} },
+  reservation: null,
+  reservations: { requesting: true, fetchParams: {}, data: [], notFetch: false },
+  userid: null,
+  checkinConfigs: {},
+  checkedInBanner: noBanner,
+};
+
+const slice = createSlice({
+  name: "reservations",
+  initialState,
+  reducers: {
+    setRequesting({ reservations }, { payload }: PayloadAction<boolean>) {
+      reservations.requesting = payload;
+    },
+    setFetchParams({ reservations }, { payload }: PayloadAction<ListQuery>) {
+      reservations.fetchParams = payload;
+    },
+    reservationsReceived({ reservations }, { payload }: PayloadAction<ReservationFields[]>) {
+      reservations.data = payload;
+      reservations.requesting = false;
+    },
+    markReservationCheckedIn(
+      { reservations },
+      { payload }: PayloadAction<{ id: Id; info?: ReservationFields["checkin_info"] }>,
+    ) {
+      for (const one of reservations.data) {
+        if (one.id === payload.id) Object.assign(one, { checked_in: true, checkin_info: payload.info ?? null });
+      }
+    },
+    setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
+      reservations.notFetch = payload;
+    },
+    selectReservation(state, { payload }: PayloadAction<ReservationFields | null>) {
+      state.reservation = payload;
+    },
+    setAdditionalData(state, { payload }: PayloadAction<AdditionalData>) {
+      state.additionalData = payload;
+    },
+    setUser(state, { payload }: PayloadAction<Id | null>) {
+      state.userid = payload;
+      // Should the new person's list fail to come, nobody else's may stand under that name.
+      state.reservations.data = [];
+      state.reservation = null;
+    },
+    setCheckinConfigs(state, { payload }: PayloadAction<ReservationsState["checkinConfigs"] | undefined>) {
+      state.checkinConfigs = { ...payload };
+    },
+    setCheckedInBanner(state, { payload }: PayloadAction<CheckedInBanner>) {
+      state.checkedInBanner = payload;
+    },
+    closeCheckedInBanner(state) {
+      state.checkedInBanner = noBanner;
+    },
+  },
+});
+
+export const {
+  setRequesting,
+  setFetchParams,
+  reservationsReceived,
+  markReservationCheckedIn,
+  setNotFetch,
+  selectReservation,
+  setAdditionalData,
+  setUser,
+  setCheckinConfigs,
+  setCheckedInBanner,
+  closeCheckedInBanner,
+} = slice.actions;
+
+export type ReservationsStore = PageStore<ReservationsState>;
+/** An action that talks to the platform: `dispatch(operation(KIV, …))`. */
+export type Operation<Result = Promise<void>> = ThunkAction<Result, ReservationsState, unknown, UnknownAction>;
+
+/** An appointment that another page hands over, with the settings that came with it. */
+export interface Seed {
+  reservation: ReservationFields;
+  checkinConfigs?: ByInstance<CheckinConfiguration>;
+  kivConfigurations?: ByInstance<AppointmentSettings>;
+}
+
+export function createReservationsStore(KIV: Kiv, userid?: Id, seed?: Seed): ReservationsStore {
+  const ownId = KIV.isFromKEZ111() ? undefined : KIV.getLoggedUserId();
+  const seeded = seed && {
+    additionalData: { kiv_configurations: seed.kivConfigurations ?? {} },
+    reservations: { requesting: false, fetchParams: {}, data: [seed.reservation], notFetch: true },
+    checkinConfigs: seed.checkinConfigs ?? {},
+  };
+  return StoreFactory({ ...initialState, userid: userid ?? ownId ?? null, ...seeded }, slice.reducer);
+}
+
+/** The address may name another person than the store was made for. */
+export function followPerson({ getState, dispatch }: ReservationsStore, userid: Id | undefined): void {
+  if (!empty(userid) && String(userid) !== String(getState().userid)) dispatch(setUser(userid ?? null));
+}
+
+export const useReservations = useSelector.withTypes<ReservationsState>();
+export const useReservationsDispatch = useDispatch.withTypes<ReservationsStore["dispatch"]>();

@@ -1,0 +1,179 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { Activities, Typologies, Typology } from "../../../records/catalogue.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { isRequestOnly } from "../deferred/activity-notice.ts";
+import type { FillResult, Item, SearchField, StepOptions } from "../engine/base.ts";
+import { widgetNamed } from "../engine/commands.ts";
+import { EntityBase } from "../engine/entity-base.ts";
+import { ActivityView } from "./view.ts";
+
+declare module "../../../core/kiv.ts" {
+  interface Commands {
+    "KIV:widget:selectTypology": (typology: Typology) => void;
+    "KIV:widget:deselectTypology": () => void;
+  }
+}
+
+const typologyFilters = ["typologyid", "typologyTitle"] as const;
+
+/** Criteria that a service may leave without meaning. */
+const dependentTypes = ["resources", "areas", "dates", "times"];
+
+const isOn = (item: Item, field: string) => String(item.get(field)) === "1";
+
+/**
+ * What the patient needs: a group of services first, then one of them. Both lists are always whole, so that the way to
+ * another group stays open after a reload.
+ */
+export class TypologyActivity extends EntityBase<Activities> {
+  readonly targetFilters: readonly SearchField[] = ["activityid", "activityTitle"];
+  typologies!: Typologies;
+
+  protected newCollection = () => this.KIV.request("activity:entities:new");
+
+  protected newView = () => new ActivityView(this.KIV, { ...this.viewOptions, typologies: this.typologies });
+
+  protected override initWidget(): void {
+    this.typologies = this.KIV.request("typology:entities:new");
+    super.initWidget();
+  }
+
+  protected override async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
+    this.startAfresh(options);
+    const querystring = this.search.getFiltersToSearch([...this.targetFilters, ...typologyFilters]);
+    await Promise.all([
+      this.fetchList(this.typologies, querystring, signal),
+      this.fetchList(this.collection, { ...querystring, include_activity_web_titles: 1 }, signal),
+    ]);
+    this.leaveOutBooked();
+    const search_again = this.chooseAfterFill();
+    this.showFilled();
+    return { stop: this.collection.isEmpty() && !search_again, search_again };
+  }
+
+  /** A service is booked once in a booking of several, whatever name it was found by. */
+  private leaveOutBooked(): void {
+    const { KIV, collection, typologies } = this;
+    const booked = new Set(KIV.searchObjects?.map((search) => String(search.get("activityid"))));
+    collection.remove(collection.filter((activity) => booked.has(String(activity.get("activityid")))));
+    const offered = new Set(collection.map((activity) => String(activity.get("typologyid"))));
+    typologies.remove(typologies.filter((typology) => !offered.has(String(typology.id))));
+    const known = new Set(typologies.map((typology) => String(typology.id)));
+    collection.remove(collection.filter((activity) => !known.has(String(activity.get("typologyid")))));
+  }
+
+  protected override chooseAfterFill(): boolean {
+    const wanted = this.retrieveFiltersSelected(typologyFilters);
+    const isChanged = super.chooseAfterFill();
+    if (this.collection.selected) return isChanged;
+    const { typologies } = this;
+    const typology = typologies.length === 1 ? typologies.at(0) : this.findWanted(typologies, wanted);
+    if (typology) this.takeTypology(typology);
+    else this.clearFields(typologyFilters);
+    return isChanged;
+  }
+
+  private takeTypology(typology: Typology): void {
+    typology.select();
+    this.writeFields(Object.fromEntries(typologyFilters.map((field) => [field, typology.get(field)])));
+  }
+
+  override select(activity: Item, byUser = false): boolean {
+    const typology = this.typologies.get(activity.get("typologyid"));
+    if (typology) this.takeTypology(typology);
+    const isChanged = super.select(activity, byUser);
+    if (isChanged) this.followChoice(activity);
+    return isChanged;
+  }
+
+  /** Some services are only requested, take place at a distance or leave the doctor to the clinic. */
+  private followChoice(activity: Item): void {
+    const { KIV } = this;
+    const isPatient = !KIV.isAdminLoggedIn();
+    const isRequest = isRequestOnly(KIV, activity);
+    const isRemote = ["1", "2"].includes(String(activity.get("isHiddenArea")));
+    if (isPatient && KIV.searchObjects?.length && (isRequest || isRemote)) {
+      this.refuse(activity);
+      return;
+    }
+    this.showDependents();
+    const { entity } = KIV.SearchApp;
+    const hide = (type: string) => {
+      const isEntry = (entity === "resource" && type === "resources") || (entity === "area" && type === "areas");
+      if (!isEntry) KIV.forceSearchEntitiesVisibility(type, 0);
+    };
+    if (isRequest && isPatient) {
+      this.blockSearchButton(true);
+      dependentTypes.forEach(hide);
+    }
+    const hidesDoctor = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
+    if (hidesDoctor.some((field) => isOn(activity, field))) hide("resources");
+    if (!empty(activity.get("isHiddenArea"))) hide("areas");
+  }
+
+  private refuse(activity: Item): void {
+    const titles = [activity.get("typologyTitle"), activity.get("activityTitle")].map(escapeMarkup);
+    this.deselectTypology(true);
+    this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
+  }
+
+  override deselect(byUser = false): boolean {
+    const isChanged = super.deselect(byUser);
+    if (isChanged) this.showDependents();
+    return isChanged;
+  }
+
+  selectTypology(typology: Typology): boolean {
+    const { typologies, collection } = this;
+    if (typologies.selected === typology) return false;
+    this.takeTypology(typology);
+    const { selected } = collection;
+    if (selected && String(selected.get("typologyid")) !== String(typology.id)) this.deselect(true);
+    return true;
+  }
+
+  deselectTypology(byUser = false): boolean {
+    const { selected } = this.typologies;
+    if (!selected) return false;
+    selected.deselect();
+    this.clearFields(typologyFilters);
+    this.deselect(byUser);
+    return true;
+  }
+
+  override emptyWidget(options: StepOptions = {}): void {
+    this.clearFields(typologyFilters);
+    super.emptyWidget(options);
+  }
+
+  override resetWidget(reason?: true | StepOptions): void {
+    super.resetWidget(reason);
+    this.typologies.selected?.deselect();
+    this.typologies.reset();
+    if (reason !== true) this.showDependents();
+  }
+
+  private showDependents(): void {
+    for (const type of dependentTypes) this.KIV.restoreSearchEntitiesVisibility(type);
+  }
+}
+
+export function registerTypologyCommands(KIV: Kiv): void {
+  const widget = () => widgetNamed<TypologyActivity>(KIV, KIV.constants.WIDGET_TYPOLOGY_ACTIVITY);
+  KIV.commands.setHandlers({
+    "KIV:widget:selectTypology": (typology) => {
+      const activities = widget();
+      const chosen = activities?.collection.selected;
+      if (!activities?.selectTypology(typology)) return;
+      // No list depends on the group alone.
+      if (chosen && !activities.collection.selected) activities.updateQuerystringRouteAndSearchAgain();
+      else activities.updateQuerystringRoute();
+    },
+    "KIV:widget:deselectTypology": () => {
+      const activities = widget();
+      if (activities?.deselectTypology(true)) activities.updateQuerystringRouteAndSearchAgain();
+    },
+  });
+}

@@ -1,0 +1,67 @@
+import type { Flag } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { Criterion } from "../../records/search-object.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { parseQueryString } from "../../utilities/query.ts";
+
+declare module "../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    preSelectLastBookedInsurance: Flag;
+  }
+}
+
+type Values = Partial<Record<Criterion | "localization", unknown>>;
+
+/** What the last page left behind would lead the patient astray once a new search begins. */
+const leftovers = [
+  "anchorPage",
+  "anchorPageRoute",
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "conflictWithDeviceCalendarDialog",
+];
+
+/** The patient's last insurance, unless the address already says something about the insurance. */
+function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Values {
+  const insuranceid = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("insuranceid") : undefined;
+  const isDecided = criteria.insuranceid !== undefined || !empty(prefilters.insuranceid);
+  const isWanted =
+    !empty(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) &&
+    KIV.config.isSearchWidgetEnabled("insurances");
+  return isWanted && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
+}
+
+/** A search near an address opens with that address, and one for a place of the clinic with the clinic's places. */
+function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
+  const [areas, nearBy] = [widgets[constants.WIDGET_AREA], widgets[constants.WIDGET_AREA_LOCALIZATION]];
+  const isNearBy = !realEmpty(searchObject?.get("localization"));
+  if (!areas || !nearBy || (!isNearBy && realEmpty(searchObject?.get("areaid")))) return;
+  const [wanted, other] = isNearBy ? [nearBy, areas] : [areas, nearBy];
+  wanted.switchOnWidget();
+  other.switchOffWidget();
+}
+
+/** Loads the search from the route and the page's address, and lets the widgets follow it. */
+export function search(KIV: Kiv, query: string): void {
+  for (const key of leftovers) KIV.localStorage.unset(key);
+  const criteria: Values = parseQueryString(query);
+  const prefilters: Values = { ...KIV.querystring };
+  const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
+  if (KIV.SearchApp.entity === "activity" && !empty(prescription?.activityid)) {
+    prefilters.activityid = prescription?.activityid;
+  }
+  const { searchObject } = KIV;
+  searchObject?.load({ ...criteria, ...lastBookedInsurance(KIV, criteria, prefilters) }, prefilters);
+  // Not a criterion of the platform's, so that loading leaves it out.
+  const { localization } = criteria;
+  if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
+  showSearchedPlace(KIV);
+  KIV.firstWidget?.run();
+  prepareResults(KIV);
+}
+
+/** The code of the free times is there before the patient has answered the questions. */
+function prepareResults(KIV: Kiv): void {
+  const load = () => KIV.pageLoader(KIV, "availabilities")?.catch((failure) => KIV.log(failure));
+  setTimeout(load, 500);
+}

@@ -1,0 +1,91 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
+import { createHiddenFormInput, handleFormRedirection } from "../../../services/form-posting.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { Item } from "../engine/base.ts";
+import type { EntityBase } from "../engine/entity-base.ts";
+import { offerToGoOn } from "../layout/interrupted.ts";
+import { insuranceRequest } from "./activity-notice.ts";
+import { forgetAnswers } from "./kept-answers.ts";
+
+/** Everything that the clinic needs to know of a request for the chosen service. */
+function requestFor(KIV: Kiv, activity: Item): DeferredObject {
+  const { searchObject } = KIV;
+  const insurance = insuranceRequest(KIV);
+  const way = insurance ?? {
+    app_request_url: activity.get("app_request_url") as string | null | undefined,
+    app_request_email: activity.get("app_request_email"),
+  };
+  const hasArea = !empty(searchObject?.get("areaid"));
+  const areas = KIV.widgets[KIV.constants.WIDGET_AREA] as EntityBase | undefined;
+  return {
+    app_request_url: way.app_request_url,
+    app_request_email: way.app_request_email,
+    res_custom_policy: activity.get("res_custom_policy"),
+    activityid: searchObject?.get("activityid"),
+    insuranceid: searchObject?.get("insuranceid"),
+    activityTitle: String(searchObject?.get("activityTitle") ?? ""),
+    typologyTitle: String(searchObject?.get("typologyTitle") ?? ""),
+    activityTags: activity.get("tags"),
+    areaTitle: hasArea ? String(searchObject?.get("areaTitle") ?? "") : "",
+    areaAddress: hasArea ? String(areas?.collection.selected?.get("address") ?? "") : "",
+    ...(empty(activity.get("isHiddenPriceByInsurance")) && { price: activity.get("price") }),
+    ...(!empty(way.app_request_url) && { kivBookabilityOptions: { deferredTarget: way.app_request_url } }),
+  };
+}
+
+export interface FilledInRequest {
+  /** For the platform. */
+  answers?: Record<string, unknown>;
+  requestedFor?: Id;
+  /** For the clinic's own form. */
+  formFields?: Record<string, string>;
+}
+
+/** Leads the patient to the clinic's own form and lets the platform know of the request. */
+export function submitDeferredRequest(KIV: Kiv, request: DeferredObject, filledIn: FilledInRequest = {}): void {
+  const { answers, requestedFor, formFields = {} } = filledIn;
+  // First, since the form may take the whole page away.
+  makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
+  const form = createDeferredForm(KIV, request);
+  form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
+  handleFormRedirection(KIV, form);
+}
+
+function askForCall(KIV: Kiv, request: DeferredObject): void {
+  const report = (answer?: { result?: string; msg?: string }) => {
+    const isSent = !answer || answer.result === "OK";
+    KIV.trigger("search:change");
+    KIV.execute(
+      "KIV:alert",
+      isSent ? { type: "success", msg: t("Deferred Email Success") } : { type: "danger", msg: answer.msg },
+    );
+  };
+  makeDeferredRequest(KIV, null, true, report, () => offerToGoOn(KIV), request);
+}
+
+/** What the contact-me button does. Whoever is not signed in does so first, and then finds the request under way. */
+export function contactMe(KIV: Kiv, activity: Item): void {
+  const request = requestFor(KIV, activity);
+  const { entity } = KIV.SearchApp;
+  const signInFirst = (route: string | undefined) => KIV.changePage("login", null, "search", route);
+  const hasForm = !empty(request.app_request_url);
+
+  if (!empty(activity.get("show_summary_page"))) {
+    forgetAnswers(KIV);
+    KIV.localStorage.set("deferredObject", request);
+    const summary = `${entity}/thanks`;
+    if (KIV.isLoggedIn()) KIV.changePage("search", summary);
+    else signInFirst(summary);
+  } else if (KIV.isLoggedIn()) {
+    if (hasForm) submitDeferredRequest(KIV, request);
+    else askForCall(KIV, request);
+  } else if (hasForm) {
+    signInFirst(KIV.getCurrentRoute());
+  } else {
+    KIV.localStorage.set("deferredObject", request);
+    signInFirst(`${entity}/thanks/auto`);
+  }
+}

@@ -1,0 +1,33 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../screen/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import type { Item } from "../engine/base.ts";
+import type {} from "../widgets/settings.ts";
+import "./search_notifications_dialog.hbs";
+
+interface Notices {
+  /** Markup of the clinic, both. */
+  description: unknown;
+  preparation: unknown;
+}
+
+class NoticesDialog extends View {
+  override template = "search_notifications_dialog";
+
+  constructor(private readonly notices: Notices) {
+    super();
+  }
+
+  override data(): Notices {
+    return this.notices;
+  }
+}
+
+/** Clinics that want it make sure that patients have read how to prepare before they go on. */
+export function showNoticesDialog(KIV: Kiv, activity: Item): void {
+  const notices = { description: activity.get("description"), preparation: activity.get("preparation") };
+  const isWanted = wholeNumber(KIV.config.getInstanceConfig("alertNoticesDuringSearch"));
+  if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return;
+  KIV.execute("KIV:dialog:show", new NoticesDialog(notices));
+}

@@ -1,0 +1,12 @@
+/** The screens of a request to be called back, for whoever shows them. */
+import { faUserPlus } from "@fortawesome/free-solid-svg-icons";
+import "../../../shell/custom-fields/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import "./deferred-contacts.hbs";
+import "./deferred-people.hbs";
+import "./summary_deferred.hbs";
+import "./summary_deferred-mobile.hbs";
+import "./thanks_page.hbs";
+import "./summary.css";
+
+registerIcons({ "user-plus": faUserPlus });

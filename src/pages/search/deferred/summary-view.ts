@@ -1,0 +1,131 @@
+import { formatAmount } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ReservationUser } from "../../../records/user.ts";
+import { View } from "../../../screen/index.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
+import { addBookingFields } from "../../../shell/custom-fields/index.ts";
+import type { FieldErrors } from "../../../shell/form-errors.ts";
+import { writeBack } from "../../../shell/nested-pages.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
+import "./summary-templates.ts";
+
+/** Field name → value. */
+export type Answers = Record<string, string>;
+
+interface SummaryOptions {
+  deferredObject: DeferredObject;
+  reservationUsers: Record<string, ReservationUser>;
+  answers?: Answers;
+}
+
+const PERSON = "[data-trigger='user:selectByPatient']";
+
+/**
+ * The form of a request to be called back. Raises "form:submit" and "form:changed" with the answers,
+ * "user:selectByPatient" with a person's id, and "addParent:click".
+ */
+export class SummaryDeferred extends View {
+  override template = "summary_deferred";
+  override behaviors = ["NestedPageBehavior"];
+
+  private readonly TM;
+  private readonly questions: FieldKeys;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly options: SummaryOptions,
+  ) {
+    super();
+    this.TM = addBookingFields(KIV);
+    this.questions = options.deferredObject.res_custom_policy as FieldKeys;
+  }
+
+  override data() {
+    const { config } = this.KIV;
+    const { deferredObject, reservationUsers } = this.options;
+    const price = deferredObject.price as string | number | undefined;
+    const contacts = config.getInstanceConfig("addReservationAdditionalFields");
+    const [communicationPhone, communicationEmail] = [
+      wholeOrZero(contacts?.communicationPhone),
+      wholeOrZero(contacts?.communicationEmail),
+    ];
+    return {
+      ...deferredObject,
+      parents: reservationUsers,
+      allowFamilies: config.allowFamilies(),
+      showPrice: wholeOrZero(config.getInstanceConfig("price")) !== 0 && !empty(price),
+      price: formatAmount(price),
+      currencySymbol: config.getCurrencySymbol(),
+      showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
+      communicationPhone,
+      communicationEmail,
+      phone: this.KIV.getLoggedUserDataField("phone"),
+      email: this.KIV.getLoggedUserDataField("email"),
+    };
+  }
+
+  override events() {
+    return {
+      "click .submit": () => this.confirm(),
+      // The browser would load the page anew, with the answers in its address.
+      "submit form": (event: Event) => event.preventDefault(),
+      "input form": () => this.trigger("form:changed", this.answers()),
+      "change form": () => this.trigger("form:changed", this.answers()),
+      "click [data-trigger='addParent:click']": () => this.trigger("addParent:click"),
+      [`click ${PERSON}`]: (_event: Event, target: HTMLElement) => {
+        const row = target.closest("label");
+        for (const other of this.findAll(`label${PERSON}`)) other.classList.toggle("active", other === row);
+        this.trigger("user:selectByPatient", target.dataset.triggerParam);
+      },
+    };
+  }
+
+  override onRender(): void {
+    this.TM.renderPrescriptionFields(this);
+    this.TM.showCustomReservationsFields(this, this.questions);
+    const form = this.find("form");
+    if (form) this.TM.liveCommunicationReservationFieldCheck(form);
+  }
+
+  override onShow(): void {
+    this.TM.initCustomReservationInputField(this.questions);
+    this.TM.activateClickOnCustomFieldWithLinkDescription(this.questions);
+    if (this.options.answers) this.fillIn(this.options.answers);
+  }
+
+  answers(): Answers {
+    const form = this.find<HTMLFormElement>("form");
+    return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
+  }
+
+  onFormDataInvalid(errors: FieldErrors): void {
+    this.TM.clearFormErrors(this.el);
+    this.TM.markErrors(errors, this.el);
+    const marked = this.findAll("[aria-invalid=true]").find((field) => field.offsetParent !== null);
+    marked?.focus();
+    // On phones a question may be answered on a page of its own, where nobody would see the mark.
+    if (!marked) this.KIV.execute("KIV:alert", { type: "danger", msg: this.TM.validationErrorToString(errors) });
+  }
+
+  private confirm(): void {
+    this.TM.clearFormErrors(this.el);
+    if (!this.TM.submitCommunicationReservationFieldCheck()) return;
+    this.KIV.execute("KIV:clearAlert");
+    this.trigger("form:submit", this.answers());
+  }
+
+  private fillIn(answers: Answers): void {
+    for (const field of this.findAll<HTMLInputElement>("form [name]:not([name=group])")) {
+      const answer = answers[field.name];
+      if (answer === undefined) continue;
+      if (field.type === "radio") field.checked = field.value === answer;
+      else field.value = answer;
+    }
+    // The phone layout repeats what was answered on a page of its own.
+    for (const control of this.findAll<HTMLInputElement>(".writeNestedPageSelection")) {
+      if (control.type !== "radio" || control.checked) writeBack(control);
+    }
+  }
+}

@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from "vitest";
+import { constants } from "../../../core/constants.ts";
+import { loadRightTemplate } from "../../../screen/index.ts";
+import { shellKiv } from "../../../shell/testing.ts";
+import "./summary-templates.ts";
+
+const request = {
+  typologyTitle: "Dermatology",
+  activityTitle: "Laser <b>treatment</b>",
+  parents: { 20: { id: 20, name: "Leo" }, 3: { id: 3, name: "Anna", selected: true } },
+};
+
+const draw = (data: object, members: { isOneTimeUser?: () => boolean; isAdminLoggedIn?: () => boolean } = {}) => {
+  const config = { getCurrencySymbol: () => "€" };
+  shellKiv({ config, members: { constants, isOneTimeUser: () => false, isAdminLoggedIn: () => false, ...members } });
+  return (name: "summary_deferred" | "summary_deferred-mobile") => {
+    document.body.innerHTML = loadRightTemplate(name)?.({ ...request, ...data }) ?? "";
+    return document.body;
+  };
+};
+const screens = ["summary_deferred", "summary_deferred-mobile"] as const;
+
+beforeEach(() => {
+  document.body.innerHTML = "";
+});
+
+test.each(screens)("%s shows what is asked for and for whom", (name) => {
+  const page = draw({ allowFamilies: true, showPrice: true, price: 40 })(name);
+  expect(page.textContent).toContain("Laser <b>treatment</b>");
+  expect(page.textContent).toMatch(/40 ?€/);
+  const people = [...page.querySelectorAll("label[data-trigger-param]")];
+  expect(people.map((row) => [row.textContent?.trim(), row.classList.contains("active")])).toEqual([
+    ["Anna", true],
+    ["Leo", false],
+  ]);
+  expect(page.querySelectorAll("[data-trigger='addParent:click']")).toHaveLength(1);
+  expect(page.querySelector("#custom_fields_container.qv-hide #custom_fields")).not.toBeNull();
+  expect(page.querySelector<HTMLInputElement>("[name=prescription_code]")?.maxLength).toBe(16);
+});
+
+test.each(screens)("%s asks for contacts as the clinic wants, and never the front desk", (name) => {
+  const asked = { showContactFieldForm: true, communicationPhone: 2, communicationEmail: 0, phone: "+39 045 1" };
+  const page = draw({ ...asked, allowFamilies: true }, { isOneTimeUser: () => true })(name);
+  const phone = page.querySelector<HTMLInputElement>("[name=communication_phone]");
+  expect(phone?.value).toBe("+39 045 1");
+  expect(phone?.closest(".qv-input-container--required")).not.toBeNull();
+  expect(page.querySelector("[name=communication_email]")).toBeNull();
+  expect(page.querySelector("[data-trigger='addParent:click']")).toBeNull();
+  expect(page.querySelectorAll("label[data-trigger-param]")).toHaveLength(2);
+
+  draw(asked, { isAdminLoggedIn: () => true })(name);
+  expect(document.querySelector("[name=communication_phone]")).toBeNull();
+});

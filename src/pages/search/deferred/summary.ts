@@ -1,0 +1,160 @@
+import { isOffline } from "../../../core/device/offline-dialog.ts";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { t } from "../../../phrases/translator.ts";
+import { User } from "../../../records/user.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { askedFields, type FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
+import { addBookingFields } from "../../../shell/custom-fields/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { storedRequest } from "../thanks.ts";
+import { submitDeferredRequest } from "./contact-me.ts";
+import { findAnswers, forgetAnswers, keepAnswers } from "./kept-answers.ts";
+import { type Outcome, relativeFields, sendRequest } from "./sending.ts";
+import { type Answers, SummaryDeferred } from "./summary-view.ts";
+
+const prescriptionFields = [
+  "prescription_code",
+  "prescription_doctor",
+  "prescription_priority",
+  "prescription_summary",
+] as const;
+
+/** The clinic's own questions, and how the patient wants to be reached. */
+function answersToSend(KIV: Kiv, request: DeferredObject, form: Answers): Record<string, unknown> {
+  const questions = askedFields(KIV, request.res_custom_policy as FieldKeys).map(({ key }) => key);
+  const answered = questions.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
+  const asked = KIV.config.getInstanceConfig("addReservationAdditionalFields");
+  return {
+    ...Object.fromEntries(answered),
+    ...(form.communication_phone !== undefined && {
+      communication_phone: wholeOrZero(asked?.communicationPhone),
+      phone: form.communication_phone,
+    }),
+    ...(form.communication_email !== undefined && {
+      communication_email: wholeOrZero(asked?.communicationEmail),
+      email: form.communication_email,
+    }),
+  };
+}
+
+const encoded = (fields: Answers): Answers =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
+
+/** The patient's request to be called back, before it is sent. */
+export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): void {
+  const request = storedRequest(KIV);
+  if (!request) {
+    KIV.changePage("search");
+    return;
+  }
+  if (!KIV.isLoggedIn()) {
+    KIV.changePage("login", null, "search", KIV.getCurrentRoute());
+    return;
+  }
+
+  const TM = addBookingFields(KIV);
+  const route = KIV.getCurrentRoute()?.replace(/\/user\/[^/]*$/, "") ?? "";
+  const ownerid = KIV.getLoggedUserId();
+  const kept = findAnswers(KIV, request);
+  const people = User.getReservationUsersByPatient(KIV, parameters?.userid ?? kept?.requestedFor);
+  let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
+  let isUnanswered = kept?.isUnanswered;
+  let attempt = 0;
+  let isSending = false;
+
+  const view = new SummaryDeferred(KIV, {
+    deferredObject: request,
+    reservationUsers: people,
+    answers: kept?.answers,
+  });
+  const keep = (answers: Answers) =>
+    keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered });
+  const forget = () => {
+    KIV.localStorage.unset("deferredObject");
+    forgetAnswers(KIV);
+  };
+  const warnOfUnanswered = () =>
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
+
+  const isValid = (form: Answers): boolean => {
+    if (requestedFor === undefined) {
+      KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
+      return false;
+    }
+    if (TM.validateCustomReservationFields(request.res_custom_policy as FieldKeys)) return false;
+    const errors = TM.validatePrescriptionFields(form);
+    if (empty(errors)) return true;
+    view.onFormDataInvalid(errors);
+    return false;
+  };
+
+  const goOn = (outcome: Outcome, form: Answers) => {
+    if (outcome.kind === "sent") {
+      const alert: AlertOptions = { type: "success", msg: t("Deferred Email Success") };
+      if (view.isDestroyed) KIV.execute("KIV:alert", alert);
+      else KIV.changePage("search", null, null, null, alert);
+      return;
+    }
+    isSending = false;
+    // Whoever has begun another request in the meantime goes on with that one.
+    if (!storedRequest(KIV)) {
+      isUnanswered ||= outcome.kind === "unanswered";
+      KIV.localStorage.set("deferredObject", request);
+      keep(form);
+    }
+    if (outcome.kind === "unanswered") warnOfUnanswered();
+    else if (outcome.kind === "refused") KIV.execute("KIV:alert", { type: "danger", msg: outcome.msg });
+  };
+
+  /** While the request is under way it is not stored: a reload, or coming back, must not send it again. */
+  const submit = async (form: Answers) => {
+    if (isSending) return;
+    if (!isValid(form) || requestedFor === undefined || isOffline(KIV)) return;
+    const person = requestedFor;
+    const answers = answersToSend(KIV, request, form);
+    const prescription = Object.fromEntries(prescriptionFields.map((name) => [name, form[name] ?? ""]));
+    const complete: DeferredObject = { ...request, ...prescription };
+    attempt += 1;
+    const current = attempt;
+
+    if (empty(request.app_request_url)) {
+      isSending = true;
+      forget();
+      goOn(await sendRequest(KIV, complete, answers, person), form);
+      return;
+    }
+    // The form names the signed-in patient, so that without the relative's data it would be for the wrong person.
+    const relative = String(person) === String(ownerid) ? {} : await relativeFields(KIV, person);
+    if (!relative || view.isDestroyed || current !== attempt) return;
+    isSending = true;
+    forget();
+    submitDeferredRequest(KIV, complete, {
+      answers,
+      requestedFor: person,
+      formFields: encoded({ ...form, ...relative }),
+    });
+  };
+
+  view.on("form:submit", (form: Answers) => void submit(form));
+  view.on("form:changed", keep);
+  view.on("user:selectByPatient", (id: Id) => {
+    requestedFor = id;
+    keep(view.answers());
+  });
+  view.on("addParent:click", () => {
+    keep(view.answers());
+    KIV.localStorage.set("deferredObject", request);
+    KIV.changePage("profile", "profile/family/new", "search", route);
+  });
+  KIV.mainRegion.show(view);
+  KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
+  if (parameters?.userid && requestedFor !== undefined) {
+    // From now on the patient's own choice counts, also after a reload or a new sign-in.
+    keep(view.answers());
+    KIV.navigate(route, { replace: true, trigger: false });
+  }
+  if (isUnanswered) warnOfUnanswered();
+}

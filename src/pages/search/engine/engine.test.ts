@@ -1,0 +1,243 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Kiv } from "../../../core/kiv.ts";
+import { initWidgetFlow, resetWidgetsFlow } from "../cascade.ts";
+import type { SearchEntity } from "../page-state.ts";
+import { fakeCatalogue, type Offer, searchKiv, settle } from "../testing.ts";
+import type { EntityBase } from "./entity-base.ts";
+
+const optional = { default: 0 };
+const everyCriterion = { insurances: optional, areas: optional, resources: optional };
+
+const offers: Offer[] = [
+  ["i1", "a1", "north", "r1"],
+  ["i1", "a1", "south", "r2"],
+  ["i1", "a2", "south", "r1"],
+  ["i2", "a1", "north", "r1"],
+  ["i2", "a3", "south", "r2"],
+  ["i2", "a3", "south", "r3"],
+];
+
+const fieldOf = {
+  Insurance: "insuranceid",
+  TypologyActivity: "activityid",
+  Area: "areaid",
+  Resource: "resourceid",
+} as const;
+type Name = keyof typeof fieldOf;
+
+const widget = (KIV: Kiv, name: Name) => KIV.widgets[name] as EntityBase;
+const listed = (KIV: Kiv, name: Name) => widget(KIV, name).collection.pluck(fieldOf[name]);
+const chosen = (KIV: Kiv) =>
+  Object.fromEntries(Object.values(fieldOf).map((field) => [field, String(KIV.searchObject?.get(field) ?? "")]));
+
+const choose = async (KIV: Kiv, name: Name, id: string) => {
+  const item = widget(KIV, name).collection.get(id);
+  if (!item) throw new Error(`${name} does not offer ${id}`);
+  await KIV.execute("KIV:widget:select", name, item);
+  await settle();
+};
+
+function open(
+  settings: Record<string, unknown> = everyCriterion,
+  { entity = "activity" as SearchEntity, criteria = {}, members = {}, offered = offers } = {},
+) {
+  const page = searchKiv(settings, members);
+  const catalogue = fakeCatalogue(offered);
+  const { KIV } = page;
+  KIV.SearchApp.entity = entity;
+  initWidgetFlow(KIV, entity, catalogue.kinds);
+  KIV.searchObject?.load(criteria, KIV.querystring);
+  KIV.firstWidget?.run();
+  return { ...page, ...catalogue };
+}
+
+beforeEach(() => {
+  vi.useRealTimers();
+});
+
+test("a choice leaves the address alone that a link has just put there", async () => {
+  const { KIV, answerAll, routes } = open();
+  await answerAll();
+  const before = routes.length;
+  window.location.hash = "reservations";
+  await choose(KIV, "TypologyActivity", "a1");
+  expect(routes).toHaveLength(before);
+  window.location.hash = "search";
+  await choose(KIV, "TypologyActivity", "a3");
+  expect(routes.length).toBeGreaterThan(before);
+});
+
+test("each choice narrows the next, and a single one left is taken by itself", async () => {
+  const { KIV, answerAll, route } = open();
+  await answerAll();
+  expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
+  expect(listed(KIV, "Area")).toEqual([]);
+
+  await choose(KIV, "TypologyActivity", "a3");
+  await answerAll();
+  expect(chosen(KIV)).toEqual({ insuranceid: "", activityid: "a3", areaid: "south", resourceid: "" });
+  expect(listed(KIV, "Resource")).toEqual(["r2", "r3"]);
+  expect(route()).toContain("search/activity/query/");
+  expect(route()).toContain("activityid=a3&activityTitle=&areaid=south");
+  expect(document.querySelector("#area_widget-region .one_solution")?.textContent).toBe("south");
+});
+
+test("a list for what was chosen before changes nothing when it comes late", async () => {
+  const { KIV, answerAll, take } = open();
+  await answerAll();
+  await choose(KIV, "Insurance", "i1");
+  const forFirst = take("activityid");
+  await choose(KIV, "Insurance", "i2");
+  const forSecond = take("activityid");
+  await forSecond.answer();
+  await forFirst.answer();
+  expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+  await answerAll();
+  expect(chosen(KIV)).toMatchObject({ insuranceid: "i2", activityid: "" });
+});
+
+test("a list for a choice that was taken back leaves the page empty", async () => {
+  const { KIV, answerAll, take } = open();
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a3");
+  const areas = take("areaid");
+  await KIV.execute("KIV:widget:deselect", "TypologyActivity");
+  await areas.answer();
+  await answerAll();
+  expect(chosen(KIV)).toMatchObject({ activityid: "", areaid: "" });
+  expect(document.querySelector("#area_widget-region")?.children).toHaveLength(0);
+});
+
+test("nothing reaches another page once the search is left", async () => {
+  const { KIV, answerAll, take, routes } = open();
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a1");
+  const areas = take("areaid");
+  const before = routes.length;
+  KIV.mainRegion.reset();
+  await areas.answer();
+  expect(routes).toHaveLength(before);
+  resetWidgetsFlow(KIV);
+  resetWidgetsFlow(KIV);
+  expect(KIV.searchObject).toBeNull();
+});
+
+test("a list that fails keeps nothing waiting, and the next choice asks again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { KIV, take } = open();
+  const [block, unblock] = [vi.spyOn(KIV.TM, "blockLoading"), vi.spyOn(KIV.TM, "unblockLoading")];
+  vi.advanceTimersByTime(1000);
+  expect(block).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+  await take("insuranceid").answer();
+  await take("activityid").fail();
+  expect(unblock).toHaveBeenCalledOnce();
+  await choose(KIV, "Insurance", "i2");
+  await take("activityid").answer();
+  expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+});
+
+test("a refused or empty list says so and blocks the search, and the widgets below still fill", async () => {
+  const { KIV, take } = open();
+  const blocked = vi.fn();
+  KIV.on("search:button:visibility", blocked);
+  await take("insuranceid").answer({ result: "ERROR" });
+  expect(blocked).toHaveBeenLastCalledWith(true);
+  await take("activityid").answer();
+  expect(listed(KIV, "TypologyActivity")).toHaveLength(3);
+});
+
+test("the search starts from its address, and drops what the clinic no longer offers", async () => {
+  const criteria = { insuranceid: "i1", activityid: "a1", areaid: "gone", resourceid: "r2" };
+  const { KIV, answerAll } = open(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
+  await answerAll();
+  expect(chosen(KIV)).toEqual({ ...criteria, areaid: "south" });
+  expect(widget(KIV, "Resource").collection.selected?.id).toBe("r2");
+
+  const stale = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
+  await stale.answerAll();
+  expect(chosen(stale.KIV).areaid).toBe("");
+});
+
+test("a choice waits for the check of free times, and counts only if no other was made since", async () => {
+  const checks: ((answer: boolean) => void)[] = [];
+  const { KIV, answerAll } = open();
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  widget(KIV, "Resource").beforeUserSelect = () => new Promise<boolean>((resolve) => checks.push(resolve));
+  await choose(KIV, "Area", "north").then(answerAll);
+  await KIV.execute("KIV:widget:deselect", "Area").then(answerAll);
+  const items = widget(KIV, "Resource").collection;
+  const [first, second] = items.models;
+  if (!first || !second) throw new Error("Two doctors are needed");
+  const slow = KIV.execute("KIV:widget:select", "Resource", first);
+  const quick = KIV.execute("KIV:widget:select", "Resource", second);
+  checks[1]?.(true);
+  await quick;
+  checks[0]?.(true);
+  await slow;
+  await answerAll();
+  expect(chosen(KIV).resourceid).toBe(second.id);
+});
+
+test("with a compulsory insurance nothing else is asked before it is chosen", async () => {
+  const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
+  await answerAll();
+  expect(KIV.searchProgress.isBlocked()).toBe(true);
+  expect(listed(KIV, "TypologyActivity")).toEqual([]);
+  await choose(KIV, "Insurance", "i1");
+  expect(requests.map(({ field }) => field)).toEqual(["activityid"]);
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a1").then(answerAll);
+  expect(KIV.searchProgress.isBlocked()).toBe(false);
+  await KIV.execute("KIV:widget:deselect", "Insurance").then(answerAll);
+  expect(chosen(KIV)).toEqual({ insuranceid: "", activityid: "", areaid: "", resourceid: "" });
+  expect(KIV.searchProgress.isBlocked()).toBe(true);
+});
+
+/** A small generator of its own, so that a failing order can be repeated. */
+const dice = (seed: number) => () => {
+  seed = (seed * 1103515245 + 12345) % 2147483648;
+  return seed / 2147483648;
+};
+
+const names = Object.keys(fieldOf) as Name[];
+const orders = (["activity", "area", "resource"] as const).flatMap((entity) =>
+  Array.from({ length: 25 }, (_, position) => ({ entity, seed: position + 1 })),
+);
+
+// One test each: the name of a failing one says which order to repeat.
+test.each(orders)(
+  "the $entity search shows what is searched, whatever order lists and choices come in (seed $seed)",
+  async ({ entity, seed }) => {
+    // The order decides when time passes, not the machine.
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    const roll = dice(seed);
+    const pick = <Value>(values: Value[]) => values[Math.floor(roll() * values.length)];
+    const { KIV, requests, answerAll, offered } = open(everyCriterion, { entity });
+    for (let step = 0; step < 25; step += 1) {
+      const request = roll() < 0.6 ? pick(requests) : undefined;
+      const name = pick(names) ?? "Area";
+      const { region, collection } = widget(KIV, name);
+      const isUsable = region.currentView && !region.currentView.el.inert;
+      const item = isUsable ? pick(collection.models) : undefined;
+      if (request) {
+        requests.splice(requests.indexOf(request), 1);
+        await (roll() < 0.1 ? request.fail() : request.answer());
+      } else if (roll() < 0.2) await KIV.execute("KIV:widget:deselect", name);
+      else if (item) await KIV.execute("KIV:widget:select", name, item);
+      else vi.advanceTimersByTime(1000);
+    }
+    // What has failed on the way is asked for again.
+    KIV.firstWidget?.run();
+    await answerAll();
+    const shown = Object.fromEntries(
+      names.map((name) => [fieldOf[name], widget(KIV, name).collection.selected?.id ?? ""]),
+    );
+    expect(shown).toEqual(chosen(KIV));
+    if (entity === "activity" && shown.activityid) {
+      expect(listed(KIV, "Area")).toEqual(offered("areaid", { ...chosen(KIV), areaid: "" }));
+    }
+  },
+);

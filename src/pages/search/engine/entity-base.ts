@@ -1,0 +1,197 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { BaseCollection } from "../../../core/requests/base-records.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import { Base, type FillResult, type Item, type StepOptions } from "./base.ts";
+import type { ListViewOptions, ViewBase } from "./view-base.ts";
+
+export type List = BaseCollection<Item>;
+
+interface ListAnswer extends ResponseEnvelope {
+  members_name?: string;
+}
+
+/** Clinics whose lists name members that their slot search would refuse. */
+const withoutMembersName: readonly string[] = [];
+
+const same = (a: unknown, b: unknown) => String(a) === String(b);
+
+/** A criterion chosen from a list of the clinic's catalogue. */
+export abstract class EntityBase<Entries extends List = List> extends Base {
+  collection!: Entries;
+  view!: ViewBase;
+  /** A list of one is no question to the patient. */
+  oneItemAutomaticSelectionEnabled = true;
+  private isUsed = false;
+  private isRefilling = false;
+  private hadFocus = false;
+
+  protected abstract newCollection(): Entries;
+  protected abstract newView(): ViewBase;
+
+  protected override initWidget(): void {
+    this.collection = this.newCollection();
+    this.view = this.newView();
+  }
+
+  protected get viewOptions(): ListViewOptions<Entries> {
+    return {
+      collection: this.collection,
+      widget_kind: this.name,
+      is_compulsory: this.is_compulsory,
+      oneItemAutomaticSelectionEnabled: this.oneItemAutomaticSelectionEnabled,
+    };
+  }
+
+  protected getCustomParamsToSearch(): Record<string, unknown> {
+    return {};
+  }
+
+  override resetWidget(reason?: true | StepOptions): void {
+    super.resetWidget(reason);
+    this.collection.selected?.deselect();
+    this.collection.reset();
+    if (!this.isRefilling) this.region.reset();
+  }
+
+  override redraw(): void {
+    this.region.show(this.view);
+  }
+
+  protected async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
+    this.startAfresh(options);
+    const querystring = {
+      ...this.search.getFiltersToSearch(this.targetFilters),
+      ...this.getCustomParamsToSearch(),
+    };
+    await this.fetchList(this.collection, querystring, signal);
+    const search_again = this.chooseAfterFill();
+    this.showFilled();
+    return { stop: false, search_again };
+  }
+
+  /**
+   * Every fill gets a list and a view of its own, so that a late answer fills a list that nobody looks at. The old view
+   * stays in sight until the new one is there; it only cannot be used.
+   */
+  protected startAfresh(options: StepOptions): void {
+    if (!this.isUsed) {
+      this.isUsed = true;
+      return;
+    }
+    const shown = this.region.currentView?.el;
+    this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
+    if (shown) shown.inert = true;
+    this.isRefilling = true;
+    this.resetWidget(options);
+    this.isRefilling = false;
+    this.initWidget();
+  }
+
+  protected showFilled(): void {
+    this.redraw();
+    if (this.hadFocus) this.view.focus();
+    this.hadFocus = false;
+  }
+
+  protected async fetchList(list: List, querystring: Record<string, unknown>, signal: AbortSignal): Promise<void> {
+    const answer: ListAnswer = await list.fetch(this.KIV, { querystring, preventThrowException: true });
+    signal.throwIfAborted();
+    // The request layer has told the patient; an empty list would tell him that the clinic offers nothing.
+    if (answer.exception === NO_ANSWER) throw new Error(`No list for ${this.name}`);
+    const { members_name } = answer;
+    if (answer.result === "OK" && members_name && !withoutMembersName.includes(this.KIV.getDbName())) {
+      this.search.set({ members_name });
+    }
+  }
+
+  /** Answers whether the search has changed. */
+  protected chooseAfterFill(): boolean {
+    const { collection } = this;
+    const [only] = collection.models;
+    if (!only) {
+      // Place and doctor narrow each other: after a change of service, each may be what leaves the other's list empty.
+      const isChanged = this.forgetMissing();
+      // A question that may stay open, and that says nothing about its empty list, is no reason to stop the patient.
+      this.blockSearchButton(this.is_compulsory || this.oneItemAutomaticSelectionEnabled);
+      return isChanged;
+    }
+    if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) return this.select(only);
+    const wanted = this.findWanted(collection, this.retrieveFiltersSelected(this.targetFilters));
+    return wanted ? this.select(wanted) : this.forgetMissing();
+  }
+
+  /** Titles change with the language and with the clinic's wording; without one that fits, the id decides. */
+  protected findWanted<Entry extends Item>(list: BaseCollection<Entry>, wanted: Record<string, unknown>) {
+    const fields = Object.keys(wanted);
+    if (fields.length === 0) return undefined;
+    const id = list.model.prototype.getIdFieldName();
+    return (
+      list.find((item) => fields.every((field) => same(item.get(field), wanted[field]))) ??
+      list.find((item) => fields.includes(id) && same(item.get(id), wanted[id]))
+    );
+  }
+
+  /** The search must not go on with a value that the page no longer shows. */
+  private forgetMissing(): boolean {
+    if (this.is_compulsory) this.blockSearchButton(true);
+    const hasValue = this.targetFilters.some((field) => !realEmpty(this.search.get(field)));
+    if (!hasValue || this.isPreFilteredWidget()) return false;
+    this.clearFields(this.targetFilters);
+    return true;
+  }
+
+  override select(item: Item, byUser = false): boolean {
+    const { collection } = this;
+    if (collection.selected && same(collection.selected.id, item.id)) return false;
+    item.select();
+    if (byUser) collection.trigger("user:select:one", item);
+    this.writeFields(Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)])));
+    this.blockSearchButton(false);
+    return true;
+  }
+
+  override deselect(byUser = false): boolean {
+    const { collection } = this;
+    if (!collection.selected) return false;
+    collection.selected.deselect();
+    if (byUser) collection.trigger("user:deselect:all");
+    this.clearFields(this.targetFilters);
+    if (this.is_compulsory) this.blockSearchButton(true);
+    return true;
+  }
+
+  /** Asks the platform for free times before the patient settles on a place or a doctor who has none. */
+  protected async checkAvailabilities(item: Item, signal: AbortSignal): Promise<boolean> {
+    const { KIV, name, collection } = this;
+    const field = item.has("resourceid") ? "resourceid" : "areaid";
+    const answer = await KIV.ajax({
+      fetch_fn: "check_availabilities",
+      ajax: {
+        data: {
+          ...this.search.getFiltersToSearch(),
+          mergerType: KIV.config.getAvailabilitiesMergerType(KIV),
+          ...(item.has(field) && { [field]: item.get(field) }),
+        },
+      },
+      loading: { enabled: true },
+      preventThrowException: true,
+    });
+    signal.throwIfAborted();
+    if (answer?.result === "OK") return true;
+
+    if (answer?.exception === "VELQUIN_CHECK_NO_AVAILABILITIES") {
+      const reason = field === "resourceid" ? "Resource" : "Area";
+      KIV.execute("KIV:alert", { type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
+    } else {
+      KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg });
+    }
+    collection.remove(item);
+    const [left] = collection.models;
+    if (left && collection.length === 1) KIV.execute("KIV:widget:select", name, left);
+    else KIV.execute("KIV:widget:deselect", name);
+    this.redraw();
+    return false;
+  }
+}

@@ -1,0 +1,147 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+import { type Dropdown, dropdown, type Entry } from "../dropdown/dropdown.ts";
+import type { Item } from "./base.ts";
+import "./search_field.hbs";
+import type { List } from "./entity-base.ts";
+
+export interface ListViewOptions<Entries extends List = List> {
+  collection: Entries;
+  /** Name of the widget. */
+  widget_kind: string;
+  is_compulsory: boolean;
+  oneItemAutomaticSelectionEnabled?: boolean;
+}
+
+/** Phrase keys. */
+export interface ListTexts {
+  label: string;
+  /** Above a single entry, which is text and no question. */
+  label_one?: string;
+  default_compulsory: string;
+  default_not_compulsory: string;
+  no_model_found: string;
+}
+
+/** The question, the list to answer it from and a link to take the answer back. */
+export abstract class ViewBase<Entries extends List = List> extends View {
+  override template = "search_field";
+  abstract readonly translation_key: ListTexts;
+  /** Id of the list's button. */
+  abstract readonly listId: string;
+  protected readonly hasSearch: boolean = true;
+  /** Off where the view itself answers what is typed. */
+  protected readonly filters: boolean = true;
+  protected dropdown: Dropdown | undefined;
+
+  constructor(
+    protected readonly KIV: Kiv,
+    readonly options: ListViewOptions<Entries>,
+  ) {
+    super({ className: "qv-criterion" });
+    options.collection.on("selected deselected", () => this.showChoice());
+  }
+
+  /** The text of an entry. */
+  protected abstract textOf(item: Item): string;
+
+  /** The clinic's remark on an entry, as markup; it shows while the entry is chosen. */
+  protected noticeOf(_item: Item): string | undefined {
+    return undefined;
+  }
+
+  /** The only entry there is, when that settles the question. */
+  protected get only(): Item | undefined {
+    const { collection, oneItemAutomaticSelectionEnabled = true } = this.options;
+    return collection.length === 1 && oneItemAutomaticSelectionEnabled ? collection.at(0) : undefined;
+  }
+
+  override data(): Record<string, unknown> {
+    const { only, translation_key: texts, listId } = this;
+    return {
+      listId,
+      label: t((only && texts.label_one) || texts.label),
+      only: only && this.textOf(only),
+      isEmpty: this.isEmpty(),
+    };
+  }
+
+  override events() {
+    return { "click .clear-hotdog": () => this.clear() };
+  }
+
+  override onRender(): void {
+    const { KIV, listId } = this;
+    const place = this.find(".js-list");
+    this.dropdown = undefined;
+    if (place) {
+      this.dropdown = dropdown({
+        id: listId,
+        entries: this.entries(),
+        hasSearch: this.hasSearch,
+        filters: this.filters,
+        focusesSearch: !KIV.config.isMobile(),
+        onChoose: (entry) => entry.choose?.(),
+      });
+      place.replaceChildren(this.dropdown.el);
+    }
+    this.showAboutChoice();
+    if (this.isEmpty() && !KIV.searchObjects?.length) {
+      KIV.execute("KIV:search:notify", { type: "danger", msg: t(this.translation_key.no_model_found) });
+    }
+  }
+
+  focus(): void {
+    this.dropdown?.focus();
+  }
+
+  /** The entry for no choice, then the list. */
+  protected entries(): Entry[] {
+    const { collection, is_compulsory } = this.options;
+    const { default_compulsory, default_not_compulsory } = this.translation_key;
+    return [
+      {
+        text: t(is_compulsory ? default_compulsory : default_not_compulsory),
+        isPlaceholder: true,
+        choose: () => this.deselect(),
+      },
+      ...collection.map((item) => this.entryOf(item)),
+    ];
+  }
+
+  protected entryOf(item: Item): Entry {
+    return { text: this.textOf(item), isChosen: item.selected, choose: () => this.select(item) };
+  }
+
+  protected select(item: Item): void {
+    this.KIV.execute("KIV:widget:select", this.options.widget_kind, item);
+  }
+
+  protected deselect(): void {
+    this.KIV.execute("KIV:widget:deselect", this.options.widget_kind);
+  }
+
+  protected clear(): void {
+    this.deselect();
+    this.focus();
+  }
+
+  protected isEmpty(): boolean {
+    const { collection, oneItemAutomaticSelectionEnabled = true } = this.options;
+    return collection.length === 0 && oneItemAutomaticSelectionEnabled;
+  }
+
+  protected showChoice(): void {
+    this.dropdown?.setEntries(this.entries());
+    this.showAboutChoice();
+  }
+
+  protected showAboutChoice(): void {
+    const { selected } = this.options.collection;
+    this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selected);
+    const notice = selected && this.noticeOf(selected);
+    const place = this.find(".js-notice");
+    if (place) place.innerHTML = notice ? `<div class="qv-alert qv-customer-alert">${notice}</div>` : "";
+  }
+}

@@ -1,0 +1,10 @@
+import { faCalendarDays, faChevronDown, faLocationDot, faPlus, faTrashCan } from "@fortawesome/free-solid-svg-icons";
+import { registerIcons } from "../../shell/icons.ts";
+
+registerIcons({
+  calendar: faCalendarDays,
+  "chevron-down": faChevronDown,
+  "map-marker": faLocationDot,
+  plus: faPlus,
+  trash: faTrashCan,
+});

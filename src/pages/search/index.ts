@@ -1,0 +1,123 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
+import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
+import { search } from "./controller.ts";
+import { summaryRequest } from "./deferred/summary.ts";
+import { registerWidgetCommands } from "./engine/commands.ts";
+import { searchProgress } from "./engine/progress.ts";
+import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
+import type { SearchApp, SearchEntity } from "./page-state.ts";
+import { sendWaitingRequest } from "./thanks.ts";
+import { registerWidgets } from "./widgets/index.ts";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "search:query": [entity?: string | null, query?: string | null];
+  }
+}
+
+const NO_CRITERIA = "&";
+
+const isEntity = (name: string | null | undefined): name is SearchEntity =>
+  name === "activity" || name === "area" || name === "resource";
+
+const readQuery = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
+
+export function register(KIV: Kiv): void {
+  const app: SearchApp = {
+    name: "SearchApp",
+    page: "search",
+    entity: null,
+    onStop() {
+      app.entity = null;
+      resetWidgetsFlow(KIV, true);
+    },
+  };
+  KIV.registerSubApp(app);
+  Object.assign(KIV, {
+    SearchApp: app,
+    searchObject: null,
+    searchObjects: null,
+    preselectionObject: null,
+    bypassResetSearchObjects: false,
+    searchAppLayout: null,
+    searchProgress: searchProgress(KIV),
+    widgets: {},
+    firstWidget: null,
+    insuranceDeferredSelected: null,
+  });
+  registerWidgetCommands(KIV);
+  registerWidgets(KIV);
+
+  const known = (entity: string | null | undefined): SearchEntity => {
+    const standard = KIV.config.getDefaultSearchEntity();
+    if (isEntity(entity)) return entity;
+    return isEntity(standard) ? standard : "activity";
+  };
+
+  const guard = () => {
+    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
+    KIV.changePage("login", null, "search", KIV.getCurrentRoute());
+    return false;
+  };
+
+  const show = (entity: string | null | undefined, query: string) => {
+    if (app.entity) resetWidgetsFlow(KIV);
+    const wanted = known(entity);
+    app.entity = wanted;
+    initWidgetFlow(KIV, wanted);
+    KIV.executeAction(app.name, search, [KIV, query], guard);
+  };
+
+  const open = (entity?: string | null, query?: string | null) => {
+    const [wanted, criteria] = [known(entity), query || NO_CRITERIA];
+    KIV.navigate(`search/${wanted}/query/${encodeQuery(criteria)}`, { replace: true, trigger: false });
+    show(wanted, criteria);
+  };
+
+  const openPreselected = (entity: string | null | undefined, encoded: string | null | undefined) => {
+    KIV.preselectionObject = new SearchObject();
+    KIV.preselectionObject.load(parseQueryString(readQuery(encoded)));
+    open(entity);
+  };
+
+  const restart: Restart = (query, keepsRunning = false, dropsList = false) => {
+    if (dropsList) dropSearchList(KIV);
+    if (!keepsRunning) KIV.startSubApp(app.name, {}, true);
+    open(app.entity, query);
+  };
+
+  const showSummary = (userid?: string | null) =>
+    KIV.executeAction(app.name, () => summaryRequest(KIV, userid ? { userid } : null), [], guard);
+
+  const entityRoutes = (entity: SearchEntity) => ({
+    [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, readQuery(query)),
+    [`search_${entity}/preselectionQuery(/:encoded_querystring)`]: (query?: string | null) =>
+      openPreselected(entity, query),
+    [`search_${entity}`]: () => open(entity),
+  });
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      search: () => open(),
+      "search/:entity": (entity) => open(entity),
+      "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
+      "search/:entity/thanks(/:autoRequest)": (_entity, autoRequest) =>
+        autoRequest ? sendWaitingRequest(KIV) : showSummary(),
+      "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
+      "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
+      ...entityRoutes("activity"),
+      ...entityRoutes("area"),
+      ...entityRoutes("resource"),
+      "search/query(/:encoded_querystring)": (query) => open(undefined, readQuery(query)),
+    }),
+  );
+
+  KIV.on("search:query", open);
+  KIV.on("search:change", (query, keepsRunning, dropsList) =>
+    restart(typeof query === "string" ? query : undefined, keepsRunning === true, dropsList === true),
+  );
+  registerMultipleBooking(KIV, restart);
+}

@@ -1,0 +1,156 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { Region, View } from "../../../screen/index.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { SearchAlertRegion } from "./alert-region.ts";
+import { searchTabs } from "./tabs.ts";
+import "./search-buttons.hbs";
+import "./search-frame.hbs";
+import "./search-activity-container.hbs";
+import "./search-area-container.hbs";
+import "./search-resource-container.hbs";
+import "./search.css";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    kivHtmlSideboxSearch1: string;
+    kivHtmlSideboxBottom: string;
+  }
+}
+
+/** The page of criteria. It draws the container of the criterion that the search begins with. */
+export class SearchAvailabilitiesLayout extends View {
+  override template: string;
+
+  readonly multipleSearchRegion = new Region("#multiple_search_region");
+  readonly insuranceRegion = new Region("#insurance_widget-region");
+  readonly provinceRegion = new Region("#province_widget-region");
+  readonly typologyActivityRegion = new Region("#typology_activity_widget-region");
+  readonly areaRegion = new Region("#area_widget-region");
+  readonly areaLoadingRegion = new Region("#area_loading_widget-region");
+  readonly resourceRegion = new Region("#resource_widget-region");
+  readonly resourceLoadingRegion = new Region("#resource_loading_widget-region");
+  readonly dateRegion = new Region("#date_widget-region");
+  readonly timeRegion = new Region("#time_widget-region");
+  readonly searchAlertRegion = new SearchAlertRegion("#search_alert-region");
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+    this.template = `search-${KIV.SearchApp.entity}-container`;
+    KIV.on("search:multiple:disableSearch", () => KIV.TM.hide(this.find("#newSearch")), this);
+    KIV.on("search:multiple:enableSearch", () => KIV.TM.show(this.find("#newSearch")), this);
+    KIV.on("search:button:visibility", (isBlocked) => this.manageSearchButtonVisibility(isBlocked), this);
+    KIV.searchObjects?.on("remove", () => this.onShow(), this);
+  }
+
+  private get isMultiple(): boolean {
+    return this.KIV.config.isAllowMultipleReservationsEnabled();
+  }
+
+  private get count(): number {
+    return this.isMultiple ? (this.KIV.searchObjects?.length ?? 0) : 0;
+  }
+
+  override data() {
+    const { KIV } = this;
+    return {
+      kivHtmlSideboxSearch1: KIV.config.getInstanceConfig("kivHtmlSideboxSearch1"),
+      kivHtmlSideboxBottom: KIV.config.getInstanceConfig("kivHtmlSideboxBottom"),
+      title: t(`Search Title ${KIV.SearchApp.entity}`),
+      tabs: searchTabs(KIV),
+      centerInfo: this.centerInfo(),
+      isSearchObjectsFilled: this.count > 1,
+      buttons: this.buttons(),
+    };
+  }
+
+  override events() {
+    const { KIV } = this;
+    return {
+      "click #change_search_link": () => KIV.trigger("search:change"),
+      "click #search_availabilities_button": () => KIV.trigger("search:goToAvailabilities", KIV.searchObject),
+      "click .pageLink": (event: Event, { dataset }: HTMLElement) => {
+        event.preventDefault();
+        KIV.changePage(dataset.pageLinked, dataset.pageRoute);
+      },
+      "click #newSearch": () => this.addSearch(),
+      "click #enableNewSearch": () => {
+        KIV.TM.show(this.find("#typology_activity_widget-region"));
+        KIV.TM.hide(this.findAll("#search_availabilities_button, #enableNewSearch"));
+      },
+    };
+  }
+
+  override onShow(): void {
+    const { KIV } = this;
+    KIV.trigger("showBack", false);
+    this.hideChangeSearch();
+    if (!this.isMultiple) return;
+    // All appointments of one booking share these.
+    const shared = this.findAll(".multiplesearch_disabled");
+    KIV.TM.updateVisibility(this.count > 0 ? { hide: [shared] } : { show: [shared] });
+  }
+
+  override onDestroy(): void {
+    this.searchAlertRegion.reset();
+    this.KIV.off(undefined, undefined, this);
+    this.KIV.searchObjects?.off(null, null, this);
+  }
+
+  showSearchButton = (): void => this.KIV.TM.show(this.find("#search-buttons-container"));
+  hideSearchButton = (): void => this.KIV.TM.hide(this.find("#search-buttons-container"));
+  showChangeSearch = (): void => this.KIV.TM.show(this.find("#change_search_link"));
+  hideChangeSearch = (): void => this.KIV.TM.hide(this.find("#change_search_link"));
+  showAddAvailability = (): void => this.KIV.TM.show(this.find("#addNewAvailability"));
+  hideAddAvailability = (): void => this.KIV.TM.hide(this.find("#addNewAvailability"));
+
+  manageSearchButtonVisibility(isBlocked: boolean): void {
+    if (this.isMultiple) {
+      if (isBlocked) this.hideAddAvailability();
+      else this.showAddAvailability();
+    }
+    // What has been put together can be searched whatever the next appointment still lacks.
+    if (isBlocked && this.count === 0) this.hideSearchButton();
+    else this.showSearchButton();
+  }
+
+  private addSearch(): void {
+    const { KIV } = this;
+    const { searchObject } = KIV;
+    if (!searchObject) return;
+    if (KIV.config.isSearchWidgetEnabled("areas") && realEmpty(searchObject.get("areaid"))) {
+      const reason = realEmpty(searchObject.get("localization"))
+        ? "Kiv Multiple Location"
+        : "Kiv Multiple No Proximity";
+      KIV.execute("KIV:alert", { type: "warning", msg: t(reason) });
+      return;
+    }
+    KIV.trigger("search:multiple:add", searchObject);
+  }
+
+  private centerInfo() {
+    const [member] = Object.values(this.KIV.config.get("members") ?? {});
+    return empty(member) || !member
+      ? undefined
+      : {
+          titleKey: t("Center"),
+          title: member.title,
+          provinceKey: t("Which Province"),
+          province: member.province,
+        };
+  }
+
+  /** A booking of several appointments holds at least two and at most five. */
+  private buttons() {
+    const { count, isMultiple, KIV } = this;
+    const isFull = count >= KIV.constants.MAX_MULTIPLE_RESERVATIONS;
+    return {
+      search: count !== 1,
+      add: isMultiple && !isFull,
+      addAsLink: count === 0,
+      addIsHidden: count > 0,
+      addIsPrimary: count > 1 || KIV.SearchApp.entity === "activity",
+      enable: count > 1 && !isFull,
+    };
+  }
+}

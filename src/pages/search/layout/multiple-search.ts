@@ -1,0 +1,30 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../screen/index.ts";
+import "./search-multiple-container.hbs";
+import "./search-multiple-element.hbs";
+
+/** The appointments that have been put together so far. */
+export class MultipleSearchContainer extends View {
+  override template = "search-multiple-container";
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+    KIV.searchObjects?.on("remove", () => this.render(), this);
+  }
+
+  /** The list outlives the page, which is built anew for each appointment. */
+  override onDestroy(): void {
+    this.KIV.searchObjects?.off(null, null, this);
+  }
+
+  override data() {
+    const searches = this.KIV.searchObjects?.map((search) => ({ ...search.toJSON(), cid: search.cid })) ?? [];
+    return { searches, collectionLength: searches.length };
+  }
+
+  override events() {
+    return {
+      "click .removeSearch": (_: Event, { id }: HTMLElement) => this.KIV.trigger("search:multiple:remove", id),
+    };
+  }
+}

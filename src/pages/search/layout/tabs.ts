@@ -1,0 +1,32 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+
+const kinds = {
+  resource: "Search the Doctor",
+  area: "Search the Hospital",
+  activity: "Search the Service",
+  prescriptions: "Rx Search",
+};
+
+const kindOf = (page: string): keyof typeof kinds => {
+  if (page === "search_resource") return "resource";
+  if (page === "search_area") return "area";
+  return page === "prescriptions" ? "prescriptions" : "activity";
+};
+
+/** The clinic's two ways to search; none where it offers only one. */
+export function searchTabs(KIV: Kiv) {
+  const { config } = KIV;
+  const [first, second] = [config.getDefaultSearchPage(), config.getSecondSearchPage()];
+  const isForeignOperator = KIV.isAdminLoggedIn() && !KIV.fromBackOffice();
+  if (!second || isForeignOperator) return undefined;
+
+  const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
+  const isFirstActive = prescription?.activityid
+    ? kindOf(first) === "prescriptions"
+    : first.includes(KIV.SearchApp.entity ?? "");
+  return [
+    { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
+    { page: second, prefix: "second_search", entity: config.getSecondSearchEntity(), isActive: !isFirstActive },
+  ].map(({ page, prefix, ...tab }) => ({ ...tab, id: `${prefix}_${kindOf(page)}`, label: t(kinds[kindOf(page)]) }));
+}

@@ -1,0 +1,71 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { SearchObject } from "../../records/search-object.ts";
+import { SearchObjectList } from "../../records/search-object-list.ts";
+import { realEmpty } from "../../utilities/emptiness.ts";
+import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "search:multiple:add": [search: SearchObject, keepsRunning?: boolean];
+    "search:multiple:remove": [cid: string];
+    "search:multiple:disableSearch": [];
+    "search:multiple:enableSearch": [];
+    "search:goToAvailabilities": [search: SearchObject | null];
+  }
+}
+
+export type Restart = (query?: string, keepsRunning?: boolean, dropsList?: boolean) => void;
+
+export function dropSearchList(KIV: Kiv): void {
+  KIV.searchObjects = new SearchObjectList();
+  KIV.localStorage.unset("searchObjects");
+}
+
+/** Several appointments that are searched, and booked, together. */
+export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
+  /** What every appointment of the booking shares with the first. */
+  const commonQuery = () =>
+    KIV.searchObjects?.length ? encodeFormData(KIV.searchObjects.getQuerystringParams()) : undefined;
+
+  const add = (search: SearchObject, keepsRunning = false) => {
+    KIV.searchObjects ??= new SearchObjectList();
+    if (KIV.searchObjects.length >= KIV.constants.MAX_MULTIPLE_RESERVATIONS) {
+      KIV.trigger("search:multiple:disableSearch");
+      return;
+    }
+    KIV.trigger("search:multiple:enableSearch");
+    KIV.searchObjects.add(search.clone(), KIV);
+    KIV.bypassResetSearchObjects = true;
+    restart(commonQuery(), keepsRunning);
+  };
+
+  KIV.on("search:multiple:add", add);
+  KIV.on("search:multiple:remove", (cid) => {
+    const query = commonQuery();
+    KIV.searchObjects?.remove(cid, KIV);
+    KIV.bypassResetSearchObjects = true;
+    restart(commonQuery() ?? query);
+  });
+
+  /** The slot page takes the services of the whole booking from its route, so that a reload and a link keep them. */
+  const wholeBooking = (list: SearchObjectList) =>
+    encodeFormData({
+      ...list.getQuerystringParams(),
+      all_activityids: list.pluck("activityid"),
+      all_typologyids: list.pluck("typologyid"),
+    });
+
+  KIV.on("search:goToAvailabilities", (search) => {
+    const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
+    if (isMultiple && search && !realEmpty(search.get("activityid"))) add(search, true);
+    const { searchObjects } = KIV;
+    if (isMultiple && searchObjects) {
+      KIV.localStorage.set("searchObjects", searchObjects.toJSON());
+      KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
+      return;
+    }
+    if (KIV.localStorage.has("searchObjects")) dropSearchList(KIV);
+    const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
+    KIV.changePage("availabilities", query);
+  });
+}

@@ -1,0 +1,40 @@
+import type { SearchObject } from "../../records/search-object.ts";
+import type { SearchObjectList } from "../../records/search-object-list.ts";
+import type { SubApp } from "../../screen/index.ts";
+import type { DeferredObject } from "../../services/deferred.ts";
+import type { Base } from "./engine/base.ts";
+import type { SearchProgress } from "./engine/progress.ts";
+import type { SearchAvailabilitiesLayout } from "./layout/layout.ts";
+
+/** Where a search begins: with the service, the place or the doctor. */
+export type SearchEntity = "activity" | "area" | "resource";
+
+export interface SearchApp extends SubApp {
+  entity: SearchEntity | null;
+}
+
+/** Requests for an insurance whose appointments the clinic arranges itself. */
+export type InsuranceRequest = Pick<DeferredObject, "app_request_url"> & {
+  app_request_enable: unknown;
+  app_request_email: unknown;
+  /** Markup of the clinic. */
+  description: string;
+};
+
+declare module "../../core/kiv.ts" {
+  /** What the widgets of the search page share; null or empty while no search is open. */
+  interface AppMembers {
+    SearchApp: SearchApp;
+    searchObject: SearchObject | null;
+    searchObjects: SearchObjectList | null;
+    /** Each widget takes its value out of it, once. */
+    preselectionObject: SearchObject | null;
+    /** Keeps `searchObjects` through the next reset of the page. */
+    bypassResetSearchObjects: boolean;
+    searchAppLayout: SearchAvailabilitiesLayout | null;
+    searchProgress: SearchProgress;
+    widgets: Record<string, Base>;
+    firstWidget: Base | null;
+    insuranceDeferredSelected: InsuranceRequest | null;
+  }
+}

@@ -1,0 +1,145 @@
+import { expect, test, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { SearchObject } from "../../records/search-object.ts";
+import { history } from "../../screen/index.ts";
+import { encodeQuery } from "../../utilities/query.ts";
+import { search } from "./controller.ts";
+import { searchKiv } from "./testing.ts";
+
+const criteria = (KIV: Kiv) => KIV.searchObject?.toJSON() ?? {};
+
+function visit(route: string, ...page: Parameters<typeof searchKiv>) {
+  const opened = searchKiv(...page);
+  opened.KIV.start();
+  window.location.hash = route;
+  history.start(window.location.pathname);
+  history.stop();
+  return opened;
+}
+
+test.each([
+  ["search", "activity", {}],
+  ["search/area", "area", {}],
+  ["search/mistyped", "activity", {}],
+  [
+    `search/resource/query/${encodeQuery("resourceid=3&resourceName=100%25+O'Neil&foo=1")}`,
+    "resource",
+    { resourceName: "100% O'Neil" },
+  ],
+  ["search/mistyped/query/activityid=4", "activity", { activityid: "4" }],
+  ["search/query/activityid=4&areaTitle=50%25", "activity", { activityid: "4", areaTitle: "50%" }],
+  [`search_area/query/${encodeQuery("areaid=2")}`, "area", { areaid: "2" }],
+])("the address %s", (route, entity, expected) => {
+  const { KIV } = visit(route);
+  expect(KIV.SearchApp.entity).toBe(entity);
+  expect(criteria(KIV)).toMatchObject({ activityid: "", ...expected });
+  expect(criteria(KIV)).not.toHaveProperty("foo");
+  expect(document.querySelector("#typology_activity_widget-region")).not.toBeNull();
+});
+
+test("criteria to preselect wait for their widgets", () => {
+  const { KIV } = visit(`search/area/preselectionQuery/${encodeQuery("areaid=2&foo=1")}`);
+  expect(KIV.preselectionObject?.get("areaid")).toBe("2");
+  expect(KIV.searchObject?.get("areaid")).toEqual([]);
+});
+
+test.each([
+  ["nothing", "&", {}, "4"],
+  ["another insurance in the route", "insuranceid=9", {}, "9"],
+  ["an insurance that the patient took back", "insuranceid=", {}, ""],
+  ["an insurance of the page's address", "&", { insuranceid: "7" }, "7"],
+])("the last booked insurance beside %s", (_what, query, querystring, expected) => {
+  const { KIV } = searchKiv(
+    { insurances: {}, preSelectLastBookedInsurance: 1 },
+    { isLoggedIn: () => true, getLoggedUserDataField: () => 4, querystring },
+  );
+  KIV.searchObject = new SearchObject();
+  search(KIV, query);
+  expect(String(KIV.searchObject.get("insuranceid"))).toBe(expected);
+});
+
+test("a search starts with what the address forces and the place to search near by", () => {
+  const { KIV, store } = searchKiv({}, { querystring: { areaid: "3" } });
+  store.set({ anchorPage: "search", searchByPrescription: { activityid: "8" } });
+  KIV.SearchApp.entity = "activity";
+  KIV.searchObject = new SearchObject();
+  search(KIV, "activityid=1&areaid=2&localization=Via+Roma+1");
+  expect(criteria(KIV)).toMatchObject({ activityid: "8", areaid: "3", localization: "Via Roma 1" });
+  expect(store.has("anchorPage")).toBe(false);
+});
+
+const severalAtOnce = { kivAllowMultipleReservations: 1 };
+const shown = (selector: string) =>
+  Boolean(document.querySelector(selector)) && !document.querySelector(`.qv-hide ${selector}, ${selector}.qv-hide`);
+
+test("up to five appointments are put together and handed over", () => {
+  const changePage = vi.fn();
+  const { KIV, store } = visit("search", severalAtOnce, { changePage });
+  const add = (activityid: string) => {
+    KIV.searchObject?.set({ activityid, activityTitle: `<b>${activityid}</b>`, areaid: "2" });
+    KIV.trigger("search:button:visibility", false);
+    document.querySelector<HTMLElement>("#newSearch")?.click();
+    KIV.trigger("search:button:visibility", true);
+  };
+  add("1");
+  expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
+  expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
+  expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([false, false]);
+  expect(shown("#insurance_widget-region")).toBe(false);
+  add("2");
+  expect([shown("#search_availabilities_button"), shown("#enableNewSearch")]).toEqual([true, true]);
+  document.querySelector<HTMLElement>("#enableNewSearch")?.click();
+  expect([shown("#search_availabilities_button"), shown("#typology_activity_widget-region")]).toEqual([false, true]);
+  add("3");
+  add("4");
+
+  KIV.searchObject?.set({ activityid: "5" });
+  KIV.trigger("search:goToAvailabilities", KIV.searchObject);
+  expect(store.get("searchObjects")).toHaveLength(5);
+  expect(changePage).toHaveBeenCalledWith("availabilities", expect.stringMatching(/^query\/.*areaid%3D2/));
+  KIV.trigger("search:button:visibility", true);
+  expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([true, false]);
+
+  const sixth = new SearchObject({ activityid: "6" });
+  KIV.trigger("search:multiple:add", sixth);
+  expect(KIV.searchObjects).toHaveLength(5);
+  document.querySelector<HTMLElement>(".removeSearch")?.click();
+  expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
+});
+
+test("a single search takes nothing along from an earlier booking", () => {
+  const changePage = vi.fn();
+  const { KIV, store } = visit("search", severalAtOnce, { changePage });
+  store.set("searchObjects", [{}, {}]);
+  KIV.trigger("search:goToAvailabilities", KIV.searchObject);
+  expect(store.has("searchObjects")).toBe(false);
+  expect(changePage.mock.calls[0]?.[0]).toBe("availabilities");
+});
+
+test.each([
+  ["OK", { result: "OK" }, "success", false],
+  ["refused", { result: "ERROR", msg: "Too late" }, "danger", true],
+])("a waiting request to be called back, %s, is sent once", async (_outcome, answer, type, isKept) => {
+  const [ajaxRest, changePage] = [vi.fn(async () => answer), vi.fn()];
+  const route = "search/activity/thanks/auto";
+  const { KIV, store } = searchKiv({}, { ajaxRest, changePage, getLoggedUserId: () => 1 });
+  store.set("deferredObject", { activityid: "12" });
+  KIV.start();
+  const reload = async () => {
+    window.location.hash = route;
+    history.start(window.location.pathname);
+    history.stop();
+    await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
+  };
+  await reload();
+  expect(changePage.mock.calls[0]?.[4]).toMatchObject({ type });
+  expect(store.has("deferredObject")).toBe(isKept);
+  expect(ajaxRest).toHaveBeenCalledTimes(1);
+});
+
+test("without a waiting request nothing is sent", () => {
+  const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
+  visit("search/activity/thanks/auto", {}, { ajaxRest, changePage });
+  expect(ajaxRest).not.toHaveBeenCalled();
+  expect(changePage.mock.calls[0]?.[0]).toBe("search");
+});

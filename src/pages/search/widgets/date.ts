@@ -1,0 +1,148 @@
+import {
+  dateObjToHumanDate,
+  getMonthsArray,
+  getWeekDaysAbbreviatedArray,
+  humanDateToDateObj,
+} from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
+import { View } from "../../../screen/index.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { Base, type FillResult, type SearchField } from "../engine/base.ts";
+import { widgetNamed } from "../engine/commands.ts";
+import type {} from "./settings.ts";
+import "./date_widget.hbs";
+
+declare module "../../../core/kiv.ts" {
+  interface Commands {
+    "KIV:widget:selectDate": (date: Date) => void;
+  }
+}
+
+const startOfDay = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate());
+
+/** A link from last week, or one that somebody has cut short, starts today. */
+function fromTodayOn(date: Date): Date {
+  const today = startOfDay(new Date());
+  return date >= today ? date : today;
+}
+
+class DateView extends View {
+  override template = "date_widget";
+  private calendar: DatepickerHandle | undefined;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly widget: DateWidget,
+  ) {
+    super({ className: "qv-criterion" });
+  }
+
+  private get text(): string {
+    const { selectedDate } = this.widget;
+    return selectedDate ? dateObjToHumanDate(this.KIV, selectedDate) : "";
+  }
+
+  private get button(): HTMLElement | null {
+    return this.find("[data-calendar-activator]");
+  }
+
+  override data() {
+    return { date: this.text };
+  }
+
+  override events() {
+    return { "click [data-calendar-activator]": () => this.calendar?.toggle() };
+  }
+
+  override onShow(): void {
+    const { KIV, widget } = this;
+    const tellOpen = (isOpen: boolean) => this.button?.setAttribute("aria-expanded", String(isOpen));
+    this.calendar = Datepicker({
+      selector: `${widget.region.selector} [data-qv-calendar]`,
+      months: getMonthsArray(KIV),
+      weekDays: getWeekDaysAbbreviatedArray(KIV),
+      selectedDate: widget.selectedDate ?? undefined,
+      dateToShow: new Date(),
+      minDate: startOfDay(new Date()),
+      onOpen: () => {
+        tellOpen(true);
+        this.find("[data-qv-calendar]")?.scrollIntoView?.({ block: "nearest", behavior: "smooth" });
+      },
+      onClose: () => tellOpen(false),
+      onDaySelect: (day) => {
+        KIV.execute("KIV:widget:selectDate", day);
+        this.calendar?.close();
+        this.button?.focus();
+      },
+    });
+  }
+
+  showDate(): void {
+    if (this.button) this.button.textContent = this.text;
+  }
+}
+
+/** The first day on which the patient could come. */
+export class DateWidget extends Base {
+  readonly targetFilters: readonly SearchField[] = ["start_date"];
+  selectedDate: Date | null = null;
+  private view!: DateView;
+
+  protected initWidget(): void {
+    this.view = new DateView(this.KIV, this);
+  }
+
+  protected async fillWidget(_options: object, signal: AbortSignal): Promise<FillResult> {
+    const date = await this.firstDate();
+    signal.throwIfAborted();
+    if (this.status !== "INIT") {
+      this.resetWidget();
+      this.initWidget();
+    }
+    this.selectDate(fromTodayOn(date));
+    this.region.show(this.view);
+    return { stop: false, search_again: false };
+  }
+
+  private async firstDate(): Promise<Date> {
+    const { KIV } = this;
+    const chosen = this.retrieveFiltersSelected(this.targetFilters).start_date;
+    if (!realEmpty(chosen)) return humanDateToDateObj(KIV, String(chosen));
+    if (empty(KIV.config.getInstanceConfig("enableDynamicStart_date"))) return new Date();
+    try {
+      const answer = await KIV.ajaxRest<{ start_date?: number | string }>({
+        searchPath: "availabilities/_firstdate",
+        ajax: { options: { method: "GET" } },
+        preventThrowException: true,
+      });
+      const seconds = Number(answer.return?.start_date);
+      return seconds > 0 ? new Date(seconds * 1000) : new Date();
+    } catch (failure) {
+      KIV.log(failure);
+      return new Date();
+    }
+  }
+
+  selectDate(date: Date): void {
+    this.selectedDate = date;
+    this.writeFields({ start_date: dateObjToHumanDate(this.KIV, date) });
+    this.view.showDate();
+  }
+
+  override resetWidget(reason?: true | object): void {
+    super.resetWidget(reason);
+    this.selectedDate = null;
+    this.region.reset();
+  }
+}
+
+export function registerDateCommand(KIV: Kiv): void {
+  KIV.commands.setHandlers({
+    "KIV:widget:selectDate": (date) => {
+      const widget = widgetNamed<DateWidget>(KIV, KIV.constants.WIDGET_DATE);
+      widget?.selectDate(date);
+      widget?.updateQuerystringRoute();
+    },
+  });
+}

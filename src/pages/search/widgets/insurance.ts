@@ -1,0 +1,116 @@
+import { phraseKeys } from "../../../phrases/translator.ts";
+import type { Insurance as InsuranceRecord, Insurances } from "../../../records/catalogue.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { Entry } from "../dropdown/dropdown.ts";
+import type { Item, SearchField } from "../engine/base.ts";
+import { EntityBase } from "../engine/entity-base.ts";
+import { ViewBase } from "../engine/view-base.ts";
+
+interface Notices {
+  insurance?: { description?: string }[];
+}
+
+const noticeOf = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
+const takesRequestsOnly = (insurance: Item) => String(insurance.get("app_request_enable")) === "1";
+
+/** Not bookable online: the patient only gets to read why. */
+const isWithdrawn = (insurance: Item) =>
+  String(insurance.get("IsHidden")) === "1" &&
+  Number(insurance.get("showNotices")) === 1 &&
+  String(insurance.get("app_request_enable")) === "0";
+
+/** What is of no use to patients whose insurance is withdrawn. */
+const dependentTypes = ["activities", "resources", "areas"];
+
+class InsuranceView extends ViewBase<Insurances> {
+  readonly listId = "insurance_select";
+  readonly translation_key = phraseKeys({
+    label: "Which insurances?",
+    default_compulsory: "Select Insurance",
+    default_not_compulsory: "Select an insurance",
+    no_model_found: "No Results",
+  });
+
+  protected textOf = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
+
+  protected override noticeOf(insurance: Item) {
+    return takesRequestsOnly(insurance) ? undefined : noticeOf(insurance);
+  }
+
+  protected override entries(): Entry[] {
+    const { KIV } = this;
+    const isGrouped =
+      !empty(KIV.config.getInstanceConfig("insurancesGroupedByTags")) && !KIV.querystring.insurance_tags;
+    return isGrouped ? this.groupedEntries() : super.entries();
+  }
+
+  private groupedEntries(): Entry[] {
+    const [placeholder] = super.entries();
+    const groups: Record<string, InsuranceRecord[]> = {};
+    for (const insurance of this.options.collection) {
+      const tags = insurance.get("tags");
+      for (const tag of Array.isArray(tags) && tags.length ? tags : [""]) {
+        groups[tag] = [...(groups[tag] ?? []), insurance];
+      }
+    }
+    const entries = Object.entries(groups).flatMap(([text, insurances]) => [
+      { text, isTitle: true },
+      ...insurances.map((insurance) => this.entryOf(insurance)),
+    ]);
+    return placeholder ? [placeholder, ...entries] : entries;
+  }
+}
+
+export class Insurance extends EntityBase<Insurances> {
+  readonly targetFilters: readonly SearchField[] = ["insuranceid", "insurance_title"];
+
+  protected newCollection = () => this.KIV.request("insurance:entities:new");
+
+  protected newView = () => new InsuranceView(this.KIV, this.viewOptions);
+
+  protected override initWidget(): void {
+    // Nobody has to have the one insurance that the clinic works with.
+    this.oneItemAutomaticSelectionEnabled = this.is_compulsory;
+    super.initWidget();
+  }
+
+  protected override getCustomParamsToSearch(): Record<string, unknown> {
+    return this.KIV.SearchApp.entity === "resource" ? { insurance_showResources: 1 } : {};
+  }
+
+  override select(insurance: Item, byUser = false): boolean {
+    const { KIV } = this;
+    const isChanged = super.select(insurance, byUser);
+    if (!isChanged) return false;
+    KIV.insuranceDeferredSelected = null;
+    if (isWithdrawn(insurance)) {
+      if (KIV.searchObjects?.length) KIV.execute("KIV:alert", { type: "danger", msg: "" });
+      else for (const type of dependentTypes) KIV.forceSearchEntitiesVisibility(type, 0);
+      return true;
+    }
+    this.bringDependentsBack();
+    const description = noticeOf(insurance);
+    if (takesRequestsOnly(insurance) && !KIV.isAdminLoggedIn() && description) {
+      KIV.insuranceDeferredSelected = {
+        app_request_enable: insurance.get("app_request_enable"),
+        app_request_email: insurance.get("app_request_email"),
+        app_request_url: insurance.get("app_request_url"),
+        description,
+      };
+    }
+    return true;
+  }
+
+  override deselect(byUser = false): boolean {
+    const isChanged = super.deselect(byUser);
+    if (isChanged) {
+      this.KIV.insuranceDeferredSelected = null;
+      this.bringDependentsBack();
+    }
+    return isChanged;
+  }
+
+  private bringDependentsBack(): void {
+    for (const type of dependentTypes) this.KIV.restoreSearchEntitiesVisibility(type);
+  }
+}

@@ -1,0 +1,27 @@
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import type { Item, SearchField } from "../engine/base.ts";
+import { EntityBase } from "../engine/entity-base.ts";
+import { ViewBase } from "../engine/view-base.ts";
+import type { Workingtimes } from "./working-times.ts";
+
+class TimeView extends ViewBase<Workingtimes> {
+  readonly listId = "time_select";
+  protected override readonly hasSearch = false;
+  readonly translation_key = phraseKeys({
+    label: "Time Preferences",
+    default_compulsory: "As soon as possible",
+    default_not_compulsory: "As soon as possible",
+    no_model_found: "No Results",
+  });
+
+  /** On a day without hours there is nothing to choose, and the search goes on to the days after it. */
+  protected textOf = (time: Item) => (time.id ? String(time.get("title")) : t("As soon as possible"));
+}
+
+export class Time extends EntityBase<Workingtimes> {
+  readonly targetFilters: readonly SearchField[] = ["minTime", "maxTime"];
+
+  protected newCollection = () => this.KIV.request("workingtime:entities:new");
+
+  protected newView = () => new TimeView(this.KIV, this.viewOptions);
+}

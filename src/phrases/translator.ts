@@ -1,0 +1,80 @@
+/** Positions (0, 1, 2 …) or numbered keys, each filling the placeholder `%{n}` of the phrase. */
+export type PhraseParameters = readonly unknown[] | Record<number, unknown>;
+
+export interface PhraseRequest {
+  /** Version of the phrases in force; a new one passes the browser's cache. */
+  version?: string;
+  lang?: string;
+  defaultLang?: string;
+  /** Kind of clinic whose wording differs, such as "beauty". */
+  instanceType?: string;
+  basePath?: string;
+}
+
+type Phrases = Record<string, string>;
+
+const files = import.meta.glob<string>("./**/*.json", { query: "?url", import: "default", eager: true });
+
+const phrases = new Map<string, string>();
+
+/** Merges phrases over the known ones. */
+export function extendPhrases(more: Phrases | undefined | null): void {
+  for (const [key, text] of Object.entries(more ?? {})) phrases.set(key, String(text));
+}
+
+/** The text of a key, or the key itself when there is none: callers learn from that whether a text exists. */
+export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
+  const values = parameters as Record<string, unknown>;
+  return (phrases.get(key) ?? key).replace(/%\{(\d+)\}/g, (_, position: string) => String(values[position] ?? ""));
+}
+
+/** Declares keys that are looked up by name at run time, where the test for missing texts would not see them. */
+export const phraseKeys = <const Keys extends readonly string[] | Record<string, unknown>>(keys: Keys): Keys => keys;
+
+/** The language in which most texts will stand, for screen readers to pronounce them. */
+export const phraseLanguage = (lang?: string): string =>
+  lang && Object.hasOwn(files, `./${lang}.json`) ? lang.replace("_", "-") : "en";
+
+/** What was asked for at the start, so that a page's own texts follow in the same language. */
+let inForce: PhraseRequest = {};
+
+async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
+  const { lang, defaultLang, instanceType, version } = request;
+  const names = ["en", defaultLang, lang, instanceType && lang && `${lang}_${instanceType}`];
+  const addresses = [...new Set(names)].flatMap((name) => files[`./${folder}${name}.json`] ?? []);
+  const loaded = await Promise.all(
+    addresses.map(async (address): Promise<Phrases> => {
+      const separator = address.includes("?") ? "&" : "?";
+      const answer = await fetch(version ? `${address}${separator}v=${encodeURIComponent(version)}` : address);
+      if (!answer.ok) throw new Error(`The phrases could not be loaded (${answer.status})`);
+      return answer.json();
+    }),
+  );
+  return Object.assign({}, ...loaded);
+}
+
+/**
+ * The phrases of a language. English carries every text, so what a language lacks shows in English and never as a
+ * bare key.
+ */
+export function loadPhrases(request: PhraseRequest): Promise<Phrases> {
+  inForce = request;
+  return readPhrases("", request);
+}
+
+/** The texts that only one page needs come with its code. What the clinic has worded itself stays. */
+export async function loadPagePhrases(page: string): Promise<void> {
+  for (const [key, text] of Object.entries(await readPhrases(`${page}/`, inForce))) {
+    if (!phrases.has(key)) phrases.set(key, text);
+  }
+}
+
+export const Translator = { t, extendPhrases, loadPhrases };
+export type Translator = typeof Translator;
+
+declare global {
+  interface Window {
+    /** For the scripts that clinics and phone shells add to the page. */
+    QVPolyglot?: Translator;
+  }
+}

@@ -1,0 +1,130 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { loadGoogleAPI, loadGooglePlacesAPI } from "../core/config/maps-script.ts";
+import { disconnectAlertInformation } from "../core/device/offline-dialog.ts";
+import { getDeviceLanguage } from "../core/start/device-language.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { isAppleDevice, isIE, isMobileApp } from "../utilities/browser.ts";
+import { loadjscssfile } from "../utilities/page-elements.ts";
+import { getDeviceEventsFromCalendar } from "./device-calendar.ts";
+import { openRightMap } from "./navigation-apps.ts";
+
+const browser = (members: Partial<Record<"userAgent" | "appName" | "language", string>>) => {
+  for (const [name, value] of Object.entries(members))
+    vi.spyOn(navigator, name as "userAgent", "get").mockReturnValue(value);
+};
+const scripts = () => [...document.querySelectorAll<HTMLScriptElement>("script")];
+
+afterEach(() => {
+  window.KIV_globals = undefined;
+  Reflect.deleteProperty(window, "google");
+  document.body.replaceChildren();
+});
+
+describe("where the app runs", () => {
+  it("tells the real phone app from one that a browser plays", () => {
+    window.KIV_globals = { fromMobileApp: true, isFakeMobileApp: true };
+    expect([isMobileApp(), isMobileApp(true)]).toEqual([true, false]);
+  });
+
+  it("recognises browsers and devices", () => {
+    browser({ userAgent: "Mozilla/5.0 (Windows NT 10.0; Trident/7.0; rv:11.0) like Gecko", appName: "Netscape" });
+    expect(isIE()).toBe(11);
+    browser({ userAgent: "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)" });
+    expect([isIE(), isAppleDevice()]).toEqual([false, false]);
+  });
+
+  it.each([
+    ["pt-BR", "pt_BR"],
+    ["pt", "pt_PT"],
+    ["es-419", "es"],
+    ["", null],
+  ])("reads the device's language %s", (language, deviceLang) => {
+    browser({ language });
+    expect(getDeviceLanguage()).toEqual({ deviceLang, defaultLang: "en" });
+  });
+});
+
+describe("the maps service", () => {
+  const clinic = (key: string) =>
+    fakeKiv({
+      config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key },
+      localStorage: { get: () => "token" },
+    });
+
+  it("rejects without a key and asks nobody", async () => {
+    await expect(loadGoogleAPI(clinic(""), "es")).rejects.toThrow();
+    expect(scripts()).toHaveLength(0);
+  });
+
+  it("is loaded once for all who ask, and again after a failure", async () => {
+    const failed = [loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")];
+    expect(scripts()).toHaveLength(1);
+    scripts()[0]?.dispatchEvent(new Event("error"));
+    expect((await Promise.allSettled(failed)).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+
+    const loaded = Promise.all([loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")]);
+    expect(scripts()).toHaveLength(2);
+    const address = new URL(scripts()[1]?.src ?? "");
+    expect(Object.fromEntries(address.searchParams)).toEqual({
+      key: "K",
+      sessiontoken: "token",
+      libraries: "places",
+      language: "es",
+      callback: "KIV_GoogleAPICallback",
+    });
+    Object.assign(window, { google: {} });
+    Reflect.get(window, "KIV_GoogleAPICallback")();
+    await loaded;
+    await loadGoogleAPI(clinic("other"), "es");
+    expect(scripts()).toHaveLength(2);
+  });
+});
+
+describe("the phone's own services", () => {
+  it.each([
+    ["iPhone", ["waze://"], ["Waze", "App Maps Dialog Maps"], 1, "https://waze.com/ul?ll=45,9"],
+    ["iPhone", [], ["App Maps Dialog Maps"], 1, "maps://?q=45,9"],
+    ["Android", ["com.google.android.apps.maps"], ["Google Maps"], 1, "geo:45,9?q=St%20Mary"],
+    ["Android", [], [], 1, undefined],
+  ])("%s with %j offers %j", async (userAgent, installed: string[], labels: string[], pressed, address) => {
+    window.KIV_globals = { fromMobileApp: true };
+    browser({ userAgent });
+    const confirm = vi.fn(async () => pressed);
+    const openInSystem = vi.fn();
+    const apps = { isInstalled: async (schema: string) => installed.includes(schema) };
+    await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
+    expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ buttons: [...labels, "App Maps Dialog Cancel"] }));
+    expect(openInSystem.mock.calls).toEqual(address ? [[address]] : []);
+  });
+
+  it("joins the calendars that can be read", async () => {
+    const findEvents = vi.fn(async ({ id }: { id: number }) => {
+      if (id === 2) throw new Error("locked");
+      return [{ title: `Event ${id}` }];
+    });
+    const calendar = { list: async () => [{ id: 1 }, { id: 2 }, { id: 3 }], findEvents };
+    const from = new Date();
+    const events = await getDeviceEventsFromCalendar(fakeKiv({ bridge: { calendar } }), from);
+    expect(events.map(({ title }) => title)).toEqual(["Event 1", "Event 3"]);
+    expect(findEvents).toHaveBeenCalledWith({ id: 1 }, from, undefined);
+  });
+
+  it("offers a retry only when there is one", async () => {
+    const confirm = vi.fn(async (_dialog: { buttons: string[] }) => 2);
+    const retry = vi.fn();
+    const KIV = fakeKiv({ bridge: { dialogs: { confirm } } });
+    disconnectAlertInformation(KIV);
+    disconnectAlertInformation(KIV, retry);
+    await vi.waitFor(() => expect(retry).toHaveBeenCalledOnce());
+    expect(confirm.mock.calls.map(([{ buttons }]) => buttons)).toEqual([["OK"], ["Cancel", "Retry"]]);
+  });
+});
+
+it("loads scripts and style sheets and tells whether they came", async () => {
+  const onLoad = vi.fn();
+  const outcomes = [loadjscssfile("/a.js", onLoad), loadjscssfile("/theme.css")];
+  scripts()[0]?.dispatchEvent(new Event("load"));
+  document.querySelector("link[href='/theme.css']")?.dispatchEvent(new Event("error"));
+  expect(await Promise.all(outcomes)).toEqual([true, false]);
+  expect(onLoad).toHaveBeenCalledOnce();
+});

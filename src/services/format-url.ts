@@ -1,0 +1,19 @@
+import type { Kiv } from "../core/kiv.ts";
+import { encodeFormData } from "../utilities/query.ts";
+
+export interface AddressParts {
+  KIV: Kiv;
+  pathname: string;
+  querystring?: Record<string, unknown>;
+  /** With its scheme; the clinic's own host when it is missing. */
+  hostname?: string;
+}
+
+export function formatURL(options: AddressParts): string {
+  if (!options) throw new ReferenceError("You can not use this function without parameters.");
+  const { KIV, pathname, querystring = {}, hostname } = options;
+  if (!KIV) throw new ReferenceError('The "KIV" parameter is missing.');
+  if (!pathname) throw new ReferenceError('The "pathname" parameter is missing.');
+  const host = hostname || `${KIV.config.getRightProtocol()}://${KIV.config.get("hostname")}`;
+  return `${host}${pathname}?${encodeFormData(querystring)}`;
+}

@@ -1,0 +1,38 @@
+import { requireApp } from "../core/app-argument.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { PageRoute } from "../core/navigation/page-route.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+
+/** Methods that leave the app for the provider's own page. `leaveOutCartaSi` asks for the others only. */
+export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {
+  requireApp(KIV);
+  const { constants } = KIV;
+  const external: string[] = [
+    constants.PAYMENT_METHOD_PAYPAL,
+    constants.PAYMENT_METHOD_CARTASI,
+    constants.PAYMENT_METHOD_REDSYS,
+    constants.PAYMENT_METHOD_INGENICO,
+    constants.PAYMENT_METHOD_CONEKTA,
+    constants.PAYMENT_METHOD_CONEKTA_HOSTED,
+    constants.PAYMENT_METHOD_TRANSBANK,
+  ];
+  return external.includes(method) && !(leaveOutCartaSi && method === constants.PAYMENT_METHOD_CARTASI);
+}
+
+export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {
+  requireApp(KIV);
+  return (
+    Number(KIV.config.getInstanceConfig("portal2privacy")) !== 0 && Boolean(KIV.config.getInstanceConfig("isPortal"))
+  );
+}
+
+/** Returns to the booking that was interrupted because the patient's profile lacked data. */
+export function completProfileFlowToAddReservation(KIV: Kiv, alert: AlertOptions | null = null): void {
+  requireApp(KIV);
+  KIV.localStorage.set("complete_profile_flow_proceed", true);
+  const kept = KIV.localStorage.get("complete_profile_flow_params_to_add_reservation") as
+    | { page_route?: PageRoute }
+    | undefined;
+  const { page, route } = kept?.page_route ?? {};
+  KIV.changePage(page, route, null, null, alert);
+}

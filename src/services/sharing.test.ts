@@ -1,0 +1,45 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { sendAppEvent, sendAppEvents } from "../core/requests/app-events.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { share } from "./sharing.ts";
+
+afterEach(() => {
+  Reflect.deleteProperty(window, "Dropbox");
+});
+
+it("saves files with the saver of the page, when there is one", () => {
+  const files = [{ url: "https://c.example/1", filename: "report.pdf" }];
+  const KIV = fakeKiv();
+  const alert = vi.fn();
+  KIV.commands.setHandler("KIV:alert", alert);
+  expect(share.buildDropBoxSaveFunction(KIV, files)).toBeNull();
+
+  const save = vi.fn(({ success }: { success: () => void }) => success());
+  Object.assign(window, { Dropbox: { isBrowserSupported: () => true, save } });
+  expect(share.buildDropBoxSaveFunction(KIV, [])).toBeNull();
+  expect(save).not.toHaveBeenCalled();
+  share.buildDropBoxSaveFunction(KIV, files);
+  expect(save).toHaveBeenCalledWith(expect.objectContaining({ files }));
+  expect(alert).toHaveBeenCalledWith(expect.objectContaining({ type: "success" }));
+});
+
+it("posts app events without troubling anybody", async () => {
+  const ajaxRest = vi.fn().mockRejectedValue("offline");
+  const KIV = fakeKiv({ ajaxRest });
+  sendAppEvents(KIV, { eventType: 6, memberid: "" });
+  expect(ajaxRest).toHaveBeenCalledWith({
+    searchPath: "appevents",
+    ajax: { options: { method: "POST" }, data: { eventType: 6, memberid: "" } },
+    bypassCheckResponse: true,
+    loading: { enabled: false },
+  });
+  await expect(sendAppEvent(KIV, { eventType: 10 })).rejects.toBe("offline");
+  expect(ajaxRest.mock.calls[1]?.[0].ajax.data).toEqual({ eventType: 10, extra_info: "null" });
+});
+
+it("keeps the link to a result out of the request's address", () => {
+  const ajax = vi.fn();
+  const data = { address: "a@b.example", downloadFileUrl: "https://c.example/token.php?token=T" };
+  share.sendEmail(fakeKiv({ ajax }), data);
+  expect(ajax).toHaveBeenCalledWith({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
+});

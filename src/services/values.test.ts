@@ -1,0 +1,159 @@
+import { describe, expect, it } from "vitest";
+import { translateIDType } from "../core/formats/identity-documents.ts";
+import { formatPageRoute } from "../core/navigation/page-route.ts";
+import { ApiV3Module } from "../core/requests/api-address.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { hexToRGB, hexToRgb } from "../utilities/colours.ts";
+import { formatDistanceToPrint, getDistanceFromLatLonInKm, myPositionIn } from "../utilities/distance.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { getMinPropertyValueInObjArray, orderArrayByProperty } from "../utilities/lists.ts";
+import { round } from "../utilities/numbers.ts";
+import { upperCaseFirstLetterEveryWord } from "../utilities/text.ts";
+import { validator } from "../utilities/validator.ts";
+import { utilities } from "./index.ts";
+
+describe("emptiness", () => {
+  it.each([["", null, undefined, "null", "undefined", [], {}, new Date()]])("is shared by both tests", (...values) => {
+    expect(values.filter((value) => !empty(value) || !realEmpty(value))).toEqual([]);
+  });
+
+  it("differs for zero and false", () => {
+    const offs = [0, "0", false];
+    expect(offs.map((value) => empty(value))).toEqual([true, true, true]);
+    expect(offs.map((value) => realEmpty(value))).toEqual([false, false, false]);
+  });
+
+  it("takes everything else as a value", () => {
+    const values = [Number.NaN, " ", "0.0", "false", true, [0], { a: undefined }, () => 0, new File(["x"], "scan.pdf")];
+    expect(values.filter((value) => empty(value))).toEqual([]);
+  });
+});
+
+describe("contact data", () => {
+  it("accepts the phone numbers that the platform accepts", () => {
+    expect(["+12345", "12345"].every(validator.isPhoneNumber)).toBe(true);
+    expect(["1234", "123 456", "12-3456", "12345+", "٣٤٥٦٧"].some(validator.isPhoneNumber)).toBe(false);
+    expect(() => validator.isPhoneNumber(12345 as never)).toThrow(TypeError);
+  });
+
+  it.each([
+    ["ana.ruiz@clinic.example.com", true],
+    ["Ana+test@clinic.es", true],
+    ["o'neill@clinic.travel", true],
+    ["ana@10.0.0.999:8080", true],
+    ["ana..ruiz@clinic.com", false],
+    [".ana@clinic.com", false],
+    ["ana@clinic", false],
+    ["ana@clinic.health", false],
+    ["aná@clinic.com", false],
+    ["ana@clinic.com ", false],
+  ])("%s: %s", (address, accepted) => {
+    expect(validator.isEmail(address)).toBe(accepted);
+  });
+
+  it("answers at once for a long text that almost fits", () => {
+    const start = performance.now();
+    validator.isEmail(`${"a.".repeat(20_000)}@`);
+    validator.isEmail(`a@${"a.".repeat(2000)}!`);
+    expect(performance.now() - start).toBeLessThan(500);
+  });
+});
+
+describe("numbers", () => {
+  it.each([
+    [1.955, 2, undefined, 1.96],
+    [1.005, 2, undefined, 1],
+    [-2.5, 0, undefined, -3],
+    [2.5, 0, "PHP_ROUND_HALF_EVEN", 2],
+    [3.5, 0, "PHP_ROUND_HALF_EVEN", 4],
+    [-2.5, 0, "PHP_ROUND_HALF_EVEN", -2],
+    [2.5, 0, "PHP_ROUND_HALF_ODD", 3],
+    [3.5, 0, "PHP_ROUND_HALF_ODD", 3],
+    [2.5, 0, "PHP_ROUND_HALF_DOWN", 2],
+    [-2.5, 0, "PHP_ROUND_HALF_DOWN", -2],
+    [-1.26, 1, undefined, -1.3],
+  ])("rounds %d to %d decimals (%s)", (value, precision, mode, result) => {
+    expect(round(value, precision, mode)).toBe(result);
+  });
+
+  it("measures and writes distances", () => {
+    expect(getDistanceFromLatLonInKm(41.9028, 12.4964, 45.4642, 9.19)).toBeCloseTo(477, 0);
+    const here = { latitude: 45, longitude: 9 };
+    expect(myPositionIn(here, here, 0)).toBe(false);
+    expect([0.2345, 0.9995, 1, 12.34, 0].map(formatDistanceToPrint)).toEqual([
+      "235 m ",
+      "1000 m ",
+      "1 km ",
+      "12.3 km ",
+      undefined,
+    ]);
+  });
+
+  it("finds and orders prices", () => {
+    const slots = [{ price: 0 }, { price: "12.5" }, { price: 3 }];
+    expect(getMinPropertyValueInObjArray(fakeKiv(), slots, "price")).toBe(3);
+    expect(getMinPropertyValueInObjArray(fakeKiv(), [{ price: "" }, { price: null }], "price")).toBe(-1);
+    const numbers = [{ price: 2 }, { price: 10 }, { price: 3 }];
+    expect(numbers.toSorted(orderArrayByProperty("-price")).map(({ price }) => price)).toEqual([10, 3, 2]);
+  });
+});
+
+describe("texts", () => {
+  it("reads colours", () => {
+    expect(hexToRgb("#fff")).toEqual({ r: 255, g: 255, b: 255 });
+    expect(hexToRgb("0A0b0c")).toEqual({ r: 10, g: 11, b: 12 });
+    expect(hexToRgb("#12345")).toBeNull();
+    expect(hexToRGB("#ff0000", 0.5)).toBe("rgba(255, 0, 0, 0.5)");
+  });
+
+  it("capitalises words", () => {
+    expect(upperCaseFirstLetterEveryWord("MARIA dOLORES élena")).toBe("Maria Dolores élena");
+  });
+
+  it.each([
+    ["1", "+34", "Idnumber_es"],
+    [1, "+33", "Passport"],
+    [2, "+34", "Residence Permit"],
+    [0, "+34", "Document"],
+    [undefined, "+34", "Document"],
+  ])("names the document %s of a clinic in %s", (code, defaultPrefix, label) => {
+    const settings: Record<string, unknown> = { defaultPrefix, idtypes: { 1: "Passport", 2: "Residence Permit" } };
+    const KIV = fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
+    expect(translateIDType(KIV, code)).toBe(label);
+  });
+});
+
+describe("addresses of pages and of the platform", () => {
+  it.each([
+    ["search", "query/x", "search", "search/query/x"],
+    ["reservations", "reservations/print/5", "reservations", "reservations/print/5"],
+    ["cancel", undefined, "reservations", "reservations/cancel"],
+    ["home", undefined, "home", "home"],
+    [undefined, "now", "profile", "profile/now"],
+  ])("%s, %s", (page, route, targetPage, targetRoute) => {
+    const KIV = fakeKiv({ getCurrentPage: () => "profile" });
+    expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
+  });
+
+  it("puts the default parameters over the caller's", () => {
+    const values: Record<string, unknown> = {
+      hostname: "book.example",
+      restapi: { subpath: "api/v3" },
+      dbName: "demo",
+    };
+    const config = {
+      isLocalHost: () => false,
+      get: (key: string) => values[key],
+      getAjaxDefaultParamsV3: () => ({ version: "1.1", lang: "es" }),
+    };
+    const request = { searchPath: "users/5", querystring: { userid: 5, lang: "en" } };
+    expect(ApiV3Module.getRestApi_AjaxUrl(fakeKiv({ config }), request)).toBe(
+      "https://book.example/api/v3/demo/users/5?userid=5&lang=es&version=1.1",
+    );
+  });
+
+  it("refuses to work without the application object", () => {
+    expect(() => utilities.log(undefined as never, "text")).toThrow(ReferenceError);
+    expect(() => formatPageRoute(undefined as never)).toThrow("The KIV parameter is missing.");
+  });
+});

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { CalendarEvent } from "../bridge/bridge.ts";
+import { pageGlobals } from "../core/start/globals.ts";
+import { findDeviceCalendarConflicts } from "./device-conflicts.ts";
+import { found, slotAt, slotKiv } from "./testing.ts";
+
+beforeEach(() => {
+  pageGlobals().fromMobileApp = true;
+});
+afterEach(() => {
+  delete pageGlobals().fromMobileApp;
+});
+
+const slots = [slotAt("2026-07-06 10:00"), slotAt("2026-07-06 10:30"), slotAt("2026-07-06 11:00")];
+
+/** A phone whose calendar holds the events, and whose owner presses the given button when asked. */
+function phone(events: CalendarEvent[], pressed = 1, { settings = {}, members = {} } = {}) {
+  const confirm = vi.fn().mockResolvedValue(pressed);
+  const findEvents = vi.fn().mockResolvedValue(events);
+  const bridge = { dialogs: { confirm }, calendar: { list: async () => [{ id: "1", name: "Home" }], findEvents } };
+  const { KIV } = slotKiv({ showDeviceConflictsCalendar: 1, ...settings }, { bridge, ...members });
+  const conflicts = async (answers = [found(slots)]) => {
+    const ids = await findDeviceCalendarConflicts(KIV, answers);
+    return slots.filter(({ id }) => ids.includes(id)).map(({ startTime }) => startTime);
+  };
+  return { conflicts, confirm, findEvents };
+}
+const event = (from: string, to: string): CalendarEvent => ({
+  startDate: `2026-07-06 ${from}`,
+  endDate: `2026-07-06 ${to}`,
+});
+
+it.each([
+  ["overlaps two times", event("10:15:00", "11:00:00"), ["10:00", "10:30"]],
+  ["lies within a time", event("11:10:00", "11:15:00"), ["11:00"]],
+  ["only touches", event("09:00:00", "10:00:00"), []],
+  ["lasts all day", event("00:00:00", "23:59:59"), []],
+])("marks the times at which the patient has something else: an event that %s", async (_, entry, marked) => {
+  expect(await phone([entry]).conflicts()).toEqual(marked);
+});
+
+it("asks once whether it may look, and accepts a no", async () => {
+  const busy = [event("10:00:00", "11:00:00")];
+  const [willing, unwilling] = [phone(busy), phone(busy, 2)];
+  for (const { conflicts, confirm } of [willing, unwilling]) {
+    await conflicts();
+    await conflicts();
+    expect(confirm).toHaveBeenCalledTimes(1);
+  }
+  expect(willing.findEvents).toHaveBeenCalledTimes(2);
+  expect(unwilling.findEvents).not.toHaveBeenCalled();
+});
+
+it.each([
+  ["several places", {}, [found(slots), found([])]],
+  ["nothing free", {}, [found([])]],
+  ["an operator", { members: { isAdminLoggedIn: () => true } }, [found(slots)]],
+  ["a clinic that does not want it", { settings: { showDeviceConflictsCalendar: 0 } }, [found(slots)]],
+])("never asks for %s", async (_, setup, answers) => {
+  const { conflicts, confirm } = phone([event("10:00:00", "11:00:00")], 1, setup);
+  expect(await conflicts(answers)).toEqual([]);
+  expect(confirm).not.toHaveBeenCalled();
+});

@@ -1,0 +1,201 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { wholeNumber } from "../records/reservation-fields.ts";
+import { SearchObjectList } from "../records/search-object-list.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { givenFields, omitKeys } from "../utilities/record-keys.ts";
+import "./search-settings.ts";
+import {
+  availabilitiesSpecializedParse,
+  type SlotAnswer,
+  type SlotReturn,
+  separateSharedIds,
+  slotsOf,
+} from "./slot.ts";
+import type { AreaSearchState, BookedActivity, MultipleRequest, SearchCriteria } from "./store/state.ts";
+
+/** Stands for the place in a search that names none. */
+export const noAreaRequestKey = "any-area";
+
+const isTrue = (value: unknown) => wholeNumber(value) === 1;
+
+function searchesNearby({ localization, latitude, longitude }: SearchCriteria): boolean {
+  return !empty(localization) || (!empty(latitude) && !empty(longitude));
+}
+
+const everySearch = (KIV: Kiv, criteria: SearchCriteria, isMultipleArea: boolean): SearchCriteria => ({
+  mergerType: KIV.config.getAvailabilitiesMergerType(KIV, isMultipleArea || null),
+  distance: KIV.config.getInstanceConfig("defaultDistanceSearchingRadius"),
+  ...(searchesNearby(criteria) && { orders: "distance" }),
+});
+
+/** Only what the hosting page forces may be widened, so the page's address counts and not the search. */
+function widenable({ config, querystring }: Kiv): SearchCriteria {
+  if (!isTrue(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
+  const isForced = (...names: string[]) => names.some((name) => !empty(querystring[name]));
+  return {
+    ...(isForced("areaid", "areaTitle") && { prefiltered_area: 1 }),
+    // Spelt as the platform does.
+    ...(isForced("resourceid", "resourceName") && { prefiltered_reseource: 1 }),
+  };
+}
+
+function prescribed(KIV: Kiv): SearchCriteria {
+  const search = KIV.localStorage.get<SearchCriteria>("searchByPrescription") ?? {};
+  const names = ["prescription_code", "prescription_priority", "providerSessionId"];
+  return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
+}
+
+export const buildAvailabilitiesSearchParams = (
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  isMultipleArea: boolean,
+): SearchCriteria => ({
+  ...KIV.AvailabilitiesApp.searchObject?.getFiltersToSearch(),
+  bypass_availabilities_fallback: isMultipleArea,
+  ...everySearch(KIV, criteria, isMultipleArea),
+  ...widenable(KIV),
+  ...prescribed(KIV),
+  ...criteria,
+});
+
+const oneByOne = [
+  "all_activityids",
+  "all_typologyids",
+  "activityTitle",
+  "activityid",
+  "typologyTitle",
+  "typologyid",
+] as const;
+
+/** Doctors whom the patient chose for single services of the booking that these services make up. */
+function chosenDoctors(KIV: Kiv, activityids: Id[]): Map<string, Id[]> {
+  const booking = new SearchObjectList();
+  booking.load(KIV.localStorage.get<object[]>("searchObjects") ?? []);
+  if (booking.pluck("activityid").join() !== activityids.join()) return new Map();
+  const { activities } = booking.getPostParams();
+  return new Map(activities.map(({ activityid, resourceids }) => [String(activityid), resourceids]));
+}
+
+export function buildMultipleAvailabilitiesRequest(
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  isMultipleArea: boolean,
+): MultipleRequest {
+  const { resourceid, resource_consumerid, bundle_nominal_search_for: nominal } = criteria;
+  const doctor: Partial<BookedActivity> = empty(resourceid)
+    ? { resource_consumerid: resource_consumerid as Id }
+    : { resourceids: [resourceid as Id] };
+  const isNominal = !empty(nominal) && !(empty(resourceid) && empty(resource_consumerid));
+  const activityids = Array.isArray(criteria.all_activityids) ? (criteria.all_activityids as Id[]) : [];
+  const doctors = chosenDoctors(KIV, activityids);
+  const isWizardSearch = KIV.AvailabilitiesApp.isNewMultipleSearch(criteria);
+  return {
+    querystring: {
+      ...(isWizardSearch ? {} : KIV.AvailabilitiesApp.searchObjects?.getQuerystringParams()),
+      ...omitKeys(criteria, oneByOne),
+      ...(isNominal && { resourceid: null, resourceName: null, resource_consumerid: null }),
+      ...everySearch(KIV, criteria, isMultipleArea),
+      bypass_availabilities_fallback: true,
+    },
+    post: {
+      activities: activityids.map((activityid) => ({
+        activityid,
+        ...(!empty(doctors.get(String(activityid))) && { resourceids: doctors.get(String(activityid)) }),
+        ...(isNominal && String(activityid) === String(nominal) && doctor),
+      })),
+    },
+    loading: { enabled: false },
+  };
+}
+
+/** The same search at every place near by. */
+export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCriteria => ({
+  ...omitKeys(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
+  bypass_availabilities_fallback: true,
+});
+
+function requestKeys(areaid: unknown): string[] {
+  const areas = (Array.isArray(areaid) ? areaid : [areaid]).filter((area) => !realEmpty(area)).map(String);
+  return areas.length > 0 ? areas : [noAreaRequestKey];
+}
+
+/**
+ * Asks for every place at the same time and waits for all. A place whose request fails has the refusal as its answer,
+ * so that the others' slots still show.
+ */
+async function askEachArea(
+  KIV: Kiv,
+  areaid: unknown,
+  request: (key: string, place: SearchCriteria) => RequestOptions,
+  skipCheck: boolean,
+): Promise<SlotAnswer[]> {
+  const answers = await Promise.all(
+    requestKeys(areaid).map(async (key): Promise<SlotAnswer> => {
+      const options = request(key, key === noAreaRequestKey ? {} : { areaid: key });
+      const answer = await KIV.ajaxRest<SlotReturn>({
+        ...options,
+        loading: { enabled: false },
+        bypassCheckResponse: skipCheck,
+        preventThrowException: true,
+      }).catch(() => ({ result: "ERROR" }) as const);
+      return { ...availabilitiesSpecializedParse(KIV, answer as SlotAnswer), requestId: key };
+    }),
+  );
+  separateSharedIds(answers.flatMap(slotsOf));
+  return answers;
+}
+
+const maySeeReserved = (KIV: Kiv) =>
+  KIV.isAdminLoggedIn() &&
+  isTrue(KIV.config.getInstanceConfig("reserved_enable")) &&
+  !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
+
+/** With `skipCheck` the caller deals with exceptions by itself. */
+export function searchAvailabilitiesByArea(
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  areaStates: Record<string, AreaSearchState>,
+  skipCheck = false,
+): Promise<SlotAnswer[]> {
+  const common = { ...omitKeys(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
+  const request = (key: string, place: SearchCriteria): RequestOptions => ({
+    searchPath: "availabilities",
+    querystring: { ...common, ...place, ...givenFields({ searchid: areaStates[key]?.searchid }) },
+    ajax: { options: { method: "GET" } },
+  });
+  return askEachArea(KIV, criteria.areaid, request, skipCheck);
+}
+
+export function searchMultipleAvailabilitiesByArea(
+  KIV: Kiv,
+  { querystring, post }: MultipleRequest,
+  areaStates: Record<string, AreaSearchState>,
+  skipCheck = false,
+): Promise<SlotAnswer[]> {
+  const request = (key: string, place: SearchCriteria): RequestOptions => {
+    const { nextResults, searchid, providerSessionId } = areaStates[key] ?? {};
+    return {
+      searchPath: "availabilities",
+      querystring: {
+        ...omitKeys(querystring, ["areaid", "areaTitle"]),
+        ...place,
+        ...givenFields({ searchid, providerSessionId }),
+      },
+      ajax: {
+        options: { method: "POST", contentType: "application/json" },
+        data: { ...post, ...givenFields({ nextResults }) },
+      },
+    };
+  };
+  return askEachArea(KIV, querystring.areaid, request, skipCheck);
+}
+
+/** The satisfaction survey ends for the patient whatever becomes of the answer. */
+export const sendAvailabilitiesSurveyResponse = (KIV: Kiv, answers: Record<string, unknown>): Promise<unknown> =>
+  KIV.ajaxRest({
+    searchPath: "surveys/ava_kiv_satisfaction/_response",
+    ajax: { options: { method: "POST" }, data: answers },
+    preventThrowException: true,
+  }).catch(() => undefined);

@@ -1,0 +1,20 @@
+import type { Flag } from "../core/envelope.ts";
+
+type Digits = number | string;
+
+export interface RetryRule {
+  enableRetryClient?: Flag;
+  maxRetryClientAttempts?: Digits;
+}
+
+declare module "../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** What the app does when the platform has too much to do. Spelt as the platform does. */
+    apiConcurrentTroughputLimit: { search_availabilities?: RetryRule; insert_reservation?: RetryRule };
+    searchAvailabilitiesFallback: { enabled?: Digits; behaviour?: Digits };
+    defaultDistanceSearchingRadius: Digits;
+    reserved_enable: Digits;
+    showDeviceConflictsCalendar: Flag;
+    displayAvailabilitiesFeedbackSurvey: Flag;
+  }
+}

@@ -1,0 +1,201 @@
+import type { Flag, Id, ResponseEnvelope } from "../core/envelope.ts";
+import { humanDateToDateObj } from "../core/formats/human-dates.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
+
+type Digits = number | string;
+
+export interface Surcharge {
+  label: string;
+  /** 0: `amount` is a percentage. */
+  type?: Digits;
+  amount?: Digits;
+  /** In currency. */
+  total?: Digits;
+}
+
+/** One free time of a doctor or a machine at a place. Stamps hold the clinic's clock, counted as if it were UTC. */
+export interface Availability {
+  id: Id;
+  start_date: string;
+  end_date?: string;
+  startTime: string;
+  endTime: string;
+  start_datetime_timestamp: number;
+  end_datetime_timestamp: number;
+  start_date_timestamp: number;
+  start_date_day_week?: string;
+  start_date_day_abbr_week?: string;
+  start_date_month?: string;
+  start_date_month_abbr?: string;
+  start_date_num_week?: number;
+
+  activityid: Id;
+  activityTitle?: string;
+  typologyid?: Id;
+  typologyTitle?: string;
+  activityPrice?: Digits | null;
+  activityPriceInfo?: string;
+  description?: string;
+  preparation?: string;
+
+  resourceid: Id;
+  resourceName?: string;
+  resource_is_machine?: Flag;
+  resource_face_img_link?: string;
+  resource_cv_link?: string;
+  resources_langs?: string[];
+  resources_avg_review?: Digits;
+  resources_privacy_review?: Flag;
+  resource_score?: Digits;
+  machid?: Id;
+  notice?: string;
+  operator_notices?: { activity?: { description?: string }[]; resource?: { description?: string }[] };
+
+  areaid: Id;
+  areaTitle?: string;
+  webTitle?: string;
+  resourceid_areaid?: string;
+  address?: string;
+  city?: string;
+  cp?: string;
+  province?: string;
+  region?: string;
+  country?: string;
+  area_face_img_link?: string;
+  distance?: Digits;
+  member_name?: string;
+  memberid?: Id;
+
+  insuranceid?: Id;
+  insurance_title?: string;
+  insurance_isHiddenResource?: Flag;
+  insurance_isHiddenPrice?: Flag;
+  typologies_isHiddenResource?: Flag;
+  insurance_card_auth_enabled?: Flag;
+  insurance_card_auth_digit_number?: Digits;
+  insurance_card_auth_image_upload?: Digits;
+  insurance_prescription_code_enabled?: Flag;
+
+  portal_activityid?: Id;
+  portal_activityTitle?: string;
+  portal_typologyid?: Id;
+  portal_typologyTitle?: string;
+  portal_insuranceid?: Id;
+  portal_insurance_title?: string;
+
+  payment_required?: Digits;
+  payment_method_required?: Flag;
+  payment_method?: string;
+  payment_message?: string;
+  /** After discount and surcharges. */
+  online_activityPrice?: Digits;
+  discount?: unknown;
+  /** 0: `discounted_amount` is a percentage. */
+  discounted_type?: Digits;
+  discounted_amount?: Digits;
+  discounted_label?: string;
+  surcharges?: Surcharge[];
+  coupon?: Flag;
+  couponid?: Id | null;
+  /** The number 1: kept for the front desk. */
+  reserved?: Digits;
+  kivClientsWaitingList?: Flag;
+  kivClientsWaitingListDefaultValue?: Flag;
+  res_custom_policy?: string[];
+  res_custom_survey_field?: Record<string, Id>;
+  privacy_url?: string;
+  generalPrivacyCommunicationType?: Digits;
+
+  /** Names the slot within a booking; given by the booking summary. */
+  client_availabilityid?: string;
+}
+
+/** Several appointments that fit together. */
+export interface Solution {
+  solutionid: Id;
+  availabilities: Availability[];
+  /** Seconds from the first start to the last end. */
+  duration: number;
+}
+
+export interface SlotReturn {
+  results?: { availabilities?: Availability[] };
+  solutions?: Solution[];
+  searchid?: Id;
+  providerSessionId?: string;
+  nextResults?: unknown;
+}
+
+export interface SlotAnswer extends ResponseEnvelope<SlotReturn> {
+  /** The place that was searched, or `noAreaRequestKey`. */
+  requestId?: string;
+  /** 1 when the platform searched further than the place or doctor that the page's address asks for. */
+  fallbacked?: Flag;
+}
+
+export const slotsOf = (answer: SlotAnswer | undefined): Availability[] =>
+  answer?.return?.results?.availabilities ?? [];
+export const solutionsOf = (answer: SlotAnswer | undefined): Solution[] => answer?.return?.solutions ?? [];
+
+function madeUpId(KIV: Kiv, slot: Availability): string {
+  const start = humanDateToDateObj(KIV, slot.start_date, slot.startTime);
+  return `${Math.floor(start.getTime() / 1000)}${slot.activityid}${slot.resourceid}${slot.areaid}`;
+}
+
+/** Gives the slots of clinics whose systems know no slot ids one that stays the same from search to search. */
+export function availabilitiesSpecializedParse<Answer extends SlotAnswer>(KIV: Kiv, answer: Answer): Answer {
+  for (const slot of slotsOf(answer)) if (realEmpty(slot.id)) slot.id = madeUpId(KIV, slot);
+  return answer;
+}
+
+/**
+ * Made-up ids run several ids together, so that two doctors' slots can share one, and the wrong doctor would be booked.
+ * All who share an id get a longer one: were one of them to keep it, the id would name another slot once that one is
+ * taken.
+ */
+export function separateSharedIds(slots: readonly Availability[]): void {
+  const identity = ({ start_datetime_timestamp: start, activityid, resourceid, areaid }: Availability) =>
+    [start, activityid, resourceid, areaid].join("-");
+  const firstWith = new Map<string, Availability>();
+  const shared = new Set<Availability>();
+  for (const slot of slots) {
+    const id = String(slot.id);
+    const first = firstWith.get(id);
+    if (!first) firstWith.set(id, slot);
+    else if (identity(first) !== identity(slot)) shared.add(first).add(slot);
+  }
+  for (const slot of shared) slot.id = `${slot.id}-${identity(slot)}`;
+}
+
+/** Whether patients see the place instead of who treats them. */
+export const isHiddenResource = (KIV: Kiv, slot: Partial<Availability>): boolean =>
+  !empty(slot.insurance_isHiddenResource) ||
+  !empty(slot.typologies_isHiddenResource) ||
+  !empty(slot.resource_is_machine) ||
+  !KIV.config.isSearchWidgetEnabled("resources");
+
+/** What a service is called here: on a portal the portal's own names win. */
+export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | undefined =>
+  (KIV.config.isPortalInstance() && portal) || own;
+
+export const getAvailabilityKey = ({ start_date, startTime, endTime, resourceid }: Availability) => ({
+  start_date,
+  startTime,
+  endTime,
+  resourceid,
+});
+
+/** Made for reading, or decided by the platform anew. */
+const notBooked = new Set(
+  (
+    "id preparation description payment_endpoint payment_with_sincro payment_required payment_method payment_data " +
+    "payment_message payment_currency_code user_payment city cp coupon found discount province region mobile landline " +
+    "landline2 address areaWeight start_date_day_week start_date_day_abbr_week start_date_month start_date_month_abbr " +
+    "start_date_num_week memberid tags summary"
+  ).split(" "),
+);
+
+/** What a booking says of its slot: the platform finds it again by time, doctor, place and service. */
+export const bookingFieldsOf = (slot: Availability): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(slot).filter(([name]) => !notBooked.has(name)));

@@ -1,0 +1,29 @@
+import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
+import { useMemo } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import type { Kiv } from "../../core/kiv.ts";
+import type { PageStore } from "../../core/session/store-factory.ts";
+import { useKiv } from "../../kit/kiv-context.ts";
+import type { AvailabilitiesState } from "./state.ts";
+
+export type AvailabilitiesStore = PageStore<AvailabilitiesState>;
+/** What an asynchronous action of the store gives to `dispatch`. */
+export type StoreAction<Result = void> = ThunkAction<Result, AvailabilitiesState, unknown, UnknownAction>;
+export type StoreDispatch = AvailabilitiesStore["dispatch"];
+
+export const useAvailabilities = useSelector.withTypes<AvailabilitiesState>();
+export const useAvailabilitiesDispatch = useDispatch.withTypes<StoreDispatch>();
+
+/** `const select = useStoreAction(selectAvailability)`, then `select(id)`. */
+export function useStoreAction<Parameters extends unknown[], Result>(
+  action: (KIV: Kiv, ...parameters: Parameters) => StoreAction<Result>,
+): (...parameters: Parameters) => Result {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  return useMemo(
+    () =>
+      (...parameters) =>
+        dispatch(action(KIV, ...parameters)),
+    [KIV, dispatch, action],
+  );
+}

@@ -1,0 +1,121 @@
+import type { Id } from "../../core/envelope.ts";
+import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { StoreFactory } from "../../core/session/store-factory.ts";
+import { getInitialPoliciesState } from "../../records/policies-state.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { User } from "../../records/user.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { newFetchRetryAttempts } from "../search-answers.ts";
+import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } from "../search-requests.ts";
+import type { BookableUser, BookingState } from "./booking-state.ts";
+import { changeSlots, reducers, searches } from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { type AvailabilitiesState, emptySearch, isMultipleRequest, type SearchCriteria } from "./state.ts";
+
+/** The signed-in user first, then the relatives. */
+export function getBookableUsers(KIV: Kiv): BookableUser[] {
+  const ownId = KIV.getLoggedUserId();
+  const people = Object.values(User.getReservationUsersByPatient(KIV)).map(({ id, name }) => ({ id, name }));
+  const isOwn = ({ id }: BookableUser) => String(id) === String(ownId);
+  return [...people.filter(isOwn), ...people.filter((one) => !isOwn(one))];
+}
+
+const SURVEYED = "KIVShowSurveyCriteria";
+
+/** Whether the patient is asked about the offered times; once for each service. */
+function offersSurvey(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: boolean): boolean {
+  const instance = KIV.config.get("instance") as
+    | { survey_availabilities_feedback?: { questions?: unknown } }
+    | undefined;
+  const survey = instance?.survey_availabilities_feedback;
+  const isOff =
+    isMultiple ||
+    KIV.isAdminLoggedIn() ||
+    isMobileApp() ||
+    empty(KIV.config.getInstanceConfig("displayAvailabilitiesFeedbackSurvey")) ||
+    empty(survey?.questions);
+  if (isOff) return false;
+  const asked = KIV.localStorage.get<{ activityid?: unknown }>(SURVEYED);
+  if (asked && String(asked.activityid) === String(activityid)) return false;
+  KIV.localStorage.set(SURVEYED, { activityid });
+  return true;
+}
+
+function insertRetries(KIV: Kiv): BookingState["retryInsertReservation"] {
+  const { enableRetryClient, maxRetryClientAttempts } =
+    KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.insert_reservation ?? {};
+  const enabled = !empty(enableRetryClient);
+  return { enabled, attempts: 0, maxAttempts: enabled ? Number(maxRetryClientAttempts) || 0 : 0, showDialog: false };
+}
+
+/** The criteria of the search, which begins with the day of the appointment that is being moved. */
+function readCriteria(KIV: Kiv, query: SearchCriteria, moved: ReservationFields, isMultiple: boolean): SearchCriteria {
+  const criteria = { ...KIV.AvailabilitiesApp.searchObject?.getFiltersToSearch() };
+  const isMoving = !empty(criteria.reservationid) && String(moved.resid) === String(criteria.reservationid);
+  if (isMoving) criteria.start_date = moved.start_date;
+  if (!isMultiple && empty(query.init_start_date)) {
+    criteria.init_start_date = empty(query.start_date) ? formatTodayInstanceDate(KIV) : query.start_date;
+  }
+  return criteria;
+}
+
+function searchedPatient(KIV: Kiv): Id | null {
+  if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
+  const userid = KIV.AvailabilitiesApp.searchObject?.get("userid");
+  return empty(userid) ? null : (userid as Id);
+}
+
+/** Makes the store that the slot list and the booking summary share. */
+export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
+  const app = KIV.AvailabilitiesApp;
+  app.searchObject?.load(query, KIV.querystring);
+  const prevReservation = KIV.localStorage.get<ReservationFields>("rescheduleReservation") ?? {};
+  const criteria = readCriteria(KIV, query, prevReservation, isMultiple);
+  const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;
+  const buildRequest = isMultiple ? buildMultipleAvailabilitiesRequest : buildAvailabilitiesSearchParams;
+  const state: Partial<AvailabilitiesState> = {
+    querystring: criteria,
+    isMultiple,
+    isMultipleArea,
+    rescheduling: {
+      prevReservation: { ...prevReservation },
+      nextReservation: {},
+      confirmDialog: false,
+      loading: false,
+    },
+    availabilities: emptySearch(buildRequest(KIV, criteria, isMultipleArea)),
+    slots: { data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) },
+    availabilitiesFeedbackDialog: offersSurvey(KIV, query, isMultiple),
+    usersList: getBookableUsers(KIV),
+    retryInsertReservation: insertRetries(KIV),
+    ...getInitialPoliciesState(false, searchedPatient(KIV)),
+  };
+  app.store = StoreFactory<AvailabilitiesState>(state, reducers);
+  if (!isMultiple) app.store.dispatch(reloadForPatient(KIV));
+}
+
+/** The next search of this list finds what is free for the patient whom the booking is for now. */
+export const reloadForPatient =
+  (KIV: Kiv, isOtherPatient = false): StoreAction =>
+  (dispatch, getState) => {
+    const { querystring, availabilities } = getState();
+    const { searchParams } = availabilities;
+    if (isMultipleRequest(searchParams)) {
+      const request = { ...searchParams.querystring, userid: querystring.userid };
+      dispatch(searches.main.change({ searchParams: { ...searchParams, querystring: request } }));
+    } else {
+      dispatch(searches.main.change({ searchParams: { ...searchParams, userid: querystring.userid } }));
+    }
+    // The answers stay: the summary's own slot is among them.
+    if (isOtherPatient) dispatch(changeSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+  };
+
+/** After a chosen slot turned out to be taken: the list searches again as soon as it is shown. */
+export const forgetResults =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    dispatch(searches.main.change({ rawResponse: [], multipleData: {} }));
+    dispatch(changeSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+  };

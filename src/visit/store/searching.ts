@@ -1,0 +1,180 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { HandledException } from "../../core/requests/answer-check.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import { findDeviceCalendarConflicts } from "../device-conflicts.ts";
+import {
+  areaStatesOf,
+  classifyAvailabilitiesFallback,
+  classifyAvailabilitiesResponses,
+  isSearchFailure,
+  newFetchRetryAttempts,
+  SEARCH_LATER,
+  SHOW_RESULTS,
+  TOO_MANY_SEARCHES,
+} from "../search-answers.ts";
+import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
+import type { SlotAnswer } from "../slot.ts";
+import { isByRequest } from "./deferred.ts";
+import {
+  changeSlots,
+  changeSponsoredResources,
+  changeWeekNavigation,
+  type SearchName,
+  searches,
+  setChangeDate,
+  setConflictingSlots,
+  setConflictsBanner,
+  setDeferredBanner,
+  setLoader,
+  setRetryDialog,
+} from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { keepForLater, proposeNeighbours } from "./neighbours.ts";
+import { buildRows, type ShownWeek } from "./rows.ts";
+import { currentSearch, searchNameOf, searchOf } from "./selectors.ts";
+import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, type WantedWeek } from "./state.ts";
+import { isBefore } from "./weeks.ts";
+
+/** Time that a platform with too much to do gets before the next try. */
+const PAUSE = 1000;
+
+function request(KIV: Kiv, search: SearchResultSlice, { start_date, continues }: WantedWeek): Promise<SlotAnswer[]> {
+  const { searchParams, multipleData } = search;
+  const areaStates = continues ? multipleData : {};
+  const day = start_date ? { start_date } : {};
+  if (!isMultipleRequest(searchParams)) {
+    return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true);
+  }
+  const querystring = { ...searchParams.querystring, ...day };
+  return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true);
+}
+
+/** Whether nobody has asked for something else in the meantime. */
+const isStillWanted = (state: AvailabilitiesState, name: SearchName, wanted: WantedWeek) =>
+  searchOf(state, name).wanted === wanted && searchNameOf(state.currentAvailabilitiesView) === name;
+
+/** Tells of what went wrong, once for all places that it concerns. */
+function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
+  if (answers.some(({ result }) => result === "OK") && answers.some(isSearchFailure)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Places Not Searched") });
+    return;
+  }
+  const problems = new Map(answers.map((answer) => [answer.exception ?? "", answer]));
+  for (const [exception, answer] of problems) {
+    if (exception === TOO_MANY_SEARCHES) continue;
+    if (exception === NO_ANSWER) {
+      // Without a connection the request layer has told already.
+      if (navigator.onLine) KIV.execute("KIV:alert:danger", { msg: answer.msg, showReloadPage: true });
+      continue;
+    }
+    try {
+      KIV.checkAjaxResponse(answer, true);
+    } catch (error) {
+      if (!(error instanceof HandledException)) throw error;
+    }
+  }
+}
+
+/** Why the week that was asked for does not take the place of the shown one. */
+function explainMissingWeek(KIV: Kiv, answers: readonly SlotAnswer[]): void {
+  const isBusy = answers.every(({ exception }) => exception === TOO_MANY_SEARCHES);
+  if (!isBusy && answers.every(isSearchFailure)) return;
+  const msg = t(isBusy ? "Kiv Request Not Available" : "Kiv No Later Availabilities");
+  KIV.execute("KIV:alert", { type: "warning", msg });
+}
+
+const markConflicts =
+  (KIV: Kiv, name: SearchName, wanted: WantedWeek, answers: readonly SlotAnswer[]): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const ids = await findDeviceCalendarConflicts(KIV, answers);
+    if (!isStillWanted(getState(), name, wanted)) return;
+    dispatch(setConflictingSlots(ids));
+    dispatch(setConflictsBanner(ids.length > 0));
+  };
+
+/** Draws a week, or the lack of one. */
+export const drawWeek =
+  (KIV: Kiv, { data, header, hasScores }: ShownWeek): StoreAction =>
+  (dispatch) => {
+    const hasRows = data.length > 0;
+    dispatch(changeSlots({ data, header }));
+    dispatch(changeWeekNavigation({ top: hasRows, bottom: hasRows }));
+    dispatch(setChangeDate(hasRows));
+    dispatch(changeSponsoredResources({ visible: hasScores && KIV.isAdminLoggedIn() }));
+    dispatch(setLoader(false));
+  };
+
+/** The first refusal is the patient's to decide on; then the app goes on trying for as long as it may. */
+const searchLater =
+  (KIV: Kiv, name: SearchName, wanted: WantedWeek, answers: readonly SlotAnswer[]): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { data, retyFetchAttempts } = getState().slots;
+    const { attempts, confirmed } = retyFetchAttempts;
+    if (!confirmed) {
+      // Who does not want to wait is told why there is no list.
+      if (data.length === 0) dispatch(searches[name].setAnswers(answers));
+      dispatch(setRetryDialog(true));
+      dispatch(setLoader(false));
+      return;
+    }
+    dispatch(changeSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    if (isStillWanted(getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
+  };
+
+/** Searches a week for the current view and shows it. */
+export const showWeek =
+  (KIV: Kiv, wanted: WantedWeek): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const name = searchNameOf(getState().currentAvailabilitiesView);
+    const { change, setAnswers, mergeAreaStates, mergeStartDates } = searches[name];
+    dispatch(change({ wanted }));
+    dispatch(setLoader(true));
+    const answers = await request(KIV, searchOf(getState(), name), wanted);
+    const state = getState();
+    if (!isStillWanted(state, name, wanted)) return;
+
+    const search = searchOf(state, name);
+    const outcome = classifyAvailabilitiesResponses(KIV, answers);
+    const { attempts, confirmed } = state.slots.retyFetchAttempts;
+    if (outcome === SEARCH_LATER && (!confirmed || attempts > 0))
+      return dispatch(searchLater(KIV, name, wanted, answers));
+    dispatch(changeSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    reportProblems(KIV, answers);
+
+    const isHeldBack = classifyAvailabilitiesFallback(KIV, answers) === "ask";
+    const shown = isHeldBack ? [] : answers;
+    const week = buildRows(KIV, state, search, shown);
+    const { start_date } = week;
+    const { page, before } = wanted;
+    if (start_date && before && page > 1 && !isBefore(KIV, start_date, before)) {
+      return dispatch(showWeek(KIV, { ...wanted, page: page - 1, start_date: search.startDatePages[page - 1] }));
+    }
+    if (!start_date && page !== search.pageCounter && state.slots.data.length > 0) {
+      // The shown week stays, or there would be no way back to it.
+      explainMissingWeek(KIV, answers);
+      dispatch(setLoader(false));
+      return;
+    }
+
+    dispatch(setAnswers(shown));
+    dispatch(mergeAreaStates(areaStatesOf(answers)));
+    dispatch(mergeStartDates({ ...wanted.startDatePages, ...(start_date && { [page]: start_date }) }));
+    dispatch(change({ pageCounter: page, ...(page === 1 && { firstStartDate: start_date ?? null }) }));
+    const offersRequest = !start_date && isByRequest(answers);
+    dispatch(setDeferredBanner(offersRequest));
+    dispatch(drawWeek(KIV, week));
+    if (start_date) void dispatch(markConflicts(KIV, name, wanted, answers));
+    else if (isHeldBack) dispatch(keepForLater(answers, search.searchParams));
+    else if (name === "main" && outcome === SHOW_RESULTS && !offersRequest)
+      void dispatch(proposeNeighbours(KIV, wanted));
+  };
+
+/** The shown week, or the first one when nothing has been searched yet. */
+export const searchAgain =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch, getState) => {
+    const { pageCounter: page, startDatePages } = currentSearch(getState());
+    return dispatch(showWeek(KIV, { page, start_date: startDatePages[page] }));
+  };

@@ -1,0 +1,150 @@
+import type { Id } from "../../core/envelope.ts";
+import type { ApiStatus } from "../../core/requests/api-status.ts";
+import type { PatientSearchState } from "../../kit/patient-search.ts";
+import type { UploadDocumentState } from "../../kit/upload-document.ts";
+import type { PoliciesRoot } from "../../records/policies-state.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { ListHeader, SlotRow, WeekRow } from "../grouping/rows.ts";
+import type { Availability, SlotAnswer } from "../slot.ts";
+import type { BookingState } from "./booking-state.ts";
+
+/** Which search's slots the list shows. */
+export const DEFAULT_VIEW = "default";
+export const COMPARED_VIEW = "compared";
+export const COMPARED_SIDE_BY_SIDE_VIEW = "comparedSideBySide";
+export const NEIGHBOUR_VIEW = "neighbour";
+export const RESOURCE_NEXT_AVAILABILITIES_VIEW = "resourceNextAvailabilities";
+export type AvailabilitiesView =
+  | typeof DEFAULT_VIEW
+  | typeof COMPARED_VIEW
+  | typeof COMPARED_SIDE_BY_SIDE_VIEW
+  | typeof NEIGHBOUR_VIEW
+  | typeof RESOURCE_NEXT_AVAILABILITIES_VIEW;
+
+export const SPONSORED_ENABLED = "enabled";
+export const SPONSORED_DISABLED = "disabled";
+
+/** Criteria as the platform takes them; see `SearchObject`. */
+export type SearchCriteria = Record<string, unknown>;
+
+/** A search for several appointments together. */
+export interface MultipleRequest {
+  querystring: SearchCriteria;
+  post: { activities: BookedActivity[]; nextResults?: unknown };
+  loading: { enabled: false };
+}
+
+export const isMultipleRequest = (params: SearchCriteria | MultipleRequest | null): params is MultipleRequest =>
+  params !== null && "post" in params;
+
+export interface BookedActivity {
+  activityid: Id;
+  resourceids?: Id[];
+  resource_consumerid?: Id;
+}
+
+/** What the platform wants to hear again of a place that it has searched. */
+export interface AreaSearchState {
+  searchid?: Id;
+  nextResults?: unknown;
+  providerSessionId?: string;
+}
+
+/** A week that was asked for; without a date, the first one that has slots. */
+export interface WantedWeek {
+  page: number;
+  start_date?: string;
+  /** Whether the places' searches go on from where they are, or start anew. */
+  continues?: boolean;
+  /** Weeks without a free slot are passed over; on the way back this takes care that the list moves at all. */
+  before?: string;
+  /** First days of the pages that are jumped over. */
+  startDatePages?: Record<number, string>;
+}
+
+export interface SearchResultSlice {
+  /** One answer for each place. */
+  rawResponse: readonly SlotAnswer[];
+  searchParams: SearchCriteria | MultipleRequest | null;
+  /** From 1. */
+  pageCounter: number;
+  multipleData: Record<string, AreaSearchState>;
+  /** Page → its first day. */
+  startDatePages: Record<number, string>;
+  firstStartDate: string | null;
+  emptyAvailabilities: boolean;
+  /** The latest request. Answers to an earlier one are dropped, and a repeated search asks for it again. */
+  wanted: WantedWeek | null;
+}
+
+export interface RetryBudget {
+  /** Retries that are left. */
+  attempts: number;
+  /** The patient wants to wait, so the next retries need no question. */
+  confirmed: boolean;
+}
+
+export interface ResourcePreview {
+  resourceid: Id;
+  areaid?: Id;
+  data: (WeekRow & { firstAvaPreview?: string }) | null;
+  apiStatus: ApiStatus;
+}
+
+export interface AvailabilitiesState extends BookingState, PoliciesRoot {
+  /** The search being shown. */
+  querystring: SearchCriteria;
+  isMultiple: boolean;
+  isMultipleArea: boolean;
+  currentAvailabilitiesView: AvailabilitiesView;
+  rescheduling: {
+    prevReservation: ReservationFields;
+    nextReservation: Partial<Availability>;
+    confirmDialog: boolean;
+    loading: boolean;
+  };
+  availabilities: SearchResultSlice;
+  comparedAvailabilities: SearchResultSlice;
+  neighbourAvailabilities: SearchResultSlice;
+  resourceNextAvailabilities: {
+    request: SearchResultSlice;
+    previews: ResourcePreview[];
+    timer: ReturnType<typeof setTimeout> | null;
+  };
+  /** Ids of slots at which the patient has something else in the phone's calendar. */
+  conflictingSlots: Id[];
+  loader: boolean;
+  slots: { data: readonly SlotRow[]; header: ListHeader; retyFetchAttempts: RetryBudget };
+  comparedSlots: {
+    comparedData: unknown[];
+    currentData: unknown[];
+    header: Record<string, unknown>;
+    isFetching: boolean;
+    selected: unknown;
+    searchParams: { compared: SearchCriteria; current: SearchCriteria };
+  };
+  deferredBanner: boolean;
+  comparisonBanner: boolean;
+  conflictsBanner: boolean;
+  deferredComparisonData: Record<string, unknown> | null;
+  neighbourDialog: boolean;
+  retryDialog: boolean;
+  lockRequestErrorDialog: boolean;
+  availabilitiesFeedbackDialog: boolean;
+  weekNavigation: { top: boolean; bottom: boolean };
+  changeDate: boolean;
+  sponsoredResources: { visible: boolean | null; enabled: typeof SPONSORED_ENABLED | typeof SPONSORED_DISABLED };
+  uploadDocument: UploadDocumentState;
+  searchPatient: PatientSearchState;
+}
+
+export const emptySearch = (searchParams: SearchResultSlice["searchParams"] = null): SearchResultSlice => ({
+  rawResponse: [],
+  searchParams,
+  pageCounter: 1,
+  multipleData: {},
+  startDatePages: {},
+  firstStartDate: null,
+  emptyAvailabilities: false,
+  wanted: null,
+});

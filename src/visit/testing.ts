@@ -1,0 +1,114 @@
+import { ConfigModel } from "../core/config/config.ts";
+import { constants } from "../core/constants.ts";
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { StorageModel } from "../core/session/storage.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { register } from "../pages/availabilities/index.ts";
+import type { Availability, SlotAnswer } from "./slot.ts";
+
+/** A slot of doctor 7 at place 3, at a time of the clinic's clock such as "2026-03-28 09:00". */
+export function slotAt(time: string, fields: Partial<Availability> = {}): Availability {
+  const [date = "", clock = ""] = time.split(" ");
+  const start = Date.parse(`${date}T${clock}:00Z`) / 1000;
+  const { resourceid, areaid } = { resourceid: "7", areaid: "3", ...fields };
+  return {
+    id: `${start}-${resourceid}-${areaid}`,
+    start_date: date.split("-").reverse().join("/"),
+    startTime: clock,
+    endTime: new Date((start + 1800) * 1000).toISOString().slice(11, 16),
+    start_datetime_timestamp: start,
+    end_datetime_timestamp: start + 1800,
+    start_date_timestamp: Date.parse(`${date}T00:00:00Z`) / 1000,
+    activityid: "12",
+    resourceid,
+    areaid,
+    resourceid_areaid: `${resourceid}_${areaid}`,
+    ...fields,
+  };
+}
+
+export const found = (slots: Availability[], beside: Partial<SlotAnswer> = {}): SlotAnswer => ({
+  result: "OK",
+  return: { results: { availabilities: slots } },
+  ...beside,
+});
+
+export interface SlotRequest {
+  path: string;
+  query: Record<string, unknown>;
+  data: Record<string, unknown>;
+  answer(answer: ResponseEnvelope): Promise<void>;
+}
+
+export const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
+
+const standard: Record<string, unknown> = {
+  areas: { visibility: 1 },
+  resources: { visibility: 1 },
+  timeFormat: 24,
+  dateFormat: "eu",
+};
+
+/** The page's application object. Each request waits until the test answers it. */
+export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name in keyof Kiv]?: unknown } = {}) {
+  const requests: SlotRequest[] = [];
+  const alerts: unknown[] = [];
+  const visits: unknown[][] = [];
+  const KIV = fakeKiv({
+    constants,
+    querystring: {},
+    localStorage: new StorageModel({ id: `slots-${Math.random()}`, type: "sessionStorage" }),
+    log: () => {},
+    getDbName: () => "demo",
+    isAdminLoggedIn: () => false,
+    isLoggedIn: () => true,
+    isFromKEZ111: () => false,
+    isSearchEntitiesVisible: () => true,
+    getLoggedUserId: () => "5",
+    getLoggedUserData: () => ({ fname: "Ana", lname: "Rossi", parents: { 6: "Leo Rossi" } }),
+    getLoggedUserDataField: () => undefined,
+    getCurrentRoute: () => "availabilities/query/activityid=12",
+    checkAjaxResponse: (answer: unknown) => answer,
+    clearResponseCacheItemsByJsonFn: () => {},
+    changePage: (...visit: unknown[]) => visits.push(visit),
+    goToPrintReservation: (...visit: unknown[]) => visits.push(visit),
+    executeAction: (name: string, action: (...parameters: unknown[]) => void, parameters: unknown[] = []) => {
+      KIV.startSubApp(name);
+      action(...parameters);
+    },
+    startSubApp: (name: string) => {
+      if (KIV.currentApp) return;
+      KIV.currentApp = KIV.getSubApp(name);
+      KIV.currentApp?.onStart?.();
+    },
+    ajaxRest: ({ searchPath = "", querystring = {}, ajax }: RequestOptions) =>
+      new Promise((resolve) => {
+        requests.push({
+          path: searchPath,
+          query: querystring,
+          data: (ajax?.data ?? {}) as Record<string, unknown>,
+          answer: (answer) => {
+            resolve(answer);
+            return settle();
+          },
+        });
+      }),
+    ...members,
+  });
+  KIV.config = new ConfigModel(KIV);
+  KIV.config.set({ instance: { configs: { ...standard, ...settings } } });
+  KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push(alert));
+  KIV.commands.setHandler("KIV:alert:danger", (alert) => void alerts.push(alert));
+  register(KIV);
+  KIV.startSubApp("AvailabilitiesApp");
+
+  /** The request that has waited longest; taken out once. */
+  const next = (): SlotRequest => {
+    const request = requests.shift();
+    if (!request) throw new Error("Nothing has been asked for");
+    return request;
+  };
+  return { KIV, requests, next, alerts, visits };
+}
