@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useSyncExternalStore } from "react";
 import { customProperties } from "./custom-properties.ts";
 import { type UiTheme, uiTheme } from "./theme.ts";
+import { themeInUse } from "./theme-in-use.ts";
 
 const ThemeContext = createContext<UiTheme>(uiTheme);
 
@@ -8,12 +9,13 @@ export const useUiTheme = (): UiTheme => useContext(ThemeContext);
 
 /** Hands the theme to the components below it, and its values to the style sheets. */
 export function UiThemeProvider({ theme = uiTheme, children }: { theme?: UiTheme; children?: ReactNode }) {
-  const properties = useMemo(() => customProperties(theme), [theme]);
+  const inUse = useMemo(() => themeInUse(theme), [theme]);
+  const properties = useMemo(() => customProperties(inUse), [inUse]);
   // On the root element, because dialogs and popovers are drawn at the end of the page and not inside this tree.
   useLayoutEffect(() => {
     for (const [name, value] of Object.entries(properties)) document.documentElement.style.setProperty(name, value);
   }, [properties]);
-  return <ThemeContext value={theme}>{children}</ThemeContext>;
+  return <ThemeContext value={inUse}>{children}</ThemeContext>;
 }
 
 /** Whether the phone layout is in force; components that use it are drawn again when that changes. */
