@@ -1,0 +1,63 @@
+/**
+ * The way of a payment on its page. An event leads on only where the table says so: whatever else happens (a second
+ * press of the button, a late answer) charges nothing and shows nothing.
+ *
+ * | step | event | next | what happens |
+ * |---|---|---|---|
+ * | form | press | checking | the patient has pressed the button that pays |
+ * | checking | stop | form | terms not accepted, billing address incomplete or not saved |
+ * | checking | leave | done | too late to pay: the appointment's page says so |
+ * | checking | pass | provider | the provider may start: its form, script or frame has the word |
+ * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
+ * | provider | close | form | the provider's window was closed without paying |
+ * | provider | post | sending | the platform is asked to charge |
+ * | provider | wait | waiting | the provider charges by itself, and the platform is asked until it knows |
+ * | provider | handOver | away | the browser goes to the provider's own page |
+ * | provider, waiting | end | done | the provider has reported the end |
+ * | sending | accepted | done | paid |
+ * | sending | refused | provider | nothing was charged; the patient may try again, or with another card |
+ * | sending | ongoing | provider | the provider needs one more step, such as a code from the bank |
+ * | sending | leave | done | refused in a way that no other attempt can mend |
+ * | sending | silence | unknown | no usable answer: the card may have been charged |
+ * | unknown | found | done | the platform knows of the payment |
+ * | unknown | missing | provider | it does not, even after a while: only now can the patient pay again |
+ * | waiting | close | form | |
+ *
+ * `done` and `away` lead nowhere. Whoever comes back opens the page anew, and it asks the platform first.
+ */
+const edges = {
+  form: { press: "checking" },
+  checking: { stop: "form", leave: "done", pass: "provider" },
+  provider: {
+    press: "checking",
+    close: "form",
+    post: "sending",
+    wait: "waiting",
+    handOver: "away",
+    end: "done",
+  },
+  sending: { accepted: "done", refused: "provider", ongoing: "provider", leave: "done", silence: "unknown" },
+  waiting: { close: "form", end: "done" },
+  unknown: { found: "done", missing: "provider" },
+  away: {},
+  done: {},
+} as const;
+
+export type PaymentStep = keyof typeof edges;
+type EventsOf<Step> = Step extends PaymentStep ? keyof (typeof edges)[Step] : never;
+export type PaymentEvent = EventsOf<PaymentStep>;
+
+export const nextStep = (step: PaymentStep, event: PaymentEvent): PaymentStep | undefined =>
+  (edges[step] as Partial<Record<PaymentEvent, PaymentStep>>)[event];
+
+/** Where the payment of one opened page stands. */
+export class PaymentProgress {
+  step: PaymentStep = "form";
+
+  /** Answers whether the event has led on; if not, its cause must not have any effect. */
+  advance(event: PaymentEvent): boolean {
+    const next = nextStep(this.step, event);
+    if (next) this.step = next;
+    return next !== undefined;
+  }
+}

@@ -1,0 +1,142 @@
+import { constants } from "../../../core/constants.ts";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
+import { hasRefundPolicy, refundText } from "./refund.ts";
+
+export interface PayOptions {
+  /** The patient whose visit, document or payment request it is. */
+  userid?: Id | null;
+  payment_model: Partial<PaymentModel>;
+  /** Absent in the profile's editor of the stored card, and so are the next three. */
+  isCompletePayment?: boolean;
+  /** The record being paid. */
+  model?: PaymentEntity;
+  /** The id that the route names. */
+  entityId?: Id;
+  type?: PaymentKind;
+}
+
+/** What every provider's template can draw; a provider adds its own keys. */
+export interface PayData extends Partial<PaymentModel> {
+  hideSaveMethodCheckbox: boolean;
+  /** The patient has come from a booking that demands a stored card. */
+  showBackToSummaryButton?: boolean;
+  paymentMethodMandatoryFlow?: boolean;
+  isCompletePayment?: boolean;
+  canRedsysSavePayment?: boolean;
+  /** The payment cannot be put off. */
+  payment_required?: true;
+  textPaymentTerm?: string;
+  enablePaymentTerm?: number;
+  paymentConditionText?: string;
+}
+
+const PAY_LINK_METHODS: string[] = [
+  constants.PAYMENT_METHOD_CONEKTA,
+  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
+  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
+];
+
+const withSign = (KIV: Kiv, sign: string, amount: unknown, type: unknown): string =>
+  wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${KIV.config.getCurrencySymbol()} ${amount}`;
+
+function surcharges(KIV: Kiv, entity: PaymentEntity) {
+  if (empty(entity.activityPrice) || empty(entity.payment_required) || !entity.surcharges?.length) return undefined;
+  return entity.surcharges.map(({ label, type, amount }) => ({ label, amount: withSign(KIV, "+", amount, type) }));
+}
+
+function discount(KIV: Kiv, entity: PaymentEntity) {
+  const { activityPrice, payment_required, couponid, discounted_amount, discounted_type, discounted_label } = entity;
+  const isShown = KIV.TM.showDiscountedPrice(
+    activityPrice,
+    entity.discount,
+    payment_required,
+    couponid,
+    discounted_amount,
+  );
+  if (!isShown || KIV.isAdminLoggedIn()) return undefined;
+  const ownLabel = empty(discounted_label) ? t("Online Payment Discount") : discounted_label;
+  return {
+    discountAmount: withSign(KIV, "-", discounted_amount, discounted_type),
+    discountedLabel: empty(couponid) ? ownLabel : t("Coupon Discount Amount"),
+  };
+}
+
+/** Whoever pays from the clinic's own booking page has not seen the service by the name that it has here. */
+function kez111Label(KIV: Kiv, { isHiddenArea, areaTitle }: PaymentEntity): string | undefined {
+  if (!KIV.isFromKEZ111()) return undefined;
+  switch (wholeNumber(isHiddenArea)) {
+    case constants.ACTIVITY_NOT_REMOTE:
+      return t("KIV KEZ111 Payment Title Not Remote", [areaTitle]);
+    case constants.ACTIVITY_REMOTE_BASE:
+      return t("KIV KEZ111 Payment Title Remote Base");
+    case constants.ACTIVITY_REMOTE_MEETING:
+      return t("KIV KEZ111 Payment Title Remote Meeting");
+    default:
+      return undefined;
+  }
+}
+
+function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
+  const { typologyTitle, areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
+  const additional_surcharges = surcharges(KIV, entity);
+  const discounted = discount(KIV, entity);
+  return {
+    typologyTitle,
+    areaTitle,
+    activityPrice,
+    start_date,
+    startTime,
+    resid,
+    activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
+    price: empty(online_activityPrice) ? activityPrice : online_activityPrice,
+    additional_surcharges,
+    ...discounted,
+    showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
+    kez111ReservationLabel: kez111Label(KIV, entity),
+    ...(hasRefundPolicy(entity) && {
+      showPolicyRefundDescription:
+        PAY_LINK_METHODS.includes(entity.payment_method ?? "") &&
+        !empty(KIV.config.getInstanceConfig("enablePayByLink")),
+      cancellation_advance: refundText(KIV, entity),
+    }),
+  };
+}
+
+const byKind: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
+  reservation: reservationData,
+  document: (_KIV, { price }) => ({ price }),
+  request: (_KIV, { created }) => ({ created }),
+};
+
+function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: PayOptions): Partial<PayData> {
+  const terms = empty(entity.textPaymentTerm) ? t("Pay Terms Text") : String(entity.textPaymentTerm);
+  return {
+    isCompletePayment: true,
+    ...(payment_model.method === constants.PAYMENT_METHOD_REDSYS && {
+      canRedsysSavePayment: empty(entity.payment_data?.data_5),
+    }),
+    ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
+    textPaymentTerm: safeMarkup(terms).__html,
+    enablePaymentTerm: Number(entity.enablePaymentTerm),
+    paymentConditionText: t("Pay Terms Checkbox"),
+    ...(type && byKind[type](KIV, entity)),
+  };
+}
+
+export function templateData(KIV: Kiv, options: PayOptions): PayData {
+  const isFromSummary = KIV.localStorage.has("last_availability_selected");
+  return {
+    ...options.payment_model,
+    hideSaveMethodCheckbox:
+      !KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"),
+    ...(options.isCompletePayment && options.model
+      ? entityData(KIV, options.model, options)
+      : isFromSummary && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),
+  };
+}
