@@ -19,7 +19,7 @@ export interface PasswordRule {
 
 interface UiPasswordRulesInputProps {
   /** Called at every key, before the delayed report: what was reported so far is no longer what the user typed. */
-  onEdit?: () => void;
+  onEdit?: (text: string) => void;
   /** Called with the password half a second after the last key, and at once when the user leaves the input. */
   onChange?: (password: string) => void;
   /** Called when there is nothing left to check. */
@@ -27,6 +27,11 @@ interface UiPasswordRulesInputProps {
   rules?: readonly PasswordRule[];
   loading?: boolean;
   placeholder?: string;
+  /** For a page that keeps the text itself. */
+  value?: string;
+  /** Stands above the rules; without rules there is nothing to head. */
+  heading?: string;
+  disabled?: boolean;
 }
 
 /** What the colours say, for those who do not see them. */
@@ -39,8 +44,8 @@ const marks: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; t
 };
 
 export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
-  const { rules = [], loading, placeholder = "" } = props;
-  const styles = useInputStyles();
+  const { rules = [], loading, placeholder = "", heading, disabled } = props;
+  const styles = useInputStyles({ disabled });
   const [shown, setShown] = useState(false);
   const reports = useReports(props);
   const rulesId = useId();
@@ -49,9 +54,11 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
   return (
     <div className="ui-password">
       <div id={rulesId} className="ui-password__rules">
-        <UiText size="medium" color="text_light">
-          {t("KIV New Password Must Contain")}
-        </UiText>
+        {(rules.length > 0 || !heading) && (
+          <UiText size="medium" color="text_light">
+            {heading ?? t("KIV New Password Must Contain")}
+          </UiText>
+        )}
         {rules.length > 0 && (
           <ul>
             {rules.map(({ label, check }) => {
@@ -73,6 +80,8 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
           className="ui-input__field"
           style={styles.field}
           placeholder={placeholder}
+          disabled={disabled}
+          value={props.value}
           autoComplete="new-password"
           autoCapitalize="none"
           spellCheck={false}
@@ -122,7 +131,7 @@ function useReports(props: Pick<UiPasswordRulesInputProps, "onEdit" | "onChange"
       flush,
       stop: () => clearTimeout(timer),
       change(text: string) {
-        latest.current.onEdit?.();
+        latest.current.onEdit?.(text);
         clearTimeout(timer);
         waiting = text;
         if (!text || text.length >= LEAST_LETTERS) timer = setTimeout(flush, DELAY);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../phrases/translator.ts";
-import { checkPassword, passwordRules } from "./index.ts";
+import { checkPassword, passwordRules } from "./index.tsx";
 
 type Answer = Partial<ResponseEnvelope<Record<string, unknown>>>;
 

@@ -11,13 +11,14 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-const FULL_DATE = 10;
+export const FULL_DATE = 10;
 const EARLIEST_YEAR = 1900;
 
-/** Days such as 31 February would silently become another day. */
-function isCalendarDay(KIV: Kiv, text: string, date: Date): boolean {
+/** The day that was typed; nothing for 31 February, which would silently become another day. */
+function readDay(KIV: Kiv, text: string): Date | undefined {
+  const date = humanDateToDateObj(KIV, text);
   const parts = { d: twoDigits(date.getDate()), m: twoDigits(date.getMonth() + 1), Y: String(date.getFullYear()) };
-  return text === inDateOrder(KIV, parts, "/");
+  return text === inDateOrder(KIV, parts, "/") ? date : undefined;
 }
 
 function ageProblem(KIV: Kiv, text: string): string | undefined {
@@ -29,11 +30,11 @@ function ageProblem(KIV: Kiv, text: string): string | undefined {
   return max && age > max ? t("Kiv Age Limit Max", [max]) : undefined;
 }
 
-/** Relatives may be of any age. */
-export function birthdayProblem(KIV: Kiv, text: string, missing: string, isRelative = false): string | undefined {
-  if (text.length < FULL_DATE) return missing;
-  const date = humanDateToDateObj(KIV, text);
-  const isPossible = isCalendarDay(KIV, text, date) && date.getFullYear() >= EARLIEST_YEAR && date <= new Date();
-  const tooYoungOrOld = isRelative || !isCalendarDay(KIV, text, date) ? undefined : ageProblem(KIV, text);
-  return tooYoungOrOld ?? (isPossible ? undefined : t("Kiv Registration Invalid Date"));
+/** What is wrong with a complete date of birth. */
+export function birthdayProblem(KIV: Kiv, text: string, hasAgeLimits: boolean): string | undefined {
+  const day = readDay(KIV, text);
+  const isPossible = day && day.getFullYear() >= EARLIEST_YEAR && day <= new Date();
+  return (
+    (day && hasAgeLimits && ageProblem(KIV, text)) || (isPossible ? undefined : t("Kiv Registration Invalid Date"))
+  );
 }

@@ -2,10 +2,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { birthdayProblem } from "./birthday.ts";
+import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
-export { birthdayProblem } from "./birthday.ts";
 export { parseEmptyData } from "./blank-values.ts";
 export { isEmailAddress } from "./email.ts";
 
@@ -15,46 +14,54 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** An answer that the form demands. */
-export interface DemandedField {
-  /** Name of the user's field, under which the platform reports problems too. */
-  name: string;
-  kind: "text" | "email" | "postcode" | "birthday" | "date" | "consent";
-  value: unknown;
-  /** Says what to do when the answer is missing. */
-  message: string;
-  /** Of a date whose parts the clinic chooses: how long a complete one is. */
-  length?: number;
+/** What the check needs to know of a form's question. */
+interface CheckedField {
+  /** Those that are not told apart here are texts. */
+  kind: string;
+  /** What to do when the answer is missing. */
+  error: string;
+  isRequired: boolean;
+  isLocked: boolean;
+  /** Of a date whose parts the clinic chooses. */
+  dateParts?: readonly ("d" | "m" | "Y")[];
 }
 
-const FULL_DATE = 10;
+interface CheckContext {
+  /** Relatives may be of any age. */
+  isRelative: boolean;
+  /** What an identity provider says of a new person is locked, and is checked all the same. */
+  isRegistration?: boolean;
+}
 
-function postcodeProblem(KIV: Kiv, code: string): string | undefined {
+/** Length of a date with these parts and a separator between them. */
+const dateLength = (parts: CheckedField["dateParts"]): number =>
+  parts ? parts.reduce((length, part) => length + (part === "Y" ? 4 : 2), parts.length - 1) : FULL_DATE;
+
+function postcodeError(KIV: Kiv, code: string): string | undefined {
   if (empty(KIV.config.getInstanceConfig("kivValidateZipCode"))) return undefined;
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
   return isPostalCode(prefix, code) ? undefined : t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]);
 }
 
-/** What the person has to mend in this field; nothing when it is right. */
-export function fieldProblem(KIV: Kiv, field: DemandedField, isRelative = false): string | undefined {
-  const { kind, message } = field;
-  if (kind === "consent") return field.value === true ? undefined : message;
-  const text = String(field.value ?? "");
-  switch (kind) {
-    case "email":
-      return isEmailAddress(text) ? undefined : message;
-    case "birthday":
-      return birthdayProblem(KIV, text, message, isRelative);
-    case "date":
-      return text.length >= (field.length ?? FULL_DATE) ? undefined : message;
-    default:
-      if (!text.trim()) return message;
-      return kind === "postcode" ? postcodeProblem(KIV, text) : undefined;
+/** What is wrong with an answer, in words for the person; nothing when it will do. */
+export function fieldError(
+  KIV: Kiv,
+  field: CheckedField,
+  value: string | boolean | undefined,
+  { isRelative, isRegistration = false }: CheckContext,
+): string | undefined {
+  const { kind, error, isRequired } = field;
+  // Nobody could mend it.
+  if (field.isLocked && !isRegistration) return undefined;
+  if (kind === "consent" || kind === "switch") return isRequired && value !== true ? error : undefined;
+  const text = String(value ?? "");
+  if (!text.trim()) return isRequired ? error : undefined;
+  // Half a date says nothing, and the platform would drop it without a word.
+  if (kind === "date" || kind === "birthday") {
+    if (text.trim().length < dateLength(field.dateParts)) return error;
+    return kind === "birthday" ? birthdayProblem(KIV, text, isRequired && !isRelative) : undefined;
   }
-}
-
-/** All problems at once, by field name and in the order of the form, so that the person mends them in one go. */
-export function fieldProblems(KIV: Kiv, fields: readonly DemandedField[], isRelative = false): Record<string, string> {
-  const problems = fields.map((field) => [field.name, fieldProblem(KIV, field, isRelative)] as const);
-  return Object.fromEntries(problems.flatMap(([name, problem]) => (problem ? [[name, problem]] : [])));
+  if (!isRequired) return undefined;
+  if (kind === "email") return isEmailAddress(text) ? undefined : error;
+  return kind === "postcode" ? postcodeError(KIV, text) : undefined;
 }

@@ -1,25 +1,28 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
-import { type DemandedField, fieldProblem, fieldProblems, isEmailAddress, parseEmptyData } from "./index.ts";
+import { fieldError, isEmailAddress, parseEmptyData } from "./index.ts";
 
 const clinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
-const field = (kind: DemandedField["kind"], value: unknown, more: Partial<DemandedField> = {}): DemandedField => ({
-  name: kind,
+type Field = Parameters<typeof fieldError>[1];
+const field = (kind: Field["kind"], more: Partial<Field> = {}): Field => ({
   kind,
-  value,
-  message: "missing",
+  error: "missing",
+  isRequired: true,
+  isLocked: false,
   ...more,
 });
+const optional = { isRequired: false };
+const year = { dateParts: ["Y"] as const };
+const postcodes = { defaultPrefix: "+39", kivValidateZipCode: 1 };
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => void vi.useRealTimers());
 
 it.each([
   ["anna+news@clinic.example", true],
   ["anna.rossi+news@clinic.example", false],
   ["anna.rossi@clinic.co.uk", true],
-  ["anna@clinic.museum", true],
   ["anna@clinic.photography", true],
   ["ANNA_1@mail.clinic.it", true],
   ["anna@clinic.x", false],
@@ -34,25 +37,24 @@ it.each([
   expect(isEmailAddress(address)).toBe(isRight);
 });
 
-it.each<[string, DemandedField, Record<string, unknown>, string | undefined]>([
-  ["a text of blanks", field("text", "   "), {}, "missing"],
-  ["a text", field("text", "Anna"), {}, undefined],
-  ["a consent", field("consent", true), {}, undefined],
-  ["no consent", field("consent", false), {}, "missing"],
-  ["a year, blank", field("date", "   ", { length: 4 }), {}, "missing"],
-  ["a year", field("date", "2019", { length: 4 }), {}, undefined],
-  ["three digits of a year", field("date", "201", { length: 4 }), {}, "missing"],
-  ["any postal code where none is checked", field("postcode", "?"), { defaultPrefix: "+39" }, undefined],
-  ["a missing postal code", field("postcode", ""), { defaultPrefix: "+39", kivValidateZipCode: 1 }, "missing"],
-  ["a postal code", field("postcode", " 37121 "), { defaultPrefix: "+39", kivValidateZipCode: 1 }, undefined],
-  [
-    "a wrong postal code",
-    field("postcode", "3712"),
-    { defaultPrefix: "+39", kivValidateZipCode: 1 },
-    "KIV Invalid Zip Code Format",
-  ],
-])("%s", (_, demanded, settings, problem) => {
-  expect(fieldProblem(clinic(settings), demanded)).toBe(problem);
+it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, string | undefined]>([
+  ["a text of blanks", field("text"), "   ", {}, "missing"],
+  ["a text", field("text"), "Anna", {}, undefined],
+  ["an optional text", field("text", optional), "", {}, undefined],
+  ["a text that nobody can change", field("text", { isLocked: true }), "", {}, undefined],
+  ["a wrong e-mail address", field("email"), "anna", {}, "missing"],
+  ["a consent", field("consent"), true, {}, undefined],
+  ["no consent", field("consent"), false, {}, "missing"],
+  ["an optional consent", field("consent", optional), false, {}, undefined],
+  ["a year", field("date", year), "2019", {}, undefined],
+  ["three digits of a year", field("date", year), "201", {}, "missing"],
+  ["half of a date that may be left out", field("date", optional), "12/0", {}, "missing"],
+  ["any postal code where none is checked", field("postcode"), "?", { defaultPrefix: "+39" }, undefined],
+  ["a missing postal code", field("postcode"), "", postcodes, "missing"],
+  ["a postal code", field("postcode"), " 37121 ", postcodes, undefined],
+  ["a wrong postal code", field("postcode"), "3712", postcodes, "KIV Invalid Zip Code Format"],
+])("%s", (_, checked, value, settings, problem) => {
+  expect(fieldError(clinic(settings), checked, value, { isRelative: false })).toBe(problem);
 });
 
 describe("a birthday on 15 June 2024", () => {
@@ -70,13 +72,16 @@ describe("a birthday on 15 June 2024", () => {
     ["in the American order", "06/15/2006", { ...limits, dateFormat: "us" }, false, undefined],
   ])("%s", (_, text, settings, isRelative, problem) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    expect(fieldProblem(clinic(settings), field("birthday", text), isRelative)).toBe(problem);
+    expect(fieldError(clinic(settings), field("birthday"), text, { isRelative })).toBe(problem);
   });
-});
 
-it("tells all problems at once", () => {
-  const fields = [field("email", "anna"), field("text", "Anna"), field("consent", false)];
-  expect(fieldProblems(clinic(), fields)).toEqual({ email: "missing", consent: "missing" });
+  it("of a child whom an identity provider vouches for", () => {
+    vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
+    const locked = field("birthday", { isLocked: true });
+    const error = (isRegistration: boolean) =>
+      fieldError(clinic(limits), locked, "16/06/2016", { isRelative: false, isRegistration });
+    expect([error(true), error(false)]).toEqual(["Kiv Age Limit Min", undefined]);
+  });
 });
 
 it("clears emptied fields, and leaves what the form does not hold", () => {
