@@ -61,3 +61,17 @@ export function decodeQuery(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a String");
   return decoded(text).replaceAll("{PERCENT}", "%").replaceAll("{SINGLE_QUOTE}", "'");
 }
+
+/**
+ * Writes the patient into the search that a route carries, where other pages and a reload find the choice again. The
+ * rest of the search stays as it is written, lists included.
+ */
+export function routeForUser(route: string, userid: string | number | null): string {
+  return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
+    const criteria = decodeQuery(segment)
+      .split("&")
+      .filter((pair) => pair !== "" && !pair.startsWith("userid="));
+    if (userid) criteria.push(`userid=${encodeURIComponent(userid)}`);
+    return start + encodeQuery(criteria.join("&"));
+  });
+}

@@ -1,11 +1,12 @@
 import { describe, expect, it, vi } from "vitest";
 import { showPrice, sumInCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { routeForUser } from "../../utilities/query.ts";
 import { setBookingData, setSelectedAvailabilities } from "../availabilities/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { buildBookingData, makeBookingField, withClientIds } from "./booking-data.ts";
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
-import { routeFor, selectPatient } from "./patient/choose-patient.ts";
+import { selectPatient } from "./patient/choose-patient.ts";
 import { hasRequiredFields } from "./patient/notices.tsx";
 import { buildRequests } from "./reservation-request.ts";
 import { cashPrice, getInitialBookingMode, hasOnlinePriceDetails, isPriceVisible } from "./rules.ts";
@@ -168,7 +169,7 @@ it("keeps another person's card out of the booking, and the choice in the addres
     querystring: { userid: "6" },
   });
   expect(app.page.route).toBe(route("s1", "activityid%3D12%26userid%3D6"));
-  expect(routeFor(app.page.route, null)).toBe(route("s1"));
+  expect(routeForUser(app.page.route, null)).toBe(route("s1"));
 });
 
 it("redeems a coupon with the slot's clock time, and leaves no trace of it when it goes", async () => {

@@ -1,21 +1,129 @@
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes } from "../../screen/index.ts";
-import { unavailableView } from "../../shell/unavailable.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { t } from "../../phrases/translator.ts";
+import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
+import { formatCommunicationData } from "./communication.ts";
+import { profileGuard } from "./guard.ts";
+import { type Screen, screenOpener } from "./screen.ts";
 
-/** Until people can change their profile here, the page says so and leads back to where they came from. */
+export interface ProfileApp extends SubApp {
+  title: string;
+  /** For the screen that is open; emptied with each start and stop. */
+  store?: unknown;
+  formatCommunicationData(data: Record<string, unknown>): void;
+  goBackToAnchorPageWithUserID(userid: Id | undefined, alert?: AlertOptions | null): void;
+}
+
+interface RelativesOptions {
+  showForm?: boolean;
+}
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "profile:new": [];
+    "profile:edit": [];
+    "profile:family:new": [options?: RelativesOptions];
+    "profile:family:list": [options?: RelativesOptions];
+    "profile:family:edit": [userid: Id];
+    "profile:payment_method": [];
+    "profile:advanced_options": [];
+    "profile:ot_registration": [];
+  }
+}
+
 export function register(KIV: Kiv): void {
-  KIV.registerSubApp({ name: "ProfileApp", page: "profile" });
+  const dropStore = () => {
+    app.store = undefined;
+  };
+  const app: ProfileApp = {
+    name: "ProfileApp",
+    page: "profile",
+    title: t("Change My Profile Information/Password"),
+    onStart: dropStore,
+    onStop: dropStore,
+    formatCommunicationData: (data) => formatCommunicationData(KIV, data),
+    goBackToAnchorPageWithUserID: (userid, alert) => goBackToAnchorPageWithUserID(KIV, userid, alert),
+  };
+  KIV.registerSubApp(app);
 
-  const show = () =>
-    KIV.executeAction("ProfileApp", () => {
-      KIV.mainRegion.show(
-        unavailableView(KIV, {
-          title: "Kiv Profile Title",
-          backLabel: "Kiv Profile Back",
-          onBack: () => KIV.goToLastPage(null, "search"),
-        }),
-      );
-    });
+  const open = screenOpener(KIV, app.name);
+  const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters) =>
+    KIV.executeAction(app.name, open<Parameters>, [load, parameters], () => profileGuard(KIV));
 
-  KIV.addInitializer(() => addRoutes({ "profile(/*path)": show }));
+  const registration = async () => (await import("./registration/index.ts")).newProfile;
+  const relatives = async () => (await import("./relatives/index.ts")).newFamily;
+  const relative = async () => (await import("./relatives/index.ts")).editFamily;
+  const invitationScreen = async () => (await import("./invitation/index.ts")).invitation;
+  const expired = async () => (await import("./expired/index.ts")).index;
+
+  const newProfile = () => run(registration, {});
+  const editProfile = () => run(async () => (await import("./editing/index.ts")).editProfile, undefined);
+  const newFamily = (options: RelativesOptions = {}) => run(relatives, options);
+  const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
+  const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });
+  const editFamily = (id: Id | null) => run(relative, { id: String(id ?? "") });
+  const newProfileByAdmin = () => run(async () => (await import("./admin/index.ts")).newProfile, undefined);
+  const editProfileByAdmin = (id: string | null) =>
+    run(async () => (await import("./admin/index.ts")).editProfile, { id: id ?? "" });
+  const showExpired = () => run(expired, {});
+  const showExpiredWithOtp = () => run(expired, { enableOtpForExpiredPassword: true });
+  const showPaymentMethod = () => run(async () => (await import("./stored-card/index.ts")).paymentMethod, undefined);
+  const showAdvancedOptions = () =>
+    run(async () => (await import("./advanced-options/index.ts")).advancedOptions, undefined);
+  const showOTRegistration = () => run(registration, { showOTRegistration: true });
+  const invitation = () => run(invitationScreen, {});
+  const invitationSearchFallback = (query: string | null) =>
+    run(invitationScreen, { searchQueryString: query ?? "", fromSearchFallbackInvitation: true });
+  const renewPassword = (id: string | null) =>
+    run(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
+  const completeProfile = (id: string | null) =>
+    run(async () => (await import("./completion/index.ts")).complete, { id: id ?? undefined });
+  const addPhone = () => run(async () => (await import("./phone/index.ts")).addPhone, undefined);
+  const updatePrivacy = () => run(async () => (await import("./privacy-update/index.ts")).index, undefined);
+  const spid = (tokenid: string | null) => run(registration, { tokenid: tokenid ?? "", fromSpid: true });
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      profile: newProfile,
+      "profile/register": newProfile,
+      "profile/profile": editProfile,
+      "profile/edit": editProfile,
+      "profile/family": () => newFamily(),
+      "profile/family/new": () => familyForm(),
+      "profile/family/list": () => familyList(),
+      "profile/family/:id": (id) => editFamily(id ?? null),
+      "profile/admin/profile/new": newProfileByAdmin,
+      "profile/admin/profile/:id": (id) => editProfileByAdmin(id ?? null),
+      "profile/expired": showExpired,
+      "profile/expired/otp": showExpiredWithOtp,
+      "profile/payment_method": showPaymentMethod,
+      "profile/advanced_options": showAdvancedOptions,
+      "profile/ot_registration": showOTRegistration,
+      "profile/invitation": invitation,
+      "profile/invitation/search-fallback/query(/:encoded_querystring)": (query) =>
+        invitationSearchFallback(query ?? null),
+      "profile/renew-password/:id": (id) => renewPassword(id ?? null),
+      "profile/complete(/:id)": (id) => completeProfile(id ?? null),
+      "profile/admin/phone": addPhone,
+      "profile/update_privacy": updatePrivacy,
+      "profile/spid/:tokenid": (tokenid) => spid(tokenid ?? null),
+    }),
+  );
+
+  const show =
+    <Arguments extends unknown[]>(route: string, action: (...given: Arguments) => void) =>
+    (...given: Arguments) => {
+      KIV.navigate(route, {});
+      action(...given);
+    };
+  KIV.on("profile:new", show("profile/register", newProfile));
+  KIV.on("profile:edit", show("profile/edit", editProfile));
+  KIV.on("profile:family:new", show("profile/family/new", familyForm));
+  KIV.on("profile:family:list", show("profile/family/list", familyList));
+  KIV.on("profile:family:edit", (id) => show(`profile/family/${encodeURIComponent(id)}`, editFamily)(id));
+  KIV.on("profile:payment_method", show("profile/payment_method", showPaymentMethod));
+  KIV.on("profile:advanced_options", show("profile/advanced_options", showAdvancedOptions));
+  KIV.on("profile:ot_registration", show("profile/ot_registration", showOTRegistration));
 }

@@ -2,7 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { decodeQuery, encodeQuery } from "../../../utilities/query.ts";
+import { routeForUser } from "../../../utilities/query.ts";
 import {
   reloadForPatient,
   type StoreAction,
@@ -11,17 +11,6 @@ import {
   setInsuranceCardNumber,
   setStoreQuery,
 } from "../../availabilities/index.ts";
-
-/** Writes the patient into the search that a route carries, where other pages and a reload find the choice again. */
-export function routeFor(route: string, userid: Id | null): string {
-  return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
-    const criteria = decodeQuery(segment)
-      .split("&")
-      .filter((pair) => pair !== "" && !pair.startsWith("userid="));
-    if (userid) criteria.push(`userid=${encodeURIComponent(userid)}`);
-    return start + encodeQuery(criteria.join("&"));
-  });
-}
 
 /** Drops what belongs to the person who was booked for before: the card, and questionnaires answered as that person. */
 export const forgetPerson = (): StoreAction => (dispatch, getState) => {
@@ -46,5 +35,5 @@ export const selectPatient =
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));
     const route = KIV.getCurrentRoute();
-    if (isOther && route) KIV.navigate(routeFor(route, userid), { trigger: false, replace: true }, true);
+    if (isOther && route) KIV.navigate(routeForUser(route, userid), { trigger: false, replace: true }, true);
   };

@@ -1,0 +1,23 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { routeForUser } from "../../utilities/query.ts";
+
+/** Back to the page that wanted a person chosen or created, for that person. */
+export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {
+  const route = String(KIV.localStorage.get("anchorPageRoute") || "");
+  if (!route) {
+    KIV.goToAnchorPage(alert);
+    return;
+  }
+  const [, search] = route.split("availabilities/query/");
+  if (search !== undefined) {
+    KIV.changePage("availabilities", routeForUser(`/query/${search}`, String(userid ?? "")).slice(1));
+    return;
+  }
+  const person = empty(userid) ? "" : `/user/${pathSegment(userid)}`;
+  KIV.localStorage.set("anchorPageRoute", route.replace(/\/user\/[^/]+$/, "") + person);
+  KIV.goToAnchorPage(alert);
+}

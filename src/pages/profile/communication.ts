@@ -1,0 +1,20 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+const CHANNELS = ["wants_sms", "wants_email", "wants_voice"];
+
+/** "sms" stands for text messages and calls together. */
+function channelOf({ wants_sms, wants_email, wants_voice }: Record<string, unknown>): string {
+  const byPhone = !empty(wants_sms) || !empty(wants_voice);
+  if (byPhone) return empty(wants_email) ? "sms" : "all";
+  return empty(wants_email) ? "none" : "email";
+}
+
+/** Joins the switches of a form into the one field that pages read back; a clinic that does not ask gets none of them. */
+export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
+  if (!empty(KIV.config.getInstanceConfig("showRegistrationCommunicationOptions"))) {
+    data.communication = channelOf(data);
+    return;
+  }
+  for (const name of [...CHANNELS, "communication"]) delete data[name];
+}

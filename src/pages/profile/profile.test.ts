@@ -1,0 +1,85 @@
+import { describe, expect, it, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import { encodeQuery } from "../../utilities/query.ts";
+import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
+import { formatCommunicationData } from "./communication.ts";
+import { type ProfileVisit, ruleOnProfile } from "./guard.ts";
+
+const visit = (more: Partial<ProfileVisit>): ProfileVisit => ({
+  route: "profile/edit",
+  user: "nobody",
+  allowsRegistration: true,
+  mayCreatePatients: false,
+  mayUpdatePatients: false,
+  ...more,
+});
+
+describe("who may open which page", () => {
+  it.each<[Partial<ProfileVisit>, string]>([
+    [{ user: "one-time", route: "profile/ot_registration" }, "search"],
+    [{ route: "profile/renew-password/12" }, "open"],
+    [{ route: "profile/spid/abc" }, "open"],
+    [{ route: "profile/register" }, "open"],
+    [{ route: "profile/register", allowsRegistration: false }, "sign-in"],
+    [{ route: "profile/ot_registration", allowsRegistration: false }, "open"],
+    [{ route: "profile/edit" }, "sign-in-and-return"],
+    [{ route: "profile/update_privacy" }, "sign-in-and-return"],
+    [{ user: "patient", route: "profile/register" }, "editor"],
+    [{ user: "patient", route: "profile/update_privacy" }, "open"],
+    [{ user: "patient", route: "profile/admin/profile/new", mayCreatePatients: true }, "landing"],
+    [{ user: "patient", route: "profile/admin/phone" }, "landing"],
+    [{ user: "back-office", route: "profile/admin/phone" }, "open"],
+    [{ user: "back-office", route: "profile/admin/profile/new", mayUpdatePatients: true }, "landing"],
+    [{ user: "back-office", route: "profile/admin/profile/new", mayCreatePatients: true }, "open"],
+    [{ user: "back-office", route: "profile/admin/profile/12", mayCreatePatients: true }, "landing"],
+    [{ user: "back-office", route: "profile/admin/profile/12", mayUpdatePatients: true }, "open"],
+  ])("%o: %s", (given, ruling) => {
+    expect(ruleOnProfile(visit(given))).toBe(ruling);
+  });
+});
+
+describe("back to the page that wanted a person", () => {
+  function goBack(anchorPageRoute: string, userid: string) {
+    const stored: Record<string, unknown> = { anchorPageRoute };
+    const changePage = vi.fn();
+    const localStorage = {
+      get: (key: string) => stored[key],
+      set: (key: string, value: unknown) => {
+        stored[key] = value;
+      },
+    };
+    const KIV = fakeKiv({ localStorage, changePage, goToAnchorPage: vi.fn() });
+    goBackToAnchorPageWithUserID(KIV, userid);
+    return changePage.mock.calls[0] ?? stored.anchorPageRoute;
+  }
+
+  it.each<[string, string, unknown]>([
+    [
+      `availabilities/query/${encodeQuery("areaid[]=1&areaid[]=2&userid=7&q=a+b")}/summary/7`,
+      "42",
+      ["availabilities", `query/${encodeQuery("areaid[]=1&areaid[]=2&q=a+b&userid=42")}/summary/7`],
+    ],
+    [`availabilities/query/${encodeQuery("a=1")}`, "42", ["availabilities", `query/${encodeQuery("a=1&userid=42")}`]],
+    ["dossier/user/17", "42", "dossier/user/42"],
+    ["dossier/user/17", "", "dossier"],
+  ])("%s for %s", (route, userid, expected) => {
+    expect(goBack(route, userid)).toEqual(expected);
+  });
+});
+
+it.each<[Record<string, unknown>, string]>([
+  [{ wants_sms: true, wants_email: true }, "all"],
+  [{ wants_voice: true, wants_email: false }, "sms"],
+  [{ wants_email: true }, "email"],
+  [{ wants_sms: false }, "none"],
+])("the channels %o are stored as %s, and not at all where the clinic does not ask", (channels, communication) => {
+  const asked = fakeKiv();
+  const config = (value: number) => ({ getInstanceConfig: () => value }) as unknown as Kiv["config"];
+  const data = { ...channels };
+  formatCommunicationData(Object.assign(asked, { config: config(1) }), data);
+  expect(data).toEqual({ ...channels, communication });
+  const unasked = { ...channels, fname: "Ana" };
+  formatCommunicationData(Object.assign(asked, { config: config(0) }), unasked);
+  expect(unasked).toEqual({ fname: "Ana" });
+});
