@@ -4,7 +4,7 @@ import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
-import { type Envelope, Refusal } from "./kernel/answers.ts";
+import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
 import { text } from "./kernel/fields.ts";
@@ -73,7 +73,9 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       const setSessionCookie = (id: string) =>
         context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
       const reply = await dispatch(state.clinic, endpoints, incoming, setSessionCookie);
-      if (reply instanceof Response) return record(reply, { result: "OK" });
+      if (reply instanceof Response) {
+        return record(isLost(reply) ? fail(context, { match: "", drop: true }) : reply, { result: "OK" });
+      }
       envelope = reply;
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(label);

@@ -1,3 +1,5 @@
+import { paymentServices } from "./payment-services.ts";
+
 export interface Typology {
   typologyid: string;
   typologyTitle: string;
@@ -22,6 +24,8 @@ export interface Activity {
   remote: 0 | 1 | 2;
   /** Online payment: 0 none, 1 optional, 2 compulsory. */
   payment: 0 | 1 | 2;
+  /** How it is paid online: a name of `providers/methods.ts`. */
+  method: string;
   /** The clinic confirms each booking by hand. */
   needsApproval: boolean;
   /** Keys of the booking questions that it asks. */
@@ -65,6 +69,7 @@ export const typologies = [
   typology("60", "Eye care"),
   typology("70", "Physiotherapy", "<p>Bring the doctor's referral to your first session.</p>"),
   typology("80", "Laboratory"),
+  typology("90", "Prevention"),
 ];
 
 const activity = (
@@ -87,6 +92,7 @@ const activity = (
   byRequest: false,
   remote: 0,
   payment: 0,
+  method: "paypal",
   needsApproval: false,
   questions: [],
   discount: null,
@@ -183,4 +189,7 @@ export const activities = [
   activity("803", "Allergy blood test", 10, 65),
   activity("804", "Urine test", 10, 12, { preparation: "<p>Collect a bottle at the front desk the day before.</p>" }),
   activity("805", "Thyroid profile", 10, 40, { payment: 1, viaClinicSystem: true }),
+  ...paymentServices.map(([activityid, title, method, more]) =>
+    activity(activityid, title, 20, 35, { payment: 1, method, ...more }),
+  ),
 ];

@@ -1,7 +1,9 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
+import { wireMethod } from "../providers/methods.ts";
 import { type Appointment, newAppointment, payment, pending } from "../resources/appointments-store.ts";
 import { catalogue } from "./catalogue.ts";
+import { paymentServices } from "./payment-services.ts";
 
 type Place = Pick<Appointment, "start" | "areaid">;
 
@@ -111,5 +113,15 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
   const onOwnForm = add(anna, "702", "308", on("308", 11, 2), { deferred_cancel_enabled: 2 });
   const offered = add(anna, "601", "307", on("307", 4, 3), { replaceable_resid: later?.resid ?? "" });
 
-  return [...future, ...past, ...others, offered, onOwnForm];
+  // Petra Lenz has one appointment to pay by each method: 7201 is for the service 901, and so on.
+  const unpaid = paymentServices.map(([activityid, _, method, more], position) =>
+    add("1017", activityid, "306", on("306", 7 + position, position % 4), {
+      resid: String(7201 + position),
+      payment_status: payment.pending,
+      payment_method: wireMethod(method),
+      is_pending: more?.payment === 2 ? toApprove : approved,
+    }),
+  );
+
+  return [...future, ...past, ...others, offered, onOwnForm, ...unpaid];
 };

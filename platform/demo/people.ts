@@ -118,6 +118,18 @@ const patients = (): Person[] => [
   relative("1014", "1012", ["Lia", "Villa", "F", "2021-02-11"], "VLLLIA21B51L781N"),
   patient("1015", ["Marta", "Gallo", "F", "1975-09-29"], "GLLMRT75P69G224F", padova, { email: "family@demo.example" }),
   patient("1016", ["Nino", "Sala", "M", "1973-04-02"], "SLANNI73D02G224E", padova, { email: "family@demo.example" }),
+  patient("1017", ["Petra", "Lenz", "F", "1982-03-16"], "LNZPTR82C56L781F", verona, {
+    user_payment: {
+      user_paymentid: "4001",
+      type: "card",
+      card_type: "Visa",
+      last_four: "4417",
+      holder: "Petra Lenz",
+      expire_month: "09",
+      expire_year: "2031",
+      account: "",
+    },
+  }),
 ];
 
 const staff = (): Person[] => [

@@ -37,3 +37,14 @@ export const exception = (code: string, msg: string): Refusal =>
 /** The app asked for something that the platform's contract does not know. */
 export const mistake = (msg: string, code = "STAND_IN_UNKNOWN_REQUEST"): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg }, true);
+
+const lost = new WeakSet<Response>();
+
+/** The call was carried out, but its answer never arrives. */
+export const lostAnswer = (): Response => {
+  const response = new Response();
+  lost.add(response);
+  return response;
+};
+
+export const isLost = (response: Response): boolean => lost.has(response);

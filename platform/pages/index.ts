@@ -6,6 +6,7 @@ import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
 import { getCookie } from "hono/cookie";
 import { mayUseBackOffice, people } from "../demo/people.ts";
+import { addProviderPages } from "../providers/pages.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
@@ -98,6 +99,8 @@ export const addPages = (
       303,
     );
   });
+
+  addProviderPages(app, state);
 
   app.notFound((context) => context.text("There is nothing at this address.", 404));
 };

@@ -4,6 +4,7 @@ import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
+import { wireMethod } from "../providers/methods.ts";
 import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
 import { couponOf } from "./coupons-store.ts";
 import { priceOf, priceText, reductionFields } from "./prices.ts";
@@ -62,7 +63,8 @@ const legacyId = (clinic: Clinic, one: Appointment): string =>
   one.legacyid ||
   (clinic.unix() - one.created >= clinicSystemDelay && one.is_pending === pending.approved ? `L${one.resid}` : "");
 
-export const paymentMethod = ({ payment: policy }: Pick<Activity, "payment">): string => (policy ? "paypal" : "");
+export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
+  policy ? wireMethod(method) : "";
 
 /** What a receipt says about the payment, once there has been one. */
 const receipt = (clinic: Clinic, one: Appointment) => {

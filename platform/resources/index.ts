@@ -1,4 +1,5 @@
 import type { Endpoint } from "../kernel/endpoint.ts";
+import { payments } from "../providers/pay.ts";
 import { agenda } from "./agenda.ts";
 import { appointmentDocuments } from "./appointment-documents.ts";
 import { availabilities } from "./availabilities.ts";
@@ -44,4 +45,5 @@ export const endpoints: Endpoint[] = [
   ...reservationChanges,
   ...appointmentDocuments,
   ...links,
+  ...payments,
 ];

@@ -4,6 +4,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, texts, whole } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
+import { paymentFor, returnParameters } from "../providers/pay.ts";
 import { appointmentRecord, appointmentSettings, canCheckIn } from "./appointment-record.ts";
 import { type Appointment, appointments } from "./appointments-store.ts";
 
@@ -122,18 +123,13 @@ export const reservations: Endpoint[] = [
     ]),
   ),
 
-  rest(
-    "GET",
-    "reservations/:id reserved/:id",
-    "signedIn",
-    {
-      accepts:
-        "userid from_payment payment_redirect_success_url payment_redirect_cancel_url payment_redirect_error_url payment_return_dbName payment_return_memberid",
-    },
-    (call) => {
-      const record = appointmentRecord(call.clinic, namedAppointment(call), call.lang);
-      // Some pages read the record itself, others its `results`.
-      return ok({ ...record, results: record });
-    },
-  ),
+  rest("GET", "reservations/:id reserved/:id", "signedIn", { accepts: `userid ${returnParameters}` }, (call) => {
+    const one = namedAppointment(call);
+    const record = {
+      ...appointmentRecord(call.clinic, one, call.lang),
+      ...paymentFor(call, "reservations", one.resid),
+    };
+    // Some pages read the record itself, others its `results`.
+    return ok({ ...record, results: record });
+  }),
 ];

@@ -4,6 +4,7 @@ import { languages, ownPhrases, scheduleInfo } from "../demo/settings.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { paymentScripts } from "../providers/scripts.ts";
 import { extendSession, findSession, sessionRecord } from "./sessions-store.ts";
 import { deviceFields, userRecord } from "./user-record.ts";
 
@@ -64,7 +65,7 @@ export const start: Endpoint[] = [
         langs: languages,
         langSpecificVersion: "1",
         instance: {
-          configs: clinic.settings,
+          configs: { paymentScripts: paymentScripts(clinic.host), ...clinic.settings },
           schedule_info: scheduleInfo(inForce),
           members: {},
           show_default_area: 0,
@@ -75,6 +76,7 @@ export const start: Endpoint[] = [
           spec_lang: ownPhrases(inForce),
         },
         dossier: { integrated: 0 },
+        payment: { lc: "IT", cbt: "Back to Tre Tigli Clinic", night_phone_a: "" },
         accesspoint: accessPoints(clinic.host),
         css: [],
         ...clinic.startAnswer,

@@ -3,6 +3,7 @@ import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { findPayable } from "../providers/payables.ts";
 import { documentOwner } from "./appointment-documents.ts";
 import { appointments } from "./appointments-store.ts";
 import { signInAnswer } from "./sessions.ts";
@@ -10,7 +11,8 @@ import { openSession } from "./sessions-store.ts";
 import { findToken, issueToken, spendToken, tokenReason } from "./tokens-store.ts";
 import { deviceFields, profileFields, storeProfile } from "./user-record.ts";
 
-const { calendarFile, documentContent, invoice, payReservation, customButton, resourceCalendar } = tokenReason;
+const { calendarFile, documentContent, invoice, payReservation, payDocument, customButton, resourceCalendar } =
+  tokenReason;
 
 type Owner = (clinic: Clinic, entity_id: string) => string | undefined;
 
@@ -20,7 +22,10 @@ export const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> 
     reasons: [calendarFile, invoice, payReservation, customButton],
     owner: (clinic, id) => appointments(clinic).get(id)?.userid,
   },
-  Download: { reasons: [documentContent], owner: documentOwner },
+  Download: {
+    reasons: [documentContent, payDocument],
+    owner: (clinic, id) => documentOwner(clinic, id) ?? findPayable(clinic, "downloads", id)?.userid,
+  },
   Resource: { reasons: [resourceCalendar], owner: (_clinic, id) => id },
 };
 

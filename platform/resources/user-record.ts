@@ -3,6 +3,7 @@ import { rightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, text } from "../kernel/fields.ts";
 import { dateText } from "../kernel/time.ts";
+import { cardStorage } from "../providers/methods.ts";
 
 const textFields =
   "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription insuranceid preSelectLastBookedInsurance device_uuid vat_number invoice_number l_legacyid worktel email_cc insurance_plan".split(
@@ -70,7 +71,7 @@ export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fiel
     favorite_resources: person.favorite_resources,
     preSelectLastBookedArea: person.preSelectLastBookedArea ?? null,
     user_payment: person.user_payment ?? null,
-    user_payment_info: person.user_payment_info ?? null,
+    user_payment_info: person.user_payment_info ?? cardStorage,
     issues: [],
     segments_info: [],
     ...(mayUseBackOffice(person) ? rightsOf(person) : {}),

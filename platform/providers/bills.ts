@@ -1,0 +1,54 @@
+import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { DAY } from "../kernel/time.ts";
+
+/** A document that has to be paid before it opens, or a sum that the clinic asks for. */
+export interface Bill {
+  id: string;
+  userid: string;
+  title: string;
+  price: string;
+  method: string;
+  /** Unix seconds. */
+  created: number;
+  payment_status: number | null;
+  payment_timestamp: number;
+  expired: boolean;
+}
+
+const bills =
+  (...seed: [id: string, title: string, price: string, method: string, more?: Partial<Bill>][]) =>
+  (clinic: Clinic) =>
+    new Map(
+      seed.map(([id, title, price, method, more]) => [
+        id,
+        {
+          id,
+          title,
+          price,
+          method,
+          userid: "1017",
+          created: clinic.unix() - 3 * DAY,
+          payment_status: 0,
+          payment_timestamp: 0,
+          expired: false,
+          ...more,
+        } as Bill,
+      ]),
+    );
+
+export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic(
+  bills(
+    ["8101", "Copy of your X-ray pictures", "18.00", "braintree"],
+    ["8102", "Medical certificate", "25.00", "redsys"],
+    ["8103", "Missed appointment", "30.00", "conektaEmbedded"],
+    ["8104", "Travel vaccination kit", "12.50", "getnet"],
+    ["8105", "Insurance report", "40.00", "ppplus"],
+    ["8106", "Parking card", "5.00", "paypal-pro"],
+    ["8107", "Health certificate for school", "15.00", "braintree", { payment_status: 2, payment_timestamp: 1 }],
+    ["8108", "Last year's report", "15.00", "braintree", { expired: true }],
+  ),
+);
+
+export const documents: (clinic: Clinic) => Map<string, Bill> = perClinic(
+  bills(["8201", "Blood test report", "9.50", "braintree-3d"], ["8202", "Second opinion", "60.00", "adyen"]),
+);

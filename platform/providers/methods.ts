@@ -1,0 +1,218 @@
+import { people } from "../demo/people.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, text } from "../kernel/fields.ts";
+import type { Order } from "./orders.ts";
+import type { Payable } from "./payables.ts";
+
+interface Details {
+  clinic: Clinic;
+  order: Order;
+  payable: Payable;
+  payer: Fields;
+  address: (path: string) => string;
+}
+
+interface Method {
+  /** The name on the wire, when it differs from the one here. */
+  wire?: string;
+  payment_data?: Fields;
+  /** What the provider wants to know, ready-made. */
+  fields?: (details: Details) => Fields;
+}
+
+const redsysSet = (order: Order, card: string) => {
+  const parameters = Buffer.from(JSON.stringify({ order: order.id, card })).toString("base64");
+  return { Ds_SignatureVersion: "DEMO_V1", Ds_MerchantParameters: parameters, Ds_Signature: `signed-${order.id}` };
+};
+
+const cents = (amount: string) => String(Math.round(Number(amount) * 100));
+
+const conekta = ({ order, address }: Details) => ({
+  conekta_data: {
+    public_key: "key_demo",
+    order_id: order.id,
+    redirect_url: address(`providers/conekta?order=${order.id}`),
+  },
+});
+
+const methods: Record<string, Method> = {
+  braintree: {
+    payment_data: { data_1: "demo", data_5: "paypal", data_6: "test" },
+    fields: () => ({ braintree_client_token: "client-demo" }),
+  },
+  "braintree-3d": {
+    payment_data: { data_1: "demo", data_5: "paypal", data_6: "test" },
+    fields: () => ({ braintree_client_token: "client-demo" }),
+  },
+  paymill: { payment_data: { data_1: "paymill-public-demo" } },
+  paypal: { payment_data: { data_1: "tretigli", data_3: "standard" } },
+  "paypal-pro": { wire: "paypal", payment_data: { data_1: "tretigli", data_3: "pro" } },
+  cartasi: {
+    payment_data: { data_1: "ALIAS_DEMO" },
+    fields: ({ order, payable }) => ({
+      cartasi_data: {
+        divisa: "EUR",
+        importo: cents(payable.amount),
+        codTrans: order.id,
+        tcontab: "I",
+        languageId: "ENG",
+        mac: `mac-${order.id}`,
+        Note1: "",
+        Note2: "",
+        Note3: "",
+        xpayTimeout: "10",
+      },
+    }),
+  },
+  redsys: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order }) => ({
+      redsys_data: {
+        with_new_payment_method: redsysSet(order, "new"),
+        without_saving_payment_method: redsysSet(order, "once"),
+        with_saved_payment_method: redsysSet(order, "stored"),
+      },
+    }),
+  },
+  ingenico: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable, payer }) => ({
+      ingenico_data: {
+        AMOUNT: cents(payable.amount),
+        CN: `${text(payer.fname)} ${text(payer.lname)}`,
+        COMPLUS: "",
+        CURRENCY: "EUR",
+        EMAIL: text(payer.email),
+        LANGUAGE: "en_US",
+        OPERATION: "SAL",
+        ORDERID: order.id,
+        OWNERADDRESS: text(payer.address),
+        OWNERCTY: text(payer.country),
+        OWNERTELNO: text(payer.phone),
+        OWNERTOWN: text(payer.city),
+        OWNERZIP: text(payer.cp),
+        PARAMPLUS: "",
+        PSPID: "tretigli",
+        SHASIGN: `SHA-${order.id}`,
+        ACCEPTURL: order.success,
+        CANCELURL: order.cancel,
+        DECLINEURL: order.error,
+        EXCEPTIONURL: order.error,
+      },
+    }),
+  },
+  transbank: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order }) => ({ transbank_data: { token_ws: `ws-${order.id}` } }),
+  },
+  adyen: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable }) => ({
+      adyen: {
+        locale: "en",
+        environment: "test",
+        originKey: `demo-${order.id}`,
+        amount: { value: Number(cents(payable.amount)), currency: "EUR" },
+        paymentMethodsResponse: { paymentMethods: [{ type: "scheme" }, { type: "demo_wallet" }] },
+      },
+    }),
+  },
+  ppplus: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payer, address }) => ({
+      ppplus_data: {
+        paymentid: `PAY-${order.id}`,
+        approval_url: address(`providers/ppplus?order=${order.id}`),
+        payer_email: text(payer.email),
+        payer_first_name: text(payer.fname),
+        payer_last_name: text(payer.lname),
+        payer_phone: text(payer.phone),
+        payer_tax_id_type: "",
+        payer_tax_id: "",
+        country: "IT",
+        collect_billing_address: false,
+        disallow_remembered_cards: true,
+        hide_mx_debit_cards: true,
+        language: "en_US",
+        merchant_installment_selection: 1,
+        merchant_installment_selection_optional: true,
+        mode: "sandbox",
+      },
+    }),
+  },
+  getnet: {
+    payment_data: { data_1: "demo" },
+    fields: ({ order, payable, payer, address }) => ({
+      getnet_data: {
+        src: address("loader.js"),
+        sellerid: "demo",
+        token: `Bearer demo-${order.id}`,
+        amount: payable.amount,
+        customerid: text(payer.id),
+        orderid: order.id,
+        payment_methods_disabled: "",
+        customer_first_name: text(payer.fname),
+        customer_last_name: text(payer.lname),
+        customer_document_type: "CPF",
+        customer_document_number: text(payer.idnumber),
+        customer_email: text(payer.email),
+        customer_phone_number: text(payer.phone),
+        customer_address_street: text(payer.address),
+        customer_address_street_number: text(payer.street_number),
+        customer_address_neighborhood: "",
+        customer_address_city: text(payer.city),
+        customer_address_state: text(payer.province),
+        customer_address_zipcode: text(payer.cp),
+        customer_country: text(payer.country),
+        disable_shipping_address: "true",
+        items: JSON.stringify([{ name: payable.title, value: payable.amount, quantity: 1 }]),
+        url_callback: address("providers/notify"),
+        shipping_address: "",
+        installments: "1",
+        pre_authorization_credit: "",
+        delayed: "",
+      },
+    }),
+  },
+  conekta: { fields: conekta },
+  conektaHosted: { fields: conekta },
+  conektaEmbedded: { fields: conekta },
+};
+
+export const wireMethod = (name: string): string => methods[name]?.wire ?? name;
+
+/** Names that stand before the path: these pages take forms, the others are reached by a link or not at all. */
+const endpoints = new Set(["paypal", "paypal-pro", "cartasi", "redsys", "ingenico", "transbank"]);
+
+/** The part of a record with which the app opens its payment. */
+export const paymentBlock = (clinic: Clinic, payable: Payable, order: Order): Fields => {
+  const method = methods[payable.method] ?? {};
+  const payer: Fields = people(clinic).get(order.payer) ?? {};
+  const address = (path: string) => `http://${clinic.host}/${path}`;
+  return {
+    payment_method: wireMethod(payable.method),
+    payment_data: method.payment_data ?? { data_1: "demo" },
+    payment_endpoint: endpoints.has(payable.method) ? address(`providers/${payable.method}`) : "",
+    payment_currency_code: "EUR",
+    payment_notify_url: address("providers/notify"),
+    payment_success_return_url: order.success,
+    payment_cancel_return_url: order.cancel,
+    payment_error_return_url: order.error,
+    payment_status: payable.status,
+    payment_legacy_message: "",
+    enablePaymentTerm: Number(clinic.settings.enablePaymentTerm ?? 0),
+    textPaymentTerm: "",
+    user_payment: payer.user_payment ?? null,
+    ...method.fields?.({ clinic, order, payable, payer, address }),
+  };
+};
+
+/** How this clinic stores cards, as every patient's record says. */
+export const cardStorage = {
+  payment_method: "braintree-3d",
+  payment_data: methods["braintree-3d"]?.payment_data,
+  payment_currency_code: "EUR",
+  braintree_client_token: "client-demo",
+  payment_required: 1,
+  textPaymentTerm: "",
+};

@@ -1,0 +1,74 @@
+// @vitest-environment node
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type Platform, startPlatform } from "../server.ts";
+import { clientOf } from "../testing.ts";
+
+let platform: Platform;
+
+beforeEach(async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  platform = await startPlatform({ port: 0 });
+});
+
+afterEach(() => platform.close());
+
+const { rest, signIn } = clientOf(() => platform);
+
+const cardToken = async (number: string, path = "cards", more = {}) => {
+  const data = { number, expiry: "12/30", ...more };
+  const response = await fetch(`${platform.url}/providers/${path}`, { method: "POST", body: JSON.stringify(data) });
+  return ((await response.json()) as { token: string }).token;
+};
+
+const statusOf = async (session: string, resid: string) =>
+  ((await rest("GET", `reservations/${resid}`, session)).return as { payment_status: number }).payment_status;
+
+it("charges a card once, refuses what the bank refuses, and never takes a card number", async () => {
+  const session = await signIn("petra.lenz@demo.example");
+  const pay = async (data: object) => rest("POST", "reservations/7201/_pay", session, data);
+  expect(await pay({ payment_method_nonce: await cardToken("4000 0000 0000 0002") })).toMatchObject({
+    result: "ERROR",
+    msg: expect.stringMatching("refused"),
+  });
+  expect(await pay({ holder: "4000 0000 0000 1000" })).toMatchObject({ exception: "STAND_IN_UNKNOWN_REQUEST" });
+  expect(await statusOf(session, "7201")).toBe(0);
+  const payment_method_nonce = await cardToken("4000 0000 0000 1000");
+  expect(await pay({ payment_method_nonce })).toMatchObject({ result: "OK" });
+  expect(await pay({ user_paymentid: "4001" })).toMatchObject({ exception: "VELQUIN_RESERVATION_ERROR" });
+  expect(await statusOf(session, "7201")).toBe(2);
+});
+
+it("takes the money although the answer is lost", async () => {
+  const session = await signIn("petra.lenz@demo.example");
+  const payment_method_nonce = await cardToken("4000 0000 0000 0005");
+  await expect(rest("POST", "reservations/7201/_pay", session, { payment_method_nonce })).rejects.toThrow();
+  expect(await statusOf(session, "7201")).toBe(2);
+});
+
+it("leads back from a payment page to where the app asked", async () => {
+  const session = await signIn("petra.lenz@demo.example");
+  const returns =
+    "from_payment=1&payment_redirect_success_url=http://clinic.example/a%3Fb=1&payment_ok_return_page=payment&payment_ok_return_route=payment/request/8102/userid/1017/success&payment_redirect_cancel_url=demo-app://%3Fresponse=error";
+  const { return: request } = await rest("GET", `payment_requests/8102?${returns}`, session);
+  const { redsys_data, payment_endpoint } = request as {
+    payment_endpoint: string;
+    redsys_data: Record<string, Record<string, string>>;
+  };
+  const open = (fields = {}) =>
+    fetch(payment_endpoint, {
+      method: "POST",
+      body: new URLSearchParams({ ...redsys_data.without_saving_payment_method, ...fields }),
+    });
+  expect((await open({ Ds_Signature: "forged" })).status).toBe(400);
+  const [, action] = /action="([^"]+)/.exec(await (await open()).text()) ?? [];
+  const end = async (fields: Record<string, string>) => {
+    const body = new URLSearchParams(fields);
+    const response = await fetch(`${platform.url}${action}`, { method: "POST", body, redirect: "manual" });
+    return response.headers.get("location");
+  };
+  expect(await end({ do: "cancel" })).toBe("demo-app://?response=error");
+  expect(await end({ do: "pay", number: "4000000000001000" })).toBe(
+    "http://clinic.example/a?b=1#payment/request/8102/userid/1017/success",
+  );
+  expect((await rest("GET", "payment_requests/8102", session)).return).toMatchObject({ payment_status: 2 });
+});

@@ -1,0 +1,36 @@
+// Plays a payment wall: a frame in which the payer chooses how to pay, confirmed by a button of the page around it.
+(() => {
+  const home = new URL(document.currentScript.src).origin;
+  class PaymentWall {
+    constructor(options) {
+      const continueButton = document.getElementById(options.enableContinue);
+      const form = document.createElement("form");
+      form.style.cssText = "display:grid;gap:1rem";
+      form.innerHTML = `<h3>PayPal</h3><label>Card number<br><input name="number" inputmode="numeric"
+      style="font:inherit;min-height:2.75rem;width:100%;box-sizing:border-box"></label>`;
+      const input = form.querySelector("input");
+      const update = () => {
+        continueButton.disabled = input.value.replace(/\D/g, "").length < 12;
+      };
+      input.addEventListener("input", update);
+      form.addEventListener("submit", (event) => event.preventDefault());
+      document.getElementById(options.placeholder).replaceChildren(form);
+      update();
+      this.doContinue = async () => {
+        try {
+          const response = await fetch(`${home}/providers/cards`, {
+            method: "POST",
+            body: JSON.stringify({ number: input.value }),
+          });
+          const answer = await response.json();
+          if (answer.error) options.onError?.(answer.error);
+          else options.onContinue?.("", answer.token, "", "");
+        } catch (error) {
+          options.onError?.(error);
+        }
+      };
+      setTimeout(() => options.onLoad?.());
+    }
+  }
+  window.PAYPAL = { apps: { PPP: PaymentWall } };
+})();
