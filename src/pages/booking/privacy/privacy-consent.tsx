@@ -1,10 +1,9 @@
 import { useRef, useState } from "react";
 import { UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isExternalType, PrivacyPolicyDialog, privacyLanguage } from "../../../shell/privacy/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
-import { isExternalType, privacyLanguage } from "./privacy-policy.ts";
-import { PrivacyPolicyDialog } from "./privacy-policy-dialog.tsx";
 
 /** On a portal patients agree to the privacy terms of the clinic that they book with. */
 export function PrivacyConsent() {

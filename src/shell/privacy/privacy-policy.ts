@@ -1,9 +1,9 @@
-import type { Kiv } from "../../../core/kiv.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { wholeNumber } from "../../records/reservation-fields.ts";
 
 type Digits = number | string;
 
-declare module "../../../core/config/instance-settings.ts" {
+declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     generalPrivacyCommunicationType: Digits;
     privacyUrl: string;

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
-import type { Kiv } from "../../../core/kiv.ts";
-import { UiDialog, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { isMobileApp } from "../../../utilities/browser.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { UiDialog, UiSpinner, useKiv } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "./privacy-policy.ts";
 import "./privacy.css";
 
@@ -64,21 +64,23 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   const { open, anchor, onClose } = props;
   const address = props.url || getPrivacyPolicyUrl(KIV);
   const isExternal = props.isExternal ?? isPrivacyPolicyExternal(KIV);
+  const isPhoneApp = isMobileApp();
+  const opensElsewhere = isPhoneApp || isExternal;
   const [barHeight, setBarHeight] = useState(0);
   const measureBar = useRef((bar: HTMLDivElement | null) => setBarHeight(bar?.offsetHeight ?? 0));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the page once
   useEffect(() => {
     if (!open) return;
-    if (isMobileApp()) void openOnPhone(KIV, address);
+    if (isPhoneApp) void openOnPhone(KIV, address);
     else if (isExternal) KIV.DM.openURLNewTab(address);
-    if (isExternal) onClose?.();
+    if (opensElsewhere) onClose?.();
   }, [open]);
 
   const fullScreen = KIV.config.isMobile();
   return (
     <UiDialog
-      open={open && !isExternal}
+      open={open && !opensElsewhere}
       title={t("Privacy Policy")}
       onClose={onClose}
       fullScreen={fullScreen}
