@@ -45,6 +45,12 @@ const STORED_BUT_INVALIDATED = [
 
 const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDATED.includes(answer.exception ?? "");
 
+/**
+ * The form with what was typed stays, whatever happens to the request. A rejection without an answer means that the
+ * person has been told already.
+ */
+const FROM_A_FORM = { keepsPage: true, preventThrowException: true } satisfies RequestOptions;
+
 const sameId = (a: unknown, b: unknown) => !empty(a) && String(a) === String(b);
 
 interface PrivacyHistory {
@@ -66,7 +72,7 @@ export class User extends HealthRecordUser {
     this.validationError = this.validate(data) ?? null;
     if (this.validationError) return false;
     const request = this.isNew() ? this.registration(data, asRelative) : this.update(data);
-    return this.app.ajaxRest(request).then((answer) => this.takeSaved(answer, data));
+    return this.app.ajaxRest({ ...FROM_A_FORM, ...request }).then((answer) => this.takeSaved(answer, data));
   }
 
   private registration(data: UserData, asRelative: boolean): RequestOptions {
@@ -109,6 +115,7 @@ export class User extends HealthRecordUser {
     const answer = await this.app.ajaxRest({
       searchPath: `users/${pathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
+      ...FROM_A_FORM,
     });
     const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
     return isStored && !sameId(userid, this.app.getLoggedUserId()) ? answer : this.takeSaved(answer, data);
@@ -118,6 +125,7 @@ export class User extends HealthRecordUser {
     const answer = await this.app.ajaxRest({
       searchPath: `users/${pathSegment(this.id)}`,
       ajax: { options: { method: "DELETE" } },
+      ...FROM_A_FORM,
     });
     return announce(this, answer);
   }
@@ -127,7 +135,7 @@ export class User extends HealthRecordUser {
   }
 
   async updateUserData(data: UserData, loading = false): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, loading: { enabled: loading } };
+    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: loading } };
     const answer = await this.app.ajaxRest(this.put("", data, options));
     if (answer.result === "OK") this.take(data);
     return answer;
@@ -135,7 +143,9 @@ export class User extends HealthRecordUser {
 
   /** Rejects with a refusal, and with nothing when the platform could not be reached. */
   async updatePhone(data: UserData): Promise<ResponseEnvelope> {
-    const answer = await this.app.ajaxRest(this.put("", data, { bypassCheckResponse: true }));
+    const answer = await this.app.ajaxRest(
+      this.put("", data, { bypassCheckResponse: true, preventThrowException: true }),
+    );
     if (answer.exception === NO_ANSWER) return Promise.reject();
     if (answer.result !== "OK" && answer.exception !== "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED") {
       return Promise.reject(answer);
@@ -145,11 +155,14 @@ export class User extends HealthRecordUser {
   }
 
   updateUserAfterInvitation(data: UserData): Promise<ResponseEnvelope> {
-    return this.changePassword(data, this.put("/_pwd_and_privacy", data, { loading: { enabled: true } }));
+    return this.changePassword(
+      data,
+      this.put("/_pwd_and_privacy", data, { loading: { enabled: true }, ...FROM_A_FORM }),
+    );
   }
 
   async updatePassword(data: UserData): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, loading: { enabled: true } };
+    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: true } };
     const answer = await this.changePassword(data, this.put("/_password", data, options));
     const kept = this.app.getLoginData();
     if (kept && data.password) this.app.setLoginData({ ...kept, password: data.password });
@@ -166,9 +179,10 @@ export class User extends HealthRecordUser {
   /** Hides the person's past appointments or health record from others. */
   async hideHistory(data: {
     hide_history: "partial" | "full" | "dossier";
-    hide_relatives_history: 0 | 1;
+    hide_relatives_history?: 0 | 1;
   }): Promise<ResponseEnvelope> {
-    const request = this.put("/_hide_history", data, { bypassCheckResponse: true });
+    const options = { bypassCheckResponse: true, preventThrowException: true };
+    const request = this.put("/_hide_history", data, options);
     const answer = await accepted(this.app.ajaxRest<{ results?: UserFields }>(request));
     this.take(answer.return?.results ?? {});
     return answer;

@@ -60,6 +60,6 @@ export function sendRequest(
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
       if (!isPhoneApp && !options.isRepeated) tellBrowserIsOffline(KIV);
-      return neverSettles();
+      return options.preventThrowException ? Promise.reject() : neverSettles();
     });
 }

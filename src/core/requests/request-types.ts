@@ -30,7 +30,10 @@ export interface RequestOptions {
   loading?: { enabled?: boolean; replace_main_region?: boolean; options?: unknown };
   /** The caller examines the answer by itself, exceptions included. */
   bypassCheckResponse?: boolean;
-  /** The caller is rejected when the answer check has dealt with an exception; without it the caller never hears back. */
+  /**
+   * The caller hears back in any case: it is rejected when the answer check has dealt with an exception, and told of a
+   * connection that is lost on the way. For forms, which wait with what was typed.
+   */
   preventThrowException?: boolean;
   /** An exception leaves the page as it is, for callers that know how to go on; otherwise the page is emptied. */
   keepsPage?: boolean;

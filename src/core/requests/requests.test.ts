@@ -165,6 +165,7 @@ describe("what a caller hears", () => {
     ["HTTP error without a word", () => answering("", 502), { acceptsEmptyAnswer: true }, same(rejected, noAnswer)],
     ["a browser offline before sending", () => browserIs(false), {}, same(rejected, noAnswer)],
     ["a connection lost on the way", connectionLostOnTheWay, {}, all(PENDING)],
+    ["a connection lost on the way, insisting on an end", connectionLostOnTheWay, insist, same(rejected, noAnswer)],
     ["a phone app offline", phoneAppOffline, {}, all(PENDING)],
   ];
   const cases = rows.flatMap(([situation, arrange, options, outcomes]) =>

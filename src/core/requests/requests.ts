@@ -75,7 +75,8 @@ async function settle(
   try {
     answer = await exchange;
   } catch (failure) {
-    if (failure === constants.AJAX_OFFLINE_REJECT) return neverSettles();
+    const isPhoneOffline = failure === constants.AJAX_OFFLINE_REJECT;
+    if (isPhoneOffline) return options.preventThrowException ? Promise.reject() : neverSettles();
     if (!failure) return missingAnswer(KIV, options);
     answer = failure;
     isTakenIn = false;
