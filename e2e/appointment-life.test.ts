@@ -73,7 +73,7 @@ test.each(sizes)(
     await page.getByText("Your appointment is cancelled.").waitFor();
     await expectNoBarriers(page);
     await button(page, "Book again").click();
-    await button(page, "Search").click();
+    await button(page, "See free times").click();
     await times(page).first().waitFor();
 
     await page.goto(list);

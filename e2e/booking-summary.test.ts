@@ -35,7 +35,7 @@ test.each(sizes)(
     await button(page, /^Which service/).click();
     await page.getByRole("option", { name: "General medicine" }).click();
     await page.getByRole("option", { name: /General check-up$/ }).click();
-    await page.getByRole("button", { name: "Search", exact: true }).click();
+    await page.getByRole("button", { name: "See free times" }).click();
     const id = await times(page).first().getAttribute("value");
     const list = page.url();
     await times(page).first().click();

@@ -23,7 +23,7 @@ function criteria(page: Page): Record<string, string> {
   return Object.fromEntries(new URLSearchParams(query));
 }
 
-const search = (page: Page) => page.getByRole("button", { name: "Search", exact: true });
+const search = (page: Page) => page.getByRole("button", { name: "See free times" });
 
 test.each(sizes)("on %s a patient searches step by step, and reload and back keep the choices", async (_, viewport) => {
   const page = await run.open("#search", viewport);

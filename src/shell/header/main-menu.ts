@@ -58,6 +58,15 @@ function results(KIV: Kiv): MenuItem | false {
 }
 
 function ownPages(KIV: Kiv): MenuItem | false {
+  if (!KIV.isLoggedIn() && wholeNumber(KIV.config.getInstanceConfig("disableLogin")) === 0) {
+    return menuItem({
+      config: KIV.TM.isMenuPageVisibileForUserRole("profile") ? "profile" : "login",
+      page: "login",
+      label: t("Start Session"),
+      icon: "qv-icon-user qv-customer-icon-profile",
+      e2eid: "goto-login",
+    });
+  }
   if (KIV.TM.isMenuPageVisibileForUserRole("profile")) {
     return (
       !KIV.isOneTimeUser() &&
@@ -70,7 +79,7 @@ function ownPages(KIV: Kiv): MenuItem | false {
       })
     );
   }
-  if (!KIV.isLoggedIn()) return menuItem({ config: "login", page: "login", label: "login" });
+  if (!KIV.isLoggedIn()) return menuItem({ config: "login", page: "login", label: t("Start Session") });
   return (
     !KIV.isOneTimeUser() &&
     menuItem({

@@ -6,6 +6,7 @@ import { isActive } from "./active-page.ts";
 import backBar from "./back-bar.hbs";
 import bottomBar from "./bottom-bar.hbs";
 import { CertificationStrip, isCertificationWidgetEnabled } from "./certification.ts";
+import clinicBar from "./clinic-bar.hbs";
 import { menuEntries } from "./menu-entries.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
@@ -97,10 +98,16 @@ export class MobileBars extends View {
     const { showBack, activePage } = this.store.getState();
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
     const back = this.find(".js-back-bar");
-    if (back) redraw(back, hasWayBack ? backBar({ title: activePage.title }) : "");
+    if (back) redraw(back, hasWayBack ? backBar({ title: activePage.title }) : clinicBar(this.clinic()));
     this.updateBottomBar();
     this.sideMenu.update(this.el);
     this.fit();
+  }
+
+  /** A page around the app says by itself whose it is. */
+  private clinic() {
+    const { config } = this.KIV;
+    return { clinic: config.isInIFrame() ? "" : config.getInstanceConfig("title") };
   }
 
   private updateBottomBar(): void {
