@@ -130,6 +130,7 @@ const patients = (): Person[] => [
       account: "",
     },
   }),
+  patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
 ];
 
 const staff = (): Person[] => [

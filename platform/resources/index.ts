@@ -7,6 +7,7 @@ import { booking } from "./booking.ts";
 import { catalogueLists } from "./catalogue-lists.ts";
 import { contactCodes } from "./contact-codes.ts";
 import { coupons } from "./coupons.ts";
+import { duplicates } from "./duplicates.ts";
 import { healthAccess } from "./health-access.ts";
 import { links } from "./links.ts";
 import { messageLists } from "./messages.ts";
@@ -19,6 +20,7 @@ import { reviews } from "./reviews.ts";
 import { searchChecks } from "./search-checks.ts";
 import { sessions } from "./sessions.ts";
 import { start } from "./start.ts";
+import { taxCode } from "./tax-code.ts";
 import { tokens } from "./tokens.ts";
 import { users } from "./users.ts";
 
@@ -29,6 +31,8 @@ export const endpoints: Endpoint[] = [
   ...contactCodes,
   ...passwords,
   ...users,
+  ...duplicates,
+  ...taxCode,
   ...healthAccess,
   ...tokens,
   ...catalogueLists,

@@ -1,7 +1,7 @@
 import { birthdayText, fullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
 import { rightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, text } from "../kernel/fields.ts";
+import { type Fields, flag, text } from "../kernel/fields.ts";
 import { dateText } from "../kernel/time.ts";
 import { cardStorage } from "../providers/methods.ts";
 
@@ -18,6 +18,9 @@ const flagFields =
 /** What a profile form may send; ids, roles and rights are never taken from a form. */
 export const profileFields =
   "fname lname lname_2 lname2 social_name gender social_gender birthday birthplace idtype idnumber phone hometel otherphone email email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription privacy privacy_promotions privacy_review privacy_caregiver communication wants_sms wants_email wants_voice vat_number invoice_number device_uuid";
+
+/** What comes with the profile when somebody is registered. */
+export const formFields = `${profileFields} userid parentid registration_src regSurvey_1_resp regSurvey_1_req regSurvey_1_ord regSurvey_1_text bypass_all_duplicates __utmz`;
 
 export const deviceFields = "device_model device_platform device_uuid device_version device_token";
 
@@ -83,6 +86,13 @@ export const rightsOf = (person: Person): Record<string, number> =>
 
 const texts = new Set(textFields.concat("fname lname idnumber phone email communication".split(" ")));
 
+/** The single switches of a form, joined as pages read them back. */
+const channels = (data: Fields): string => {
+  const byPhone = flag(data.wants_sms) || flag(data.wants_voice);
+  if (flag(data.wants_email)) return byPhone ? "all" : "email";
+  return byPhone ? "sms" : "none";
+};
+
 /** Takes a form's fields over; the text "null" clears a field, a check box arrives as true or false. */
 export const storeProfile = (clinic: Clinic, person: Person, data: Fields): void => {
   for (const name of profileFields.split(" ")) {
@@ -94,7 +104,9 @@ export const storeProfile = (clinic: Clinic, person: Person, data: Fields): void
     } else if (name === "lname2" || name === "lname_2") {
       person.lname_2 = value;
     } else {
-      person[name] = texts.has(name) ? value : Number(value === "true" ? 1 : value || 0) || 0;
+      const ticked = value === "true" ? "1" : value === "false" ? "0" : value;
+      person[name] = texts.has(name) ? ticked : Number(ticked) || 0;
     }
   }
+  if ("wants_sms" in data && !("communication" in data)) person.communication = channels(data);
 };

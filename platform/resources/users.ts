@@ -7,9 +7,17 @@ import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { managedPerson, sendContactCode } from "./contact-codes.ts";
 import { closeSessionsOf, openSession } from "./sessions-store.ts";
-import { deviceFields, profileFields, storeProfile, userRecord } from "./user-record.ts";
+import { deviceFields, formFields, storeProfile, userRecord } from "./user-record.ts";
 
-const formFields = `${profileFields} userid parentid registration_src regSurvey_1_resp regSurvey_1_req regSurvey_1_ord regSurvey_1_text bypass_all_duplicates __utmz`;
+/** Birthplaces by the code that stands in a tax code. */
+export const towns = {
+  L781: "Verona",
+  G224: "Padova",
+  L840: "Vicenza",
+  L736: "Venezia",
+  A952: "Bolzano",
+  H501: "Roma",
+};
 
 /** Only one account may hold each of these. */
 const uniqueFields = ["email", "phone", "idnumber"] as const;
@@ -98,7 +106,6 @@ export const users: Endpoint[] = [
 
   rest("GET", "cities", "anyone", { accepts: "textToSearch country" }, ({ data }) => {
     const wanted = text(data.textToSearch).toLowerCase();
-    const towns = { L781: "Verona", G224: "Padova", L840: "Vicenza", L736: "Venezia", A952: "Bolzano", H501: "Roma" };
     return found(
       Object.entries(towns)
         .filter(([, description]) => description.toLowerCase().startsWith(wanted))
@@ -115,8 +122,17 @@ export const users: Endpoint[] = [
     }
     if (!caller && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
     const onetime_user = flag(data.onetime_user) ? 1 : 0;
-    if (!onetime_user) refuseDuplicates(clinic, data);
-    const person = addPerson(clinic, data, { password: text(data.password) || clinic.newSecret(), onetime_user });
+    const known = people(clinic).get(text(data.userid));
+    if (known?.password) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
+    // The front desk has seen who else has the telephone number or address, and decided; a document is one person's.
+    const unique = caller && mayUseBackOffice(caller) ? { idnumber: data.idnumber } : data;
+    if (!onetime_user) refuseDuplicates(clinic, unique, known?.id);
+    const password = text(data.password) || clinic.newSecret();
+    const person = known ?? addPerson(clinic, data, { password, onetime_user });
+    if (known) {
+      known.password = password;
+      storeProfile(clinic, known, data);
+    }
     sendContactCode(clinic, person);
     if (onetime_user) {
       const opened = openSession(clinic, person);

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { type Platform, startPlatform } from "./server.ts";
+import { clientOf, friday } from "./testing.ts";
+
+let platform: Platform;
+const { call, rest, signIn } = clientOf(() => platform);
+
+beforeAll(async () => {
+  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+});
+beforeEach(() => platform.control({ reset: true }));
+afterAll(() => platform.close());
+
+const fn = async (name: string, data: Record<string, string>, sessionid = "") =>
+  (await call("POST", `/json.php?fn=${name}&sessionid=${sessionid}`, { data: new URLSearchParams(data).toString() }))
+    .answer;
+
+const anna = { fname: "Anna", lname: "Rinaldi", birthday: "12/04/1984" };
+const nobody = { fname: "Zoe", lname: "Prati", birthday: "01/02/1990", privacy: "true" };
+
+it.each([
+  ["nobody known", nobody, /^$/],
+  ["the same person", { ...anna, email: "new@demo.example" }, /^s###1001\|./],
+  ["a person without an account", { fname: "Olivia", lname: "Zago", birthday: "15/03/1969" }, /^s###1030\|$/],
+  ["somebody's relative", { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" }, /^sp###1002\|./],
+  ["another person's contact", { ...nobody, email: "patient@demo.example" }, /^c###patient@demo\.example\|This/],
+  ["another person's document", { ...nobody, idnumber: "RNLNNA84D52L781X" }, /^q###/],
+])("a visitor who registers as %s", async (_, data, expected) => {
+  expect((await fn("check_duplicates", data)).return).toMatch(expected);
+});
+
+it("lists likenesses to the front desk, possible parents marked", async () => {
+  const sessionid = await signIn("operator@demo.example");
+  const weak = await fn("check_duplicates", { ...nobody, phone: "+393205551001" }, sessionid);
+  expect(weak.return).toMatch(/^w###1001@@@<span class="addParentEnabled">/);
+  const strong = await fn("check_duplicates", { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" }, sessionid);
+  expect(strong.return).toMatch(/^s###1002@@@<span>/);
+});
+
+it("gives a known person without an account one, once", async () => {
+  const olivia = { fname: "Olivia", lname: "Zago", userid: "1030", password: "Newpass1", privacy: "true" };
+  expect(await fn("register_user", olivia)).toMatchObject({ result: "OK", return: "1030" });
+  expect(await fn("register_user", olivia)).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
+});
+
+it("works out a tax code, or says what it lacks", async () => {
+  const query = new URLSearchParams({ ...anna, birthplace: "Verona", gender: "F" });
+  expect((await rest("GET", `users_cfcalc?${query}`)).return).toBe("RNLNNA84D52L781X");
+  expect(await rest("GET", "users_cfcalc?fname=Anna&gender=F&birthday=12/04")).toMatchObject({
+    exception: "VELQUIN_CF_FIELDS_MISSING",
+    msg: "lname,birthday,birthplace",
+  });
+});
