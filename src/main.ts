@@ -1,5 +1,6 @@
 import { assembleKiv } from "./core/assemble.ts";
 import { enter } from "./core/start/boot.ts";
+import { pages, widgets } from "./pages/index.ts";
 import { Translator } from "./phrases/translator.ts";
 import { registerRecords } from "./records/index.ts";
 import { utilities } from "./services/index.ts";
@@ -8,6 +9,8 @@ import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
 
 const KIV = assembleKiv({
+  pages,
+  widgets,
   utilities,
   templateModule,
   commonViews,

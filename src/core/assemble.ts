@@ -8,11 +8,12 @@ import { guardMembers } from "./navigation/guard.ts";
 import { navigationMembers } from "./navigation/navigation.ts";
 import { commonViewModule, pageChangeMembers } from "./navigation/page-change.ts";
 import { pageLoaderMembers } from "./navigation/page-loader.ts";
+import type { PageTable } from "./navigation/page-table.ts";
 import { parentFrameMembers } from "./navigation/parent-frame.ts";
 import { registerCommands } from "./page/commands.ts";
 import { domModule } from "./page/dom.ts";
 import { createRegions } from "./page/regions.ts";
-import { widgetMembers } from "./page/widgets.ts";
+import { type WidgetTable, widgetMembers } from "./page/widgets.ts";
 import { answerCheckMembers } from "./requests/answer-check.ts";
 import { requestMembers, requestUtilities } from "./requests/requests.ts";
 import { loginModule } from "./session/login.ts";
@@ -23,8 +24,10 @@ import { backgroundModule } from "./start/background.ts";
 import { showFailedStart } from "./start/failed-start.ts";
 import { startMembers } from "./start/start.ts";
 
-/** What the page shell and the records add to the application object; the core itself knows neither. */
+/** What the pages, the page shell and the records add to the application object; the core itself knows none of them. */
 export interface Parts {
+  pages: PageTable;
+  widgets: WidgetTable;
   /** The shared helpers and operations in one record, for scripts that clinics add. */
   utilities: Utilities;
   templateModule: (KIV: Kiv) => Kiv["templateModule"];
@@ -47,6 +50,7 @@ export function assembleKiv(parts: Parts): Kiv {
   Object.assign(
     KIV,
     {
+      pages: parts.pages,
       state: { loggedUser: undefined, networkReachability: true },
       Common: { Views: parts.commonViews(KIV) },
       SessionStorage: createSessionStorage(),
@@ -77,7 +81,7 @@ export function assembleKiv(parts: Parts): Kiv {
     sessionMembers(KIV),
     startMembers(KIV),
     storeMembers(KIV),
-    widgetMembers(KIV),
+    widgetMembers(KIV, parts.widgets),
   );
   parts.behaviors(KIV);
   parts.records(KIV);

@@ -13,6 +13,7 @@ import type { GuardMembers } from "./navigation/guard.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
 import type { CommonViewModule, PageChangeMembers } from "./navigation/page-change.ts";
 import type { PageLoaderMembers } from "./navigation/page-loader.ts";
+import type { PageTable } from "./navigation/page-table.ts";
 import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
@@ -98,6 +99,7 @@ export interface Regions {
 /** What the application object holds by itself. */
 export interface AppMembers extends Regions {
   config: ConfigModel;
+  pages: PageTable;
   constants: Constants;
   environment: string;
   querystring: Record<string, string>;

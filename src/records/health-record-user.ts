@@ -135,7 +135,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
     try {
       return await app.LM.checkPasswordStored(password);
     } catch {
-      app.changePage("login", null, app.getCurrentPage(), app.getCurrentRoute());
+      app.changePage("login", null, { anchor: { page: app.getCurrentPage() ?? "", route: app.getCurrentRoute() } });
       return neverSettles();
     }
   }

@@ -144,7 +144,9 @@ describe("opening the health record", () => {
       msg: "Passwords do not match.",
     });
     user.confirmSubSessionPassword({ password: "c" });
-    await vi.waitFor(() => expect(changePage).toHaveBeenCalledWith("login", null, "dossier", "dossier/all"));
+    await vi.waitFor(() =>
+      expect(changePage).toHaveBeenCalledWith("login", null, { anchor: { page: "dossier", route: "dossier/all" } }),
+    );
   });
 });
 

@@ -91,7 +91,7 @@ describe("return from a payment", () => {
     handleSchemaUrl(KIV, link(query));
     await vi.runAllTimersAsync();
     expect(calls.changePage.mock.calls[0]?.slice(0, 2)).toEqual([page, route]);
-    expect(calls.changePage.mock.calls[0]?.[10]).toBe(true);
+    expect(calls.changePage.mock.calls[0]?.[2]).toMatchObject({ force: true });
   });
 
   it.each([

@@ -51,7 +51,7 @@ function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): 
   const forced = (page: string, route: string): Landing => ({
     page,
     route,
-    open: () => KIV.changePage(page, route, null, null, alert, null, null, null, false, false, true),
+    open: () => KIV.changePage(page, route, { alert, force: true }),
   });
   switch (link.type) {
     case "reservation":
@@ -117,8 +117,7 @@ function returnFromDigitalIdentity(KIV: Kiv, link: LinkQuery): void {
   const signIn = () => {
     KIV.TM.blockLoading();
     if (tokenid) signInWithDigitalIdentity(KIV, tokenid);
-    else
-      setTimeout(() => KIV.changePage(forcePage, forceRoute, null, null, null, null, null, null, false, false, true));
+    else setTimeout(() => KIV.changePage(forcePage, forceRoute, { force: true }));
   };
   KIV.bridge.browserView.hide();
   if (KIV.config) signIn();

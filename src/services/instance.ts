@@ -34,5 +34,5 @@ export function completProfileFlowToAddReservation(KIV: Kiv, alert: AlertOptions
     | { page_route?: PageRoute }
     | undefined;
   const { page, route } = kept?.page_route ?? {};
-  KIV.changePage(page, route, null, null, alert);
+  KIV.changePage(page, route, { alert });
 }

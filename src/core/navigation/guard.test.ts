@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { pages } from "../../pages/index.ts";
 import { registerUserRecords, type UserFields } from "../../records/user.ts";
 import { accessorMembers } from "../accessors.ts";
 import type { Kiv } from "../kiv.ts";
@@ -30,6 +31,7 @@ const storeOf = (values: Record<string, unknown> = {}) => {
 function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
   let place = { page: "search", route: "search" };
   const KIV: Kiv = fakeKiv({
+    pages,
     config: { getInstanceConfig: (name: string) => settings[name], get: () => undefined },
     localStorage: storeOf(),
     permanentLocalStorage: storeOf(permanent),
@@ -141,6 +143,17 @@ describe("route guard", () => {
     [["profile"], "profile", "profile", "search"],
   ])("without %s in the menu, %s %s leads to %s", (hiddenKeys, page, route, expected) => {
     expect(person({ hiddenKeys }).settle(page, route)).toBe(expected);
+  });
+
+  test.each([
+    ["reservations/print/5", "reservations/print/5"],
+    ["reservations/userid/7/print/5", "reservations/userid/7/print/5"],
+    ["reservations", "login"],
+    ["login/forgot", "login/forgot"],
+    ["profile/register", "profile/register"],
+    ["profile/register/more", "login"],
+  ])("where sign-in comes first, a visitor to %s arrives at %s", (route, expected) => {
+    expect(person({ settings: { loginFirst: 1 } }).settle(route.split("/")[0] ?? "", route)).toBe(expected);
   });
 
   test("the first active page follows the menu, and there may be none", () => {

@@ -5,15 +5,15 @@ import type { InstanceSettings } from "../config/instance-settings.ts";
 import type { Flag } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { kivPageUrl } from "./page-address.ts";
+import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {
   firstActivePage,
   isOpenBeforeSignIn,
+  isRoute,
   mayNavigate,
+  menuEntries,
   type PageEntry,
-  type PageRoute,
-  pageConfigMapping,
-} from "./page-config.ts";
-import { formatPageRoute } from "./page-route.ts";
+} from "./page-table.ts";
 import { postalCodeExample } from "./postal-codes.ts";
 import { profileGaps } from "./profile-check.ts";
 import { ruleOn, type Visit } from "./route-rules.ts";
@@ -59,19 +59,6 @@ declare module "../config/instance-settings.ts" {
   }
 }
 
-/** Where an unfinished profile must not interrupt: steps that come before it, and a booking or payment under way. */
-const undisturbedRoutes = [
-  "profile/complete",
-  "profile/expired",
-  "profile/invitation",
-  "profile/renew-password",
-  "profile/update_privacy",
-  "login/otp",
-  "login/vcode",
-  "availabilities",
-  "payment/pay",
-];
-
 function contactCode(KIV: Kiv): Visit["contactCode"] {
   if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated()) return "none";
   const required = wholeNumber(KIV.config.getInstanceConfig("validation_required"));
@@ -92,7 +79,9 @@ function describeVisit(KIV: Kiv, page: string, route: string): Visit {
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
     backOfficeCodes: !empty(setting("backofficeUsersVcodeEnabled")),
     contactCode: contactCode(KIV),
-    signInFirst: Number(KIV.querystring.loginFirst) === 1 || !empty(setting("loginFirst")),
+    mustSignIn:
+      (Number(KIV.querystring.loginFirst) === 1 || !empty(setting("loginFirst"))) &&
+      !isOpenBeforeSignIn(KIV.pages, page, route),
     registersOneTimeUsersFirst: !empty(KIV.querystring.otufirst),
   };
 }
@@ -119,9 +108,7 @@ function profileMembers(KIV: Kiv) {
         KIV.config.getInstanceConfig("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven"),
       );
       if (!isChecked || !isPatient() || KIV.isAuthModeEnabled()) return true;
-      const isPrinting = route.includes("reservations") && route.includes("/print");
-      if (!KIV.getProfileFieldToUpdate().length) return true;
-      if (isPrinting || undisturbedRoutes.some((undisturbed) => route.includes(undisturbed))) return true;
+      if (!KIV.getProfileFieldToUpdate().length || isRoute(KIV.pages, "undisturbed", route)) return true;
       KIV.changePage("profile", "profile/complete");
       return false;
     },
@@ -175,10 +162,10 @@ export function guardMembers(KIV: Kiv): GuardMembers {
 
   return {
     ...profileMembers(KIV),
-    getPageConfigMapping: () => pageConfigMapping,
-    getFirstActivePage: () => firstActivePage(isVisible),
-    canNavigateToPage: (page, route = "") => mayNavigate(page, route, isVisible),
-    checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(page, route),
+    getPageConfigMapping: () => menuEntries(KIV.pages),
+    getFirstActivePage: () => firstActivePage(KIV.pages, isVisible),
+    canNavigateToPage: (page, route = "") => mayNavigate(KIV.pages, page, route, isVisible),
+    checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: kivPageUrl(KIV),
     isUserHeld: () => KIV.isLoggedIn() && ruleOn(describeVisit(KIV, "search", "search")).kind === "detour",
 
@@ -192,8 +179,7 @@ export function guardMembers(KIV: Kiv): GuardMembers {
           return false;
         case "detour": {
           const { detour } = ruling;
-          const anchor = detour.returns ? [page, route] : [];
-          KIV.changePage(detour.page, detour.route, ...anchor);
+          KIV.changePage(detour.page, detour.route, detour.returns ? { anchor: { page, route } } : undefined);
           return false;
         }
       }

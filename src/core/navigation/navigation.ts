@@ -83,8 +83,8 @@ function returnMembers(KIV: Kiv) {
     goToLastPage(alert = null, fallbackPage = "login", language = undefined) {
       const [page, route] = [KIV.getLastPage(), KIV.getLastPageRoute()];
       const wouldStay = page === KIV.getCurrentPage() && route === (KIV.getCurrentRoute() ?? "");
-      if (!page || wouldStay) KIV.changePage(fallbackPage, null, null, null, alert, language);
-      else KIV.changePage(page, route, null, null, alert, language);
+      if (!page || wouldStay) KIV.changePage(fallbackPage, null, { alert, language });
+      else KIV.changePage(page, route, { alert, language });
     },
     goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
       const [anchor, route] = [stored("anchorPage"), stored("anchorPageRoute")];
@@ -93,9 +93,9 @@ function returnMembers(KIV: Kiv) {
       if (!anchor) return KIV.goToLastPage(alert, fallbackPage, language);
       // The health record belongs to patients; a back-office user has nothing to see there.
       if (anchor === "dossier" && KIV.isAdminLoggedIn()) {
-        return KIV.changePage("search", null, null, null, alert, language);
+        return KIV.changePage("search", null, { alert, language });
       }
-      KIV.changePage(anchor, route, null, null, alert, language);
+      KIV.changePage(anchor, route, { alert, language });
     },
     goToLocationDetails(areaid, fromPage) {
       KIV.changePage("find_location", `area/${areaid}${fromPage ? `/fromPage/${fromPage}` : ""}`);

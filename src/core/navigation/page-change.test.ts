@@ -10,13 +10,13 @@ import { navigationMembers } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { commonViewModule, pageChangeMembers } from "./page-change.ts";
 import { pageLoaderMembers, retryLoad } from "./page-loader.ts";
-import { pages } from "./pages.ts";
+import type { PageSource } from "./page-table.ts";
 
 vi.mock("./leave-page.ts", () => ({ leaveTo: vi.fn(), reloadPage: vi.fn() }));
-vi.mock("./pages.ts", () => ({ pages: {} }));
 
 const root = window.location.href;
 let shown: string[] = [];
+const pages: Record<string, { load: PageSource }> = {};
 
 /** A page with the routes "<name>", "<name>/x" and "<name>/y/…", which notes what it shows. */
 const page = (name: string) => async () => ({
@@ -41,6 +41,7 @@ interface Situation {
 function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {} }: Situation = {}): Kiv {
   const no = () => false;
   const KIV = fakeKiv({
+    pages,
     querystring,
     config: {
       get: (name: string) => ({ dbName: "demo", hostname: "clinic.example", lang: "en" })[name],
@@ -94,7 +95,7 @@ beforeEach(() => {
   window.history.replaceState(null, "", root);
   document.body.innerHTML = "<main id='main-region'></main>";
   sessionStorage.clear();
-  Object.assign(pages, { search: page("search"), login: page("login") });
+  Object.assign(pages, { search: { load: page("search") }, login: { load: page("login") } });
 });
 afterEach(() => {
   for (const name of Object.keys(pages)) delete pages[name];
@@ -187,9 +188,11 @@ describe("changing the page", () => {
   test("a later change wins over one whose code is still on its way", async () => {
     const KIV = await started();
     let arrive = () => {};
-    pages.slow = async () => {
-      await new Promise<void>((resolve) => (arrive = resolve));
-      return page("slow")();
+    pages.slow = {
+      load: async () => {
+        await new Promise<void>((resolve) => (arrive = resolve));
+        return page("slow")();
+      },
     };
     KIV.changePage("slow");
     KIV.changePage("login");
@@ -201,7 +204,7 @@ describe("changing the page", () => {
 
   test("a page that cannot be loaded offers another try", async () => {
     const KIV = await started();
-    pages.home = async () => Promise.reject(new Error("offline"));
+    pages.home = { load: () => Promise.reject(new Error("offline")) };
     vi.useFakeTimers();
     KIV.changePage("home");
     await vi.advanceTimersByTimeAsync(4000);

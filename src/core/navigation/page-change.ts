@@ -11,24 +11,43 @@ import { launchersWithOwnClose } from "../secondary-constants.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leaveTo } from "./leave-page.ts";
-import type { PageRoute } from "./page-config.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
-import { formatPageRoute } from "./page-route.ts";
+import { formatPageRoute, type PageRoute } from "./page-route.ts";
+
+export interface PageChangeOptions {
+  /** Where the person comes back to after a detour, such as signing in. */
+  anchor?: { page: string; route?: string | null };
+  /** Shown on arrival. */
+  alert?: AlertOptions | null;
+  language?: string | null;
+  /** Query of the address, for a reload or another browser. */
+  parameters?: QueryParameters;
+  /** Query keys that the address loses. */
+  leftOut?: readonly string[];
+  /** Opens the page in the system's browser. */
+  external?: boolean;
+  /** The address keeps nothing of the current query. */
+  freshQuery?: boolean;
+  /** Runs the route's action again when the person is there already. */
+  force?: boolean;
+}
+
+type PositionalOptions = [
+  anchorPage?: string | null,
+  anchorRoute?: string | null,
+  alert?: AlertOptions | null,
+  language?: string | null,
+  parameters?: QueryParameters | null,
+  leftOut?: readonly string[] | null,
+  external?: boolean,
+  freshQuery?: boolean,
+  force?: boolean,
+];
 
 export interface PageChangeMembers {
-  changePage(
-    page?: string | null,
-    route?: string | null,
-    anchorPage?: string | null,
-    anchorRoute?: string | null,
-    alert?: AlertOptions | null,
-    language?: string | null,
-    parameters?: QueryParameters | null,
-    leftOut?: readonly string[] | null,
-    external?: boolean,
-    freshQuery?: boolean,
-    force?: boolean,
-  ): void;
+  changePage(page?: string | null, route?: string | null, options?: PageChangeOptions): void;
+  /** For the scripts that clinics and shells add. */
+  changePage(page?: string | null, route?: string | null, ...options: PositionalOptions): void;
   /** Runs a route's action when the route guard and the router's own guard allow it. */
   executeAction<Parameters extends unknown[]>(
     name: string,
@@ -103,41 +122,47 @@ function pageOpener(KIV: Kiv) {
   };
 }
 
+function namedOptions(given: [PageChangeOptions?] | PositionalOptions): PageChangeOptions {
+  const [first] = given;
+  if (first && typeof first === "object") return first;
+  const [page, route, alert, language, parameters, leftOut, external, freshQuery, force] = given as PositionalOptions;
+  return {
+    anchor: page ? { page, route } : undefined,
+    alert,
+    language,
+    parameters: parameters ?? {},
+    leftOut: leftOut ?? [],
+    external,
+    freshQuery,
+    force,
+  };
+}
+
 function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   const openPage = pageOpener(KIV);
 
-  function rememberWhereFrom(anchorPage?: string | null, anchorRoute?: string | null, alert?: AlertOptions | null) {
+  function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
     KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
     store.set("lastPageUrl", window.location.href);
-    if (anchorPage) {
-      store.set("anchorPage", anchorPage);
-      store.set("anchorPageRoute", anchorRoute ?? null);
+    if (anchor) {
+      store.set("anchorPage", anchor.page);
+      store.set("anchorPageRoute", anchor.route ?? null);
     }
     if (alert) store.set("alert", alert);
   }
 
-  return (
-    page,
-    route,
-    anchorPage,
-    anchorRoute,
-    alert,
-    language,
-    givenParameters,
-    leftOut,
-    external = false,
-    freshQuery = false,
-    force = false,
-  ) => {
+  return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
+    const options = namedOptions(given);
+    const { language, leftOut = [], external = false, freshQuery = false, force = false } = options;
     if (KIV.config.isMobileApp() && !KIV.state.networkReachability) {
       disconnectAlertInformation(KIV);
       return;
     }
     KIV.removeBeforeLeavingHandler();
-    rememberWhereFrom(anchorPage, anchorRoute, alert);
+    rememberWhereFrom(options);
     const target = formatPageRoute(KIV, page, route);
-    const parameters: QueryParameters = { ...givenParameters, ...(language && { lang: language }) };
+    const parameters: QueryParameters = { ...options.parameters, ...(language && { lang: language }) };
     if (parameters.lang) KIV.SessionStorage.removeItem("templates");
 
     const signInElsewhere = KIV.config.getInstanceConfig("kivLoginLandingPage");
@@ -146,12 +171,12 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       leaveTo(String(signInElsewhere));
     } else if (external) {
-      KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut ?? [], true)));
+      KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut, true)));
       // The other browser covers this page, which has to be there when the person comes back.
       KIV.TM.unblockLoading();
     } else if (needsRestart(KIV, parameters)) {
       KIV.TM.blockLoading();
-      setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut ?? [], false, freshQuery)), 1);
+      setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force);
     }
@@ -193,7 +218,7 @@ function subAppMembers(KIV: Kiv) {
 
 function reservationMembers(KIV: Kiv) {
   const open = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
-    KIV.changePage(page, route, null, null, alert, null, null, null, false, false, force);
+    KIV.changePage(page, route, { alert, force });
   const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
 
   return {

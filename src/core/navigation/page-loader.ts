@@ -5,9 +5,10 @@ import type { AlertOptions } from "../page/commands.ts";
 import { writeItem } from "../session/web-storage.ts";
 import { portalInstances } from "../start/portal-instances.ts";
 import { startIndex } from "../start/start-index.ts";
+import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
-import { type PageSource, pages } from "./pages.ts";
+import { type PageSource, pageSource } from "./page-table.ts";
 
 export interface StartResult {
   page: string;
@@ -66,7 +67,7 @@ function codeLoader() {
   return {
     isLoaded: (page: string) => loaded.has(page),
     pageLoader(KIV: Kiv, page: string): Promise<void> | undefined {
-      const code = Object.hasOwn(pages, page) ? pages[page] : undefined;
+      const code = pageSource(KIV.pages, page);
       if (!code) return undefined;
       const under = loading.get(page) ?? load(KIV, page, code);
       loading.set(page, under);
@@ -83,7 +84,7 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     const page = fragment.split("/")[0];
     if (!page) return;
     if (isLoaded(page)) showUnknownPage(KIV, page);
-    else KIV.changePage(page, fragment, null, null, null, null, null, null, false, false, true);
+    else KIV.changePage(page, fragment, { force: true });
   }
 
   function startRouting(): boolean {
@@ -91,22 +92,23 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     return history.start(window.location.pathname);
   }
 
-  function openStartPage(...arrival: [anchorPage?: string, anchorRoute?: string, alert?: AlertOptions | null]): void {
+  function openStartPage(arrival: PageChangeOptions): void {
     const first = KIV.getFirstActivePage();
-    const hasStart = Object.hasOwn(pages, first.page) || KIV.isLoggedIn();
+    const hasStart = pageSource(KIV.pages, first.page) || KIV.isLoggedIn();
     const [page, route] = hasStart ? [first.page, first.route] : ["login"];
-    KIV.changePage(page, route, ...arrival, null, null, null, false, false, true);
+    KIV.changePage(page, route, { ...arrival, force: true });
   }
 
   async function openFirstPage(start: StartResult): Promise<void> {
     const { anchorPage, anchorRoute, alert } = start;
+    const arrival = { anchor: anchorPage ? { page: anchorPage, route: anchorRoute } : undefined, alert };
     const target = start.page ? formatPageRoute(KIV, start.page, start.route) : undefined;
     const loading = target && KIV.pageLoader(KIV, target.page);
     if (!target || !loading) {
       if (startRouting()) return;
       // A page may also be named by the hosting page, or stand first in the menu; a route was asked for by a person.
       if (target && start.route) openTypedRoute(KIV.getCurrentRoute() || target.route);
-      else openStartPage(anchorPage, anchorRoute, alert);
+      else openStartPage(arrival);
       return;
     }
     try {
@@ -119,7 +121,7 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     }
     if (startRouting()) return;
     if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
-    else KIV.changePage(start.page, start.route, anchorPage, anchorRoute, alert);
+    else KIV.changePage(start.page, start.route, arrival);
   }
 
   return {
@@ -136,7 +138,7 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
         ...(link.doLoginForSchemaUrl && { oauthSession: link.sessionid }),
       };
       const page = instance.defaultPage || "search";
-      KIV.changePage(page, null, null, null, null, null, parameters, null, false, true);
+      KIV.changePage(page, null, { parameters, freshQuery: true });
     },
   };
 }

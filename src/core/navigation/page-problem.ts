@@ -4,7 +4,7 @@ import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reloadPage } from "./leave-page.ts";
 import template from "./page-problem.hbs";
-import { pages } from "./pages.ts";
+import { pageSource } from "./page-table.ts";
 
 interface Action {
   label: string;
@@ -32,13 +32,12 @@ class PageProblem extends View {
   }
 }
 
-const open = (KIV: Kiv, page: string, route?: string) => () =>
-  KIV.changePage(page, route, null, null, null, null, null, null, false, false, true);
+const open = (KIV: Kiv, page: string, route?: string) => () => KIV.changePage(page, route, { force: true });
 
 /** The page on which the menu begins, when the app has it. */
 function startPage(KIV: Kiv): Action[] {
   const { page, route } = KIV.getFirstActivePage();
-  return Object.hasOwn(pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
+  return pageSource(KIV.pages, page) ? [{ label: t("Page Problem To Start"), run: open(KIV, page, route) }] : [];
 }
 
 const signInOrOut = (KIV: Kiv): Action =>

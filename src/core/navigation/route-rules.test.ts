@@ -11,7 +11,7 @@ const patient: Visit = {
   hasPhone: true,
   backOfficeCodes: false,
   contactCode: "none",
-  signInFirst: false,
+  mustSignIn: false,
   registersOneTimeUsersFirst: false,
 };
 const visitor: Visit = { ...patient, user: "nobody" };
@@ -27,12 +27,7 @@ const summary = (ruling: Ruling): string => {
 
 test.each<[string, Visit, string]>([
   ["a visitor", visitor, "open"],
-  ["a visitor where sign-in comes first", { ...visitor, signInFirst: true }, "login +"],
-  [
-    "a shared print where sign-in comes first",
-    { ...visitor, signInFirst: true, ...at("reservations/print/5") },
-    "open",
-  ],
+  ["a visitor where sign-in comes first", { ...visitor, mustSignIn: true }, "login +"],
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
   ["a code that is owed", { ...patient, owesLoginCode: true, ...expired }, "otp"],
   ["the code page itself", { ...patient, owesLoginCode: true, ...expired, ...at("login/otp") }, "settled"],

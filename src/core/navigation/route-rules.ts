@@ -1,5 +1,3 @@
-import { isOpenBeforeSignIn } from "./page-config.ts";
-
 /** Who wants to go where, as far as signing in and the account's state decide about it. */
 export interface Visit {
   page: string;
@@ -14,7 +12,8 @@ export interface Visit {
   backOfficeCodes: boolean;
   /** A contact is still to be confirmed: the clinic insists on it, reminds of it, or leaves it at that. */
   contactCode: "none" | "demanded" | "reminded" | "ignored";
-  signInFirst: boolean;
+  /** The clinic wants people to sign in before they see this. */
+  mustSignIn: boolean;
   registersOneTimeUsersFirst: boolean;
 }
 
@@ -40,11 +39,11 @@ const detour = (page: string, route?: string, returns = false): Ruling => ({
 
 const passwordSteps = ["profile/expired/otp", "profile/expired", "profile/invitation"];
 
-function rulingForVisitor({ page, route, ...visit }: Visit): Ruling | undefined {
+function rulingForVisitor({ route, ...visit }: Visit): Ruling | undefined {
   if (visit.registersOneTimeUsersFirst && route !== "profile/ot_registration" && !route.includes("print")) {
     return detour("profile", "profile/ot_registration", true);
   }
-  return visit.signInFirst && !isOpenBeforeSignIn(page, route) ? detour("login", undefined, true) : undefined;
+  return visit.mustSignIn ? detour("login", undefined, true) : undefined;
 }
 
 function rulingForBackOffice({ route, ...visit }: Visit): Ruling | undefined {

@@ -32,16 +32,14 @@ interface WidgetCode {
   start(KIV: Kiv, ...options: unknown[]): undefined | (() => void);
 }
 
-const widgets = import.meta.glob<WidgetCode>([
-  "../../pages/voip-widget/index.ts",
-  "../../pages/booking/policy-select/index.ts",
-]);
+/** Those that are missing are still to come. */
+export type WidgetTable = Partial<Record<"loadVoipWidget" | "loadPolicySelect", () => Promise<WidgetCode>>>;
 
-export function widgetMembers(KIV: Kiv): WidgetMembers {
+export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
   let unmountPolicySelect: (() => void) | undefined;
 
-  const start = async (path: string, ...options: unknown[]) => {
-    const load = widgets[path];
+  const start = async (name: keyof WidgetTable, ...options: unknown[]) => {
+    const load = widgets[name];
     if (!load) return undefined;
     try {
       const code = await KIV.retryLoad(load);
@@ -54,7 +52,7 @@ export function widgetMembers(KIV: Kiv): WidgetMembers {
 
   return {
     async loadVoipWidget(reservationId, memberId, name, cleanup, fromNewPatientsPage = false) {
-      await start("../../pages/voip-widget/index.ts", reservationId, memberId, name, cleanup, fromNewPatientsPage);
+      await start("loadVoipWidget", reservationId, memberId, name, cleanup, fromNewPatientsPage);
     },
     initGlobalVoipObject(cleanup) {
       KIV.VoipWidget = { active: true, call: undefined, conversation: undefined, cleanup };
@@ -68,7 +66,7 @@ export function widgetMembers(KIV: Kiv): WidgetMembers {
       delete KIV.VoipWidget;
     },
     async loadPolicySelect(userid = null) {
-      unmountPolicySelect = await start("../../pages/booking/policy-select/index.ts", userid);
+      unmountPolicySelect = await start("loadPolicySelect", userid);
     },
     destroyInsuranceCardNumberSelect() {
       unmountPolicySelect?.();

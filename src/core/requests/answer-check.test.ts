@@ -46,7 +46,10 @@ const masksCleared = [
   ["unblock", true],
   ["unblock", false],
 ];
-const signIn = [["resetSession"], ["changePage", "login", null, "reservations", "reservations/print/5"]];
+const signIn = [
+  ["resetSession"],
+  ["changePage", "login", null, { anchor: { page: "reservations", route: "reservations/print/5" } }],
+];
 const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
 
 it.each<[ResponseEnvelope, unknown[][]]>([

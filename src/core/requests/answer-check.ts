@@ -57,7 +57,7 @@ function askToSignIn(KIV: Kiv): void {
   KIV.resetSession();
   // Of several requests refused at once, the later ones must not make the login page the way back from itself.
   if (page === "login") KIV.changePage("login");
-  else KIV.changePage("login", null, page, route);
+  else KIV.changePage("login", null, { anchor: page ? { page, route } : undefined });
 }
 
 function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {

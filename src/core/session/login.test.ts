@@ -46,7 +46,7 @@ describe("after signing in, the way leads", () => {
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
     expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
     expect(changePage.mock.lastCall?.[0]).toBe("profile");
-    expect(changePage.mock.lastCall?.[4]).toMatchObject({ type: "success" });
+    expect(changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "success" } });
     expect(KIV.isLoginCodePending()).toBe(true);
   });
 });
@@ -91,7 +91,9 @@ describe("a refused sign-in", () => {
   test("is told by an alert on the sign-in page where there is no form", async () => {
     const { KIV, changePage } = sessionKiv({ answers: refused });
     KIV.LM.doLogin(data, null, null, true);
-    await vi.waitFor(() => expect(changePage.mock.lastCall?.[4]).toEqual({ type: "danger", msg: "Wrong password" }));
+    await vi.waitFor(() =>
+      expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg: "Wrong password" } }),
+    );
   });
 
   test("answers false to the app's own attempt, also without an answer", async () => {
@@ -129,7 +131,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
   done.KIV.setQuerystringDisposable("userid");
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
-  expect(done.changePage.mock.lastCall).toEqual(["login", null, null, null, { type: "info" }, null, null, ["userid"]]);
+  expect(done.changePage.mock.lastCall).toEqual(["login", null, { alert: { type: "info" }, leftOut: ["userid"] }]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
   for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"]) {

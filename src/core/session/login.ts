@@ -115,7 +115,7 @@ function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, ale
   const owesCode = isPatient && !empty(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
   const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
-    KIV.changePage(page, route, null, null, message, language);
+    KIV.changePage(page, route, { alert: message, language });
 
   if (relative) {
     return () => {
@@ -180,7 +180,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       KIV.mainRegion.show(formView);
       KIV.execute("KIV:alert", alert);
     } else {
-      KIV.changePage("login", null, null, null, alert);
+      KIV.changePage("login", null, { alert });
     }
   }
 
@@ -202,7 +202,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     const language = KIV.checkUserLanguage();
     if (!language) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
-    else KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), null, null, null, language);
+    else KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { language });
     return true;
   }
 
@@ -257,7 +257,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
       KIV.resetSession();
-      if (!stay) KIV.changePage("login", null, null, null, alert, null, null, leftOut);
+      if (!stay) KIV.changePage("login", null, { alert, leftOut });
       forgetVisit(KIV);
       return true;
     },

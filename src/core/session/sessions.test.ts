@@ -36,9 +36,7 @@ describe("a one-time user", () => {
     expect(changePage.mock.lastCall).toMatchObject([
       "profile",
       "profile/ot_registration",
-      null,
-      null,
-      { type: "warning" },
+      { alert: { type: "warning" } },
     ]);
   });
 

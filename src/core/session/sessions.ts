@@ -74,11 +74,11 @@ function oneTimeSession(KIV: Kiv) {
 
   function leaveOneTimePages(alert: AlertOptions | null): void {
     if (["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName())) {
-      KIV.changePage("login", null, null, null, alert);
+      KIV.changePage("login", null, { alert });
     } else if (!empty(KIV.querystring.otupost)) {
       KIV.changePage("search");
     } else {
-      KIV.changePage("profile", "profile/ot_registration", null, null, alert);
+      KIV.changePage("profile", "profile/ot_registration", { alert });
     }
   }
 
@@ -152,8 +152,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
       if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda" && KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "agenda", language);
-      else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, null, null, null, language);
-      else KIV.changePage("patients", "query/&", null, null, null, language);
+      else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
+      else KIV.changePage("patients", "query/&", { language });
     },
 
     getMainLoggedUserData() {

@@ -209,7 +209,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (slots.length === 0) {
     leaveOutOfHistory(KIV);
     const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
-    KIV.changePage("search", null, null, null, { type: "danger", msg });
+    KIV.changePage("search", null, { alert: { type: "danger", msg } });
     return;
   }
   await prepareForm(KIV, store, slots, options, isShown);

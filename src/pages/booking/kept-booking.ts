@@ -85,7 +85,7 @@ export const leaveForProfile =
   (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
-    KIV.changePage("profile", route, "availabilities", KIV.getCurrentRoute());
+    KIV.changePage("profile", route, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
   };
 
 interface InterruptedBooking {

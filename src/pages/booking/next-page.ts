@@ -52,7 +52,7 @@ export function goToReservationPayment(
   const [request] = Object.values(booking.requests ?? {});
   const isExternal = isMobileApp() && request?.isExternalPayment === true;
   if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
-  KIV.changePage("payment", route, null, null, keepAlert ? alert : own, null, null, null, isExternal);
+  KIV.changePage("payment", route, { alert: keepAlert ? alert : own, external: isExternal });
 }
 
 /** Opens the page of the new appointment. */

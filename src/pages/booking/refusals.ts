@@ -115,6 +115,6 @@ export const handleInsertReservationError =
       dispatch(offerOtherSlots(KIV));
     } else {
       const page = exception === "VELQUIN_MAX_RES_BOOKED_ONLINE" ? "reservations" : "search";
-      KIV.changePage(page, null, null, null, alert);
+      KIV.changePage(page, null, { alert });
     }
   };

@@ -19,7 +19,7 @@ function informationPage({ name, page, menuKey, title }: InformationPage) {
 
       const mayEnter = () => {
         if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired(menuKey)) return true;
-        KIV.changePage("login", null, page, KIV.getCurrentRoute());
+        KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
         return false;
       };
       const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey));

@@ -70,5 +70,5 @@ test.each([
   location.hash = "";
   expect(show).toHaveBeenCalledTimes(shown);
   const toSignIn = vi.mocked(KIV.changePage).mock.calls;
-  expect(toSignIn).toEqual(shown ? [] : [["login", null, "blog", "blog"]]);
+  expect(toSignIn).toEqual(shown ? [] : [["login", null, { anchor: { page: "blog", route: "blog" } }]]);
 });

@@ -6,7 +6,7 @@ import { empty } from "../../utilities/emptiness.ts";
 export function reservationsGuard(KIV: Kiv): boolean {
   // Whoever has just booked without an account sees that appointment.
   if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
-    KIV.changePage("login", null, "reservations", KIV.getCurrentRoute());
+    KIV.changePage("login", null, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
     return false;
   }
   if (KIV.isAdminLoggedIn()) {

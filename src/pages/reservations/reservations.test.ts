@@ -74,7 +74,7 @@ it("leads every address to its screen, also those of earlier e-mails", () => {
 });
 
 it.each([
-  ["a visitor", {}, ["login", null, "reservations", "reservations/print/7"]],
+  ["a visitor", {}, ["login", null, { anchor: { page: "reservations", route: "reservations/print/7" } }]],
   ["a visitor who has just booked", { booked: { resid: "7" } }, undefined],
   ["an operator", { isLoggedIn: yes, isAdminLoggedIn: yes }, ["patients"]],
   ["a patient", { isLoggedIn: yes }, undefined],

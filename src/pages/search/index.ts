@@ -59,7 +59,7 @@ export function register(KIV: Kiv): void {
 
   const guard = () => {
     if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
-    KIV.changePage("login", null, "search", KIV.getCurrentRoute());
+    KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
     return false;
   };
 

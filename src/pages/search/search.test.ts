@@ -132,7 +132,7 @@ test.each([
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
   };
   await reload();
-  expect(changePage.mock.calls[0]?.[4]).toMatchObject({ type });
+  expect(changePage.mock.calls[0]?.[2]).toMatchObject({ alert: { type } });
   expect(store.has("deferredObject")).toBe(isKept);
   expect(ajaxRest).toHaveBeenCalledTimes(1);
 });

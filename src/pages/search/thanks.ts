@@ -9,7 +9,7 @@ export const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject |
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
 export function sendWaitingRequest(KIV: Kiv): void {
   const request = storedRequest(KIV);
-  const toSearch = (alert?: AlertOptions) => KIV.changePage("search", null, null, null, alert);
+  const toSearch = (alert?: AlertOptions) => KIV.changePage("search", null, { alert });
   if (!request) {
     toSearch();
     return;

@@ -201,7 +201,7 @@ test("a desktop shows the address's notice as plain text, and its menus work by 
   expect([document.activeElement === toggle, toggle?.getAttribute("aria-expanded")]).toEqual([true, "false"]);
 
   find("[data-e2eid=language-menu-it]")?.click();
-  expect(KIV.changePage).toHaveBeenCalledWith("search", "search", null, null, null, "it");
+  expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it" });
 });
 
 test("the certified reviews appear where the clinic shows them", async () => {

@@ -6,4 +6,4 @@ export const offeredLanguages = (KIV: Kiv, languages: Record<string, string> = K
 
 /** Opens the same page in the other language, for which the app starts anew. */
 export const switchLanguage = (KIV: Kiv, code: string): void =>
-  KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), null, null, null, code);
+  KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { language: code });

@@ -10,7 +10,7 @@ const PATIENCE = 10_000;
 function leave(KIV: Kiv, alert: AlertOptions): void {
   KIV.resetSession();
   KIV.resetSessionCookies();
-  KIV.changePage("login", null, null, null, alert);
+  KIV.changePage("login", null, { alert });
   forgetVisit(KIV);
 }
 

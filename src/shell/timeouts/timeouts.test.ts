@@ -56,7 +56,7 @@ function watchedSession({ isInternalKiv = false, isLanzaderaKiv = false }: Place
     extendTo(idle_expiration: number, absolute_expiration?: number) {
       answers["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
     },
-    arrivalAlert: () => changePage.mock.lastCall?.[4],
+    arrivalAlert: () => changePage.mock.lastCall?.[2]?.alert,
   };
 }
 

@@ -62,10 +62,12 @@ export const sendDeferredRequest =
     const hasForm = wholeNumber(kivBookability) === secondaryConstants.BOOKABILITY_FORM_REDIRECT;
 
     if (!KIV.isLoggedIn() && hasForm) {
-      KIV.changePage("login", null, "availabilities", KIV.getCurrentRoute());
+      KIV.changePage("login", null, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
     } else if (!KIV.isLoggedIn()) {
       KIV.localStorage.set("deferredObject", request);
-      KIV.changePage("login", null, "search", `${KIV.config.getDefaultSearchEntity()}/thanks/auto`);
+      KIV.changePage("login", null, {
+        anchor: { page: "search", route: `${KIV.config.getDefaultSearchEntity()}/thanks/auto` },
+      });
     } else if (hasForm) {
       // First, since the form may take the whole page away.
       makeDeferredRequest(KIV, null, false, null, null, request);

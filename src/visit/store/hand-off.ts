@@ -43,7 +43,7 @@ export const handOffToLogin =
     const route = currentRoute(KIV);
     const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
     keepBooking(KIV, getState(), id, summary);
-    KIV.changePage("login", null, "availabilities", summary);
+    KIV.changePage("login", null, { anchor: { page: "availabilities", route: summary } });
   };
 
 /** Before the summary is left for a page of the profile, which leads back to it. */

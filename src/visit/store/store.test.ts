@@ -133,7 +133,7 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
-  expect(visits).toEqual([["login", null, "search", "activity/thanks/auto"]]);
+  expect(visits).toEqual([["login", null, { anchor: { page: "search", route: "activity/thanks/auto" } }]]);
 });
 
 describe("paging", () => {
@@ -235,7 +235,7 @@ describe("a chosen slot", () => {
     const { KIV, made, visits } = await chosen();
     made.dispatch(store.handOffToLogin(KIV, slot.id));
     const route = `availabilities/query/activityid=12/summary/${slot.id}`;
-    expect(visits).toEqual([["login", null, "availabilities", route]]);
+    expect(visits).toEqual([["login", null, { anchor: { page: "availabilities", route: route } }]]);
     expect(KIV.localStorage.get("last_availability_selected")).toEqual(slot);
     expect(KIV.localStorage.get("last_availability_searchObject")).toMatchObject({ activityid: "12" });
     expect(KIV.localStorage.get("last_availabilities_searched")).toMatchObject([

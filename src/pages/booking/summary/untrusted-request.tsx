@@ -40,7 +40,7 @@ export const requestSlots =
     dispatch(setLoader(true));
     const answer = await postSlotWish(KIV, slotWishes(getState()));
     if (answer?.result === "OK") {
-      KIV.changePage("search", null, null, null, { type: "success", msg: t("Untrustable Request Success") });
+      KIV.changePage("search", null, { alert: { type: "success", msg: t("Untrustable Request Success") } });
       return;
     }
     dispatch(setLoader(false));

@@ -70,7 +70,8 @@ function askForCall(KIV: Kiv, request: DeferredObject): void {
 export function contactMe(KIV: Kiv, activity: Item): void {
   const request = requestFor(KIV, activity);
   const { entity } = KIV.SearchApp;
-  const signInFirst = (route: string | undefined) => KIV.changePage("login", null, "search", route);
+  const signInFirst = (route: string | undefined) =>
+    KIV.changePage("login", null, { anchor: { page: "search", route } });
   const hasForm = !empty(request.app_request_url);
 
   if (!empty(activity.get("show_summary_page"))) {

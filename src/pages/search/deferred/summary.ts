@@ -51,7 +51,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     return;
   }
   if (!KIV.isLoggedIn()) {
-    KIV.changePage("login", null, "search", KIV.getCurrentRoute());
+    KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
     return;
   }
 
@@ -95,7 +95,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     if (outcome.kind === "sent") {
       const alert: AlertOptions = { type: "success", msg: t("Deferred Email Success") };
       if (view.isDestroyed) KIV.execute("KIV:alert", alert);
-      else KIV.changePage("search", null, null, null, alert);
+      else KIV.changePage("search", null, { alert });
       return;
     }
     isSending = false;
@@ -147,7 +147,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   view.on("addParent:click", () => {
     keep(view.answers());
     KIV.localStorage.set("deferredObject", request);
-    KIV.changePage("profile", "profile/family/new", "search", route);
+    KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view);
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));

@@ -1,0 +1,81 @@
+import { escapePattern } from "../../utilities/text.ts";
+import type { Kiv } from "../kiv.ts";
+import type { PageRoute } from "./page-route.ts";
+
+interface PageCode {
+  /** Makes the page's sub-application and routes known; called once. */
+  register(KIV: Kiv): void;
+}
+
+export type PageSource = (KIV: Kiv) => Promise<PageCode>;
+
+/** What the core must know of a page. In a route `*` stands for anything. */
+export interface Page {
+  /** The page's code, which loads when the page is first opened; missing while the page is still to come. */
+  load?: PageSource;
+  /** Keys of the clinic's menu, which says who sees the page, each with the route that it opens. */
+  menu?: Record<string, string>;
+  /** Steps that the app itself demands of a person, open also where the clinic hides the page in its menu. */
+  demanded?: readonly string[];
+  /** Where an unfinished profile must not interrupt. */
+  undisturbed?: readonly string[];
+  /** What can be seen in a clinic that wants its patients to sign in before anything else. */
+  beforeSignIn?: readonly string[];
+}
+
+/** The app opens on the first page whose menu entry the person may see, so the order of the pages matters. */
+export type PageTable = Record<string, Page>;
+
+export interface PageEntry {
+  pageConfig: string;
+  route: string;
+}
+
+type IsVisible = (menuKey: string) => boolean;
+
+const pageOf = (pages: PageTable, page: string): Page | undefined =>
+  Object.hasOwn(pages, page) ? pages[page] : undefined;
+
+export const pageSource = (pages: PageTable, page: string): PageSource | undefined => pageOf(pages, page)?.load;
+
+const entriesOf = (page?: Page): PageEntry[] =>
+  Object.entries(page?.menu ?? {}).map(([pageConfig, route]) => ({ pageConfig, route }));
+
+/** The pages of the menu with their entries. */
+export const menuEntries = (pages: PageTable): Record<string, PageEntry[]> =>
+  Object.fromEntries(
+    Object.entries(pages).flatMap(([name, page]) => {
+      const entries = entriesOf(page);
+      return entries.length > 0 ? [[name, entries]] : [];
+    }),
+  );
+
+const fits = (route: string) => (pattern: string) =>
+  new RegExp(`^${pattern.split("*").map(escapePattern).join(".*")}$`).test(route);
+
+export const isRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>
+  Object.values(pages).some((page) => page[exception]?.some(fits(route)));
+
+export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
+  const open = pageOf(pages, page)?.beforeSignIn ?? [];
+  return route ? open.some(fits(route)) : open.length > 0;
+}
+
+export function firstActivePage(pages: PageTable, isVisible: IsVisible): PageRoute {
+  for (const [page, entries] of Object.entries(menuEntries(pages))) {
+    const found = entries.find(({ pageConfig }) => isVisible(pageConfig));
+    // The star stands for whatever follows; the page itself has no such route.
+    if (found) return { page, route: found.route.replace("/*", "") };
+  }
+  return { page: "404", route: "" };
+}
+
+export function mayNavigate(pages: PageTable, page: string, route: string, isVisible: IsVisible): boolean {
+  const entries = entriesOf(pageOf(pages, page));
+  if (isRoute(pages, "demanded", route)) return true;
+  const found =
+    entries.length === 1
+      ? entries[0]
+      : (entries.find((each) => each.route.includes(route)) ?? entries.find((each) => each.route.includes("*")));
+  return !found || isVisible(found.pageConfig);
+}
