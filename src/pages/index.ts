@@ -1,12 +1,23 @@
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { PageTable } from "../core/navigation/page-table.ts";
 import type { WidgetTable } from "../core/page/widgets.ts";
+import { loadPagePhrases } from "../phrases/translator.ts";
+
+/** The newer search has texts of its own. */
+async function loadNewSearch() {
+  const [code] = await Promise.all([import("./new-search/index.ts"), loadPagePhrases("new-search")]);
+  return code;
+}
 
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
  * that the clinic's menu shows them.
  */
 export const pages: PageTable = {
-  search: { load: () => import("./search/index.ts"), menu: { search: "" } },
+  search: {
+    load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts")),
+    menu: { search: "" },
+  },
   reservations: {
     load: () => import("./reservations/index.ts"),
     menu: { myReservations: "reservations", cancelReservations: "reservations/cancel" },

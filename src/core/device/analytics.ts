@@ -13,6 +13,8 @@ export const analyticsEvents = {
   RESERVATION_CANCELLED: "reservation_cancelled",
   SUMMARY_LEFT: "summary_left",
   RESERVATION_BOOKED: "reservation_booked",
+  CRITERION_CHOSEN: "criterion_chosen",
+  SEARCH_STARTED: "search_started",
   SEVERAL_RESERVATIONS_BOOKED: "several_reservations_booked",
 } as const;
 export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];

@@ -1,0 +1,153 @@
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import {
+  CRITERION_ADDRESS_AREA,
+  CRITERION_LOCALIZATION_AREA,
+  CRITERION_NO_SELECTION,
+  CRITERION_PRESELECTED_INSURANCE,
+  CRITERION_PRESELECTED_RESOURCE,
+  CRITERION_SUBDATA_NO_SELECTION,
+} from "./constants.ts";
+import { isDeferredBookability, isGroupedLocation } from "./keys.ts";
+import type { SearchSettings } from "./settings.ts";
+import type { AddressOfArea, Criterion, CriterionKey, Entity, Item, PlatformRecord } from "./types.ts";
+
+export const noSelectionItem = (key: string): Item => ({ id: CRITERION_NO_SELECTION, title: t(key), subData: [] });
+
+export const subdataNoSelectionItem = (key: string): Item => ({ id: CRITERION_SUBDATA_NO_SELECTION, title: t(key) });
+
+export const localizationItem = (
+  key: string,
+  latitude: Item["latitude"] = null,
+  longitude: Item["longitude"] = null,
+): Item => ({ id: CRITERION_LOCALIZATION_AREA, title: t(key), subData: [], latitude, longitude });
+
+export const addressItem = (key: string, address: AddressOfArea = {}): Item => ({
+  id: CRITERION_ADDRESS_AREA,
+  title: t(key),
+  subData: [],
+  address,
+});
+
+/** The patient's last insurance; for every rule it is that insurance. */
+export const preselectedInsuranceItem = (insurance: Item): Item => ({
+  ...insurance,
+  id: CRITERION_PRESELECTED_INSURANCE,
+  title: `${t("KIV Last Insurance Used")} ${insurance.title}`,
+  subData: [],
+  insurance_id: insurance.id,
+  insurance_title: insurance.title,
+});
+
+/** The patient's last doctor; for every rule it is that doctor. */
+export const preselectedResourceItem = (doctor: Item, byConsumerid: boolean): Item => ({
+  ...doctor,
+  id: CRITERION_PRESELECTED_RESOURCE,
+  title: `${t("KIV Last Resource Selected")} ${doctor.title}`,
+  subData: [],
+  resourceid: byConsumerid ? null : doctor.id,
+  resource_consumerid: byConsumerid ? doctor.id : null,
+});
+
+const placeless = [CRITERION_LOCALIZATION_AREA, CRITERION_ADDRESS_AREA];
+/** A position or an address, around which places are looked for. */
+export const isPositionOrAddress = (item: { id?: string } | null | undefined): boolean =>
+  placeless.includes(item?.id ?? "");
+
+export const isNoSelection = (item: object | null | undefined): boolean =>
+  item !== null && item !== undefined && "id" in item && item.id === CRITERION_NO_SELECTION;
+
+/** What the criterion says while nothing is chosen. */
+export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels" | "compulsory">): string =>
+  t(compulsory ? labels.compulsoryPlaceholder : labels.notCompulsoryPlaceholder);
+
+export const pairTitle = (group: { title: string }, child: { title: string }): string =>
+  `${group.title}: ${child.title}`;
+
+/** Services, places and their groups are known by ids in lower case. */
+function toItem(record: PlatformRecord, keys: CriterionKey[], isLowerCase = false): Item {
+  const fields = Object.fromEntries(keys.map((key) => [key.key_ui, record[key.key_logic]]));
+  const id = String(fields.id ?? fields.start_date ?? "");
+  return { ...fields, id: isLowerCase ? id.toLowerCase() : id, title: String(fields.title ?? ""), raw: record };
+}
+
+export interface OneLevelOptions {
+  settings: SearchSettings;
+  /** The criterion stands first in the list. */
+  isFirst: boolean;
+}
+
+/** The list of a one-level criterion, headed by its special entries. */
+export function criterionItems(criterion: Criterion, records: PlatformRecord[], options: OneLevelOptions): Item[] {
+  const { name, keys, labels } = criterion;
+  const { settings, isFirst } = options;
+  let items = records.map((record) => toItem(record, keys));
+  if (name === "times") items = items.map((item) => ({ ...item, title: t(item.title) }));
+  // The notice belongs to the request; an insurance that is asked for first leads to the services.
+  if (name === "insurances" && isFirst) {
+    items = items.map((item) => (isDeferredBookability(item.bookability) ? { ...item, description: null } : item));
+  }
+  if (items.length > 0 && !criterion.compulsory && name !== "dates" && !criterion.insideCombined) {
+    items.unshift(noSelectionItem(labels.notCompulsoryPlaceholder));
+  }
+  return name === "areas" ? [...nearbyItems(settings), ...items] : items;
+}
+
+function nearbyItems(settings: SearchSettings): Item[] {
+  if (settings.offersPosition) return [localizationItem("KIV Near Me")];
+  return settings.offersAddress ? [addressItem("KIV Select Address")] : [];
+}
+
+/** Activities under the name that patients know, with their other names; those come as records of their own. */
+function withSynonyms(records: PlatformRecord[]): PlatformRecord[] {
+  const others = new Map<string, unknown[]>();
+  for (const record of records) {
+    if (wholeNumber(record.isActivityWebTitle) !== 1) continue;
+    const id = String(record.activityid);
+    const titles = others.get(id);
+    if (titles) titles.push(record.activityTitle);
+    else others.set(id, [record.activityTitle]);
+  }
+  return records
+    .filter((record) => wholeNumber(record.isActivityWebTitle) === 0)
+    .map((record) => ({ ...record, synonyms: others.get(String(record.activityid)) ?? [] }));
+}
+
+const lower = (value: unknown) => String(value ?? "").toLowerCase();
+
+/** The groups of a two-level criterion with their entries. */
+export function groupedItems(
+  criterion: Criterion,
+  groups: PlatformRecord[],
+  members: PlatformRecord[],
+  settings: SearchSettings,
+): { response: PlatformRecord[]; data: Item[] } {
+  const { name, keys, labels, entities } = criterion;
+  const [groupEntity, memberEntity] = entities as [Entity, Entity];
+  const groupKeys = keys.filter((key) => key.key_entity === groupEntity);
+  const memberKeys = keys.filter((key) => key.key_entity === memberEntity);
+  const joinField = groupKeys.find((key) => key.key_ui === "id")?.key_logic ?? "";
+  const byGroup = new Map<string, PlatformRecord[]>();
+  for (const record of memberEntity === "activities" ? withSynonyms(members) : members) {
+    const group = lower(record[joinField]);
+    const list = byGroup.get(group);
+    if (list) list.push(record);
+    else byGroup.set(group, [record]);
+  }
+  const response = groups.map((record) => ({ ...record, [memberEntity]: byGroup.get(lower(record[joinField])) ?? [] }));
+  const isPlaces = isGroupedLocation(name);
+  const data = response.map((record) => ({
+    ...toItem(record, groupKeys, true),
+    subData: [
+      ...(isPlaces ? [subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder)] : []),
+      ...(record[memberEntity] as PlatformRecord[]).map((member) => toItem(member, memberKeys, true)),
+    ],
+  }));
+  if (!criterion.compulsory && data.length > 0) {
+    data.unshift({ ...noSelectionItem(labels.notCompulsoryPlaceholder), subData: [] });
+  }
+  return { response, data: isPlaces ? [...nearbyItems(settings), ...data] : data };
+}
+
+export const hasNoTags = (item: Item): boolean => empty(item.tags);

@@ -1,0 +1,94 @@
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
+import { addressItem, localizationItem, subdataNoSelectionItem } from "./items.ts";
+import { idKeyLogic, isGroupedLocation } from "./keys.ts";
+import type { SearchSettings } from "./settings.ts";
+import type { AddressOfArea, Criterion, Entity, Item, PreviousSelection, WantedAreas } from "./types.ts";
+
+/** The answers that a search starts from, by the search's own fields. */
+export type Wishes = Record<string, unknown>;
+
+const isGiven = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
+
+/** A day, a time of day, an insurance, a doctor or places. */
+export function readSinglePreselection(
+  criterion: Criterion,
+  wishes: Wishes,
+  settings: SearchSettings,
+): PreviousSelection | null {
+  const { name, keys } = criterion;
+  const value = wishes[idKeyLogic(name, keys)];
+  if (name === "times") return realEmpty(value) ? null : { minTime: value as string };
+  if (!isGiven(value)) return null;
+  // Whoever comes back from the free times finds the day on which they began.
+  if (name === "dates") return { start_date: String(isGiven(wishes.init_start_date) ? wishes.init_start_date : value) };
+  if (name === "areas") {
+    const values = [value].flat().map((id) => ({ id: String(id) }));
+    return { type: values.length > 1 ? "CART" : "SIMPLE", values } satisfies WantedAreas;
+  }
+  const isByTag = name === "insurances" && settings.insurancesGroupedByTags > 0 && isGiven(wishes.insurance_tags);
+  return { id: String(value), ...(isByTag && { insurance_tags: String(wishes.insurance_tags) }) };
+}
+
+/** A service, or a place with its province or region. */
+export function readDoublePreselection(criterion: Criterion, wishes: Wishes): PreviousSelection | null {
+  const { name, keys, entities, labels } = criterion;
+  const [groups, members] = entities as [Entity, Entity];
+  const group = wishes[idKeyLogic(name, keys, groups)];
+  const member = [wishes[idKeyLogic(name, keys, members)]].flat()[0];
+  if (!isGiven(group)) return null;
+  const item = { id: String(group).toLowerCase() };
+  if (isGiven(member)) return { item, subItem: { id: String(member).toLowerCase() } };
+  return isGroupedLocation(name)
+    ? { item, subItem: subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder) }
+    : null;
+}
+
+/** The device's position or an operator's address, as the search was made around it. */
+function wantedPlace(wishes: Wishes, settings: SearchSettings, lastAddress: AddressOfArea): Item | undefined {
+  const { latitude, longitude, searchByAddress } = wishes as Record<string, string | undefined>;
+  if (!isGiven(latitude) || !isGiven(longitude)) return undefined;
+  if (wholeOrZero(searchByAddress) === 0) {
+    return localizationItem(settings.isOperator ? "KIV Select Address" : "KIV Near Me", latitude, longitude);
+  }
+  const isSame = String(lastAddress.latitude) === latitude && String(lastAddress.longitude) === longitude;
+  if (!isSame) return undefined;
+  return addressItem("KIV Select Address", { latitude, longitude, localization: lastAddress.localization ?? "" });
+}
+
+function previousServices(wishes: Wishes): Partial<Criterion> {
+  const { all_typologyids: typologies, all_activityids: activities, bundle_activityid: bundle } = wishes;
+  if (isGiven(bundle)) return { prevSelectionBundleId: String(bundle).toLowerCase() };
+  if (!Array.isArray(typologies) || !Array.isArray(activities)) return {};
+  if (typologies.length === 0 || typologies.length !== activities.length) return {};
+  const lower = (id: unknown) => String(id).toLowerCase();
+  return {
+    prevSelectionCart: typologies.map((id, position) => ({
+      typologyid: lower(id),
+      activityid: lower(activities[position]),
+    })),
+  };
+}
+
+/** The criteria with the answers that they take up as soon as their lists have come. */
+export function applyPreselection(
+  criteria: Criterion[],
+  wishes: Wishes,
+  settings: SearchSettings,
+  lastAddress: AddressOfArea,
+): Criterion[] {
+  const place = wantedPlace(wishes, settings, lastAddress);
+  return criteria.map((criterion) => {
+    if (criterion.type === DOUBLE_CRITERION) {
+      const wanted = readDoublePreselection(criterion, wishes);
+      if (criterion.name === "activities") return { ...criterion, prevSelection: wanted, ...previousServices(wishes) };
+      return { ...criterion, prevSelection: place ?? wanted };
+    }
+    if (criterion.type !== SINGLE_CRITERION) return { ...criterion };
+    const wanted = readSinglePreselection(criterion, wishes, settings);
+    if (criterion.name !== "areas") return { ...criterion, prevSelection: wanted };
+    const nearby: WantedAreas = { type: "SIMPLE", values: place ? [place] : [] };
+    return { ...criterion, prevSelection: wanted ?? nearby };
+  });
+}

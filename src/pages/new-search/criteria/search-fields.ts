@@ -1,0 +1,155 @@
+import {
+  BUNDLE_CART,
+  CRITERION_ADDRESS_AREA,
+  CRITERION_LOCALIZATION_AREA,
+  CRITERION_PRESELECTED_INSURANCE,
+  CRITERION_PRESELECTED_RESOURCE,
+  CRITERION_SUBDATA_NO_SELECTION,
+  DOUBLE_CRITERION,
+  SINGLE_CRITERION,
+} from "./constants.ts";
+import { isPositionOrAddress } from "./items.ts";
+import { entityKeys, idKeyLogic, isGroupedLocation, searchObjectKeys } from "./keys.ts";
+import {
+  type Bundle,
+  type Criterion,
+  type CriterionKey,
+  type Entity,
+  type Item,
+  isPair,
+  isWantedAreas,
+  type MultipleCart,
+} from "./types.ts";
+
+type Fields = Record<string, unknown>;
+
+const blank = (names: string[]): Fields => Object.fromEntries(names.map((name) => [name, ""]));
+
+/** Where places are looked for; nothing for any other item. */
+function placeFields(item: Partial<Item> | undefined): Fields | undefined {
+  if (item?.id === CRITERION_LOCALIZATION_AREA) {
+    return { latitude: item.latitude, longitude: item.longitude, searchByAddress: "0" };
+  }
+  if (item?.id !== CRITERION_ADDRESS_AREA) return undefined;
+  return { latitude: item.address?.latitude, longitude: item.address?.longitude, searchByAddress: "1" };
+}
+
+function itemFields(item: Partial<Item>, keys: CriterionKey[]): Fields {
+  const fields: Fields = {};
+  for (const [name, value] of Object.entries(item)) {
+    const key = keys.find((one) => one.key_ui === name);
+    if (key?.useInSearchObject) fields[key.key_logic] = value;
+  }
+  return fields;
+}
+
+const areaFields = (cart: Partial<Item>[]): Fields => ({
+  ...(cart.length === 1 && placeFields(cart[0])),
+  areaid: cart.filter((one) => !isPositionOrAddress(one)).map(({ id }) => id),
+});
+
+function emptyFields({ type, keys }: Criterion): Fields {
+  if (type === SINGLE_CRITERION) return blank(searchObjectKeys(keys));
+  return type === DOUBLE_CRITERION ? blank(keys.map((key) => key.key_logic)) : {};
+}
+
+/** What the criterion's answer adds to the search. */
+export function criterionToSearchFields(criterion: Criterion): Fields {
+  const { name, keys, entities, selected, cart } = criterion;
+  if (!selected && cart.length === 0) return emptyFields(criterion);
+  if (name === "areas") return areaFields(cart);
+  if (!selected) return {};
+  if (isPair(selected)) {
+    const { item, subItem } = selected;
+    const [groups, members] = entities as [Entity, Entity];
+    const isWholeGroup = isGroupedLocation(name) && subItem.id === CRITERION_SUBDATA_NO_SELECTION;
+    const ofLevel = (entity: Entity) => keys.filter((key) => key.key_entity === entity);
+    return {
+      ...itemFields(item, ofLevel(groups)),
+      ...(isWholeGroup ? blank(entityKeys(keys, members)) : itemFields(subItem, ofLevel(members))),
+    };
+  }
+  if (selected.id === CRITERION_PRESELECTED_INSURANCE) {
+    return { insuranceid: selected.insurance_id, insurance_title: selected.insurance_title };
+  }
+  if (selected.id === CRITERION_PRESELECTED_RESOURCE) {
+    const { resourceid, resource_consumerid } = selected;
+    return { ...(resourceid && { resourceid }), ...(resource_consumerid && { resource_consumerid }) };
+  }
+  return placeFields(selected) ?? itemFields(selected, keys);
+}
+
+export interface Answers {
+  criteria: readonly Criterion[];
+  multipleCart: MultipleCart;
+  bundle: Bundle | null;
+}
+
+/** Several services at once, which the platform wants besides the one chosen last. */
+function cartFields({ multipleCart: { cart, mode }, bundle }: Answers): Fields {
+  if (cart.length === 0) return {};
+  return {
+    all_typologyids: cart.map(({ typologyid }) => typologyid),
+    all_activityids: cart.map(({ activityid }) => activityid),
+    bundle_nominal_search_for: bundle?.bundle_nominal_search_for ?? "",
+    bundle_activityid: mode === BUNDLE_CART ? (bundle?.activityid ?? "") : "",
+  };
+}
+
+/** The search that the answers describe. What a hidden criterion holds is no part of it. */
+export const answersToSearchFields = (answers: Answers): Fields =>
+  Object.assign(
+    {},
+    ...answers.criteria.filter(({ isHidden }) => !isHidden).map(criterionToSearchFields),
+    cartFields(answers),
+  );
+
+/** The ids of an answer that waits for its criterion's list. */
+function waitingFields(criterion: Criterion): Fields {
+  const { name, keys, entities, prevSelection: wanted, prevSelectionCart, prevSelectionBundleId } = criterion;
+  const isAnswered = criterion.selected !== null || criterion.cart.length > 0;
+  const services: Fields = {
+    ...(prevSelectionCart?.length && {
+      all_typologyids: prevSelectionCart.map(({ typologyid }) => typologyid),
+      all_activityids: prevSelectionCart.map(({ activityid }) => activityid),
+    }),
+    ...(prevSelectionBundleId && { bundle_activityid: prevSelectionBundleId }),
+  };
+  if (isAnswered || !wanted) return services;
+  if (isWantedAreas(wanted)) return wanted.values.length > 0 ? areaFields(wanted.values) : {};
+  if ("item" in wanted) {
+    const [groups, members] = entities as [Entity, Entity];
+    const isWholeGroup = wanted.subItem.id === CRITERION_SUBDATA_NO_SELECTION;
+    return {
+      [idKeyLogic(name, keys, groups)]: wanted.item.id,
+      ...(!isWholeGroup && { [idKeyLogic(name, keys, members)]: wanted.subItem.id }),
+      ...services,
+    };
+  }
+  const place = placeFields(wanted);
+  if (place) return place;
+  const field = idKeyLogic(name, keys);
+  if (name === "dates") return { [field]: wanted.start_date };
+  if (name === "times") return { [field]: wanted.minTime };
+  if (wanted.id === CRITERION_PRESELECTED_RESOURCE) {
+    return { [field]: wanted.resourceid ?? wanted.resource_consumerid };
+  }
+  return {
+    [field]: wanted.id === CRITERION_PRESELECTED_INSURANCE ? wanted.insurance_id : wanted.id,
+    ...(wanted.insurance_tags && { insurance_tags: wanted.insurance_tags }),
+  };
+}
+
+/** Answers that are still to be given again: the route names them as well, so that a reload loses none. */
+export const waitingSearchFields = (criteria: readonly Criterion[]): Fields =>
+  Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(waitingFields));
+
+/** Kept from one answer to the next although no criterion writes them. */
+export const carriedFields = [
+  "combinedEntity",
+  "init_start_date",
+  "prescription_code",
+  "user_idnumber",
+  "userid",
+  "cache_group",
+] as const;

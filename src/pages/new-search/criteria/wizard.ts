@@ -1,0 +1,110 @@
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import { BOOKABILITY_DEFERRED_LINK, BUNDLE_CART } from "./constants.ts";
+import { findCriterion, isBookable, isDeferredBookability, positionOf } from "./keys.ts";
+import { type Criterion, isPair, type MultipleCart } from "./types.ts";
+
+export const isAnswered = ({ name, selected, cart }: Criterion): boolean =>
+  name === "areas" ? cart.length > 0 : selected !== null;
+
+const isOpen = (criterion: Criterion) => criterion.compulsory && !isAnswered(criterion);
+
+/** The questions on the page: those up to the first that has to be answered and is not. */
+export function visibleWizardCriteria(criteria: readonly Criterion[], onlyFirst = false): Criterion[] {
+  const asked = criteria.filter(({ isHidden }) => !isHidden);
+  const next = onlyFirst ? 0 : asked.findIndex(isOpen);
+  return next < 0 ? asked : asked.slice(0, next + 1);
+}
+
+export interface DeferredButtonState {
+  showDeferredButton: boolean;
+  deferredButtonLabel: string;
+  notBookable: boolean;
+  /** The clinic arranges it because of the insurance. */
+  readFromInsurance: boolean;
+}
+
+export function deferredButtonText(code: unknown, isLoggedIn: boolean): string {
+  if (!isLoggedIn) return t("Kiv Log In To Continue");
+  if (!isDeferredBookability(code)) return "";
+  return code === BOOKABILITY_DEFERRED_LINK ? t("Deferred Url Btn") : t("Deferred Email Btn");
+}
+
+/** Whether the answers lead to free times, to a request, or nowhere. */
+export function deferredButtonState(criteria: readonly Criterion[], isLoggedIn: boolean): DeferredButtonState {
+  const none = { showDeferredButton: false, deferredButtonLabel: "", notBookable: false, readFromInsurance: false };
+  const button = (code: unknown, readFromInsurance: boolean): DeferredButtonState => ({
+    ...none,
+    showDeferredButton: true,
+    deferredButtonLabel: deferredButtonText(code, isLoggedIn),
+    readFromInsurance,
+  });
+  const blocked = { ...none, notBookable: true };
+  const activities = findCriterion(criteria, "activities");
+  const insurances = findCriterion(criteria, "insurances");
+  const resource = findCriterion(criteria, "resources")?.selected;
+  const order = positionOf(criteria, "insurances") - positionOf(criteria, "activities");
+
+  const service = activities?.selected;
+  const serviceCode = isPair(service) ? service.subItem.bookability : undefined;
+  if (isDeferredBookability(serviceCode)) {
+    return insurances && order === 1 && isOpen(insurances) ? none : button(serviceCode, false);
+  }
+  if (!isBookable(serviceCode)) return blocked;
+  if (resource && !isPair(resource) && !isBookable(resource.bookability)) return blocked;
+
+  const insurance = insurances?.selected;
+  const insuranceCode = insurance && !isPair(insurance) ? insurance.bookability : undefined;
+  if (!isBookable(insuranceCode)) return blocked;
+  if (!isDeferredBookability(insuranceCode)) return none;
+  const isServiceLater = activities !== undefined && order < 0;
+  return isServiceLater && !(activities.compulsory && service) ? none : button(insuranceCode, true);
+}
+
+/** Free times can be looked for: nothing is on its way, missing or impossible. */
+export function searchButtonEnabled(
+  criteria: readonly Criterion[],
+  { cart, mode }: MultipleCart,
+  notBookable: boolean,
+): boolean {
+  const asked = criteria.filter(({ isHidden }) => !isHidden);
+  const isReady = asked.every((criterion) => criterion.hasFetched && !isOpen(criterion));
+  const isBundleBookable = mode !== BUNDLE_CART || cart.every(({ bundle_error }) => empty(bundle_error));
+  return isReady && isBundleBookable && !notBookable;
+}
+
+export interface PrescriptionFlow {
+  /** The chosen insurance works with a prescription's code. */
+  isInsuranceNRESelected: boolean;
+  prescriptionCode: string;
+  /** The patient is asked whether to begin with a prescription. */
+  prescriptionFormSelectorVisible: boolean;
+  prescriptionInsuranceId: string | null;
+  prescriptionInsuranceTags: string | null;
+}
+
+export function derivePrescriptionFlow(
+  criteria: readonly Criterion[],
+  prescriptionCode: string,
+  isEnabled: boolean,
+): PrescriptionFlow {
+  const flow: PrescriptionFlow = {
+    isInsuranceNRESelected: false,
+    prescriptionCode,
+    prescriptionFormSelectorVisible: false,
+    prescriptionInsuranceId: null,
+    prescriptionInsuranceTags: null,
+  };
+  const position = positionOf(criteria, "insurances");
+  if (!isEnabled || prescriptionCode || position < 0) return flow;
+  if (position > 0) return { ...flow, prescriptionFormSelectorVisible: true };
+  const { selected } = criteria[0] as Criterion;
+  if (!selected || isPair(selected) || wholeNumber(selected.raw?.prescription_code_enabled) !== 1) return flow;
+  return {
+    ...flow,
+    isInsuranceNRESelected: true,
+    prescriptionInsuranceId: selected.insurance_id ?? selected.id,
+    prescriptionInsuranceTags: selected.insurance_tags ?? null,
+  };
+}

@@ -1,0 +1,72 @@
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { startDeferredRequest } from "../../../visit/deferred-request.ts";
+import { CRITERION_SUBDATA_NO_SELECTION } from "../criteria/constants.ts";
+import { findCriterion, locationIn } from "../criteria/keys.ts";
+import { type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";
+import type { Search } from "../store/search.ts";
+
+const recordOf = (criterion: Criterion | undefined): PlatformRecord | undefined => {
+  const selected = criterion?.selected;
+  return isPair(selected) ? selected.subItem.raw : selected?.raw;
+};
+
+const placeOf = (record: PlatformRecord): Partial<DeferredObject> => ({
+  areaid: record.areaid as string,
+  areaTitle: record.areaTitle as string,
+  areaAddress: (record.areaAddress ?? record.address) as string,
+});
+
+/** The place as far as the patient has named one: a whole province or region has no address. */
+function place(criteria: readonly Criterion[]): Partial<DeferredObject> {
+  const location = locationIn(criteria);
+  const selected = location?.selected;
+  if (location?.name === "areas") {
+    const [only, ...others] = location.cart;
+    return only?.raw && others.length === 0 ? placeOf(only.raw) : {};
+  }
+  if (!isPair(selected)) return {};
+  const { item, subItem } = selected;
+  if (subItem.id !== CRITERION_SUBDATA_NO_SELECTION) {
+    return subItem.raw ? { ...placeOf(subItem.raw), areaRegion: subItem.raw.region as string } : {};
+  }
+  return location?.name === "regions_areas" ? { areaRegion: item.title } : { areaProvince: item.title };
+}
+
+/** Everything that the clinic needs to know; nothing while no service is chosen. */
+export function deferredContext(
+  criteria: readonly Criterion[],
+  searched: (name: "typologyTitle" | "insuranceid" | "insurance_title") => unknown,
+  readFromInsurance: boolean,
+): (DeferredObject & { show_summary_page?: unknown }) | undefined {
+  const activity = recordOf(findCriterion(criteria, "activities"));
+  if (!activity) return undefined;
+  const way = (readFromInsurance && recordOf(findCriterion(criteria, "insurances"))) || activity;
+  const resource = recordOf(findCriterion(criteria, "resources"));
+  return {
+    kivBookability: way.kivBookability,
+    kivBookabilityOptions: way.kivBookabilityOptions as DeferredObject["kivBookabilityOptions"],
+    res_custom_policy: way.res_custom_policy,
+    show_summary_page: way.show_summary_page,
+    activityid: activity.activityid as string,
+    activityTitle: activity.activityTitle as string,
+    typologyTitle: searched("typologyTitle") as string,
+    insuranceid: searched("insuranceid") as string,
+    insuranceTitle: searched("insurance_title"),
+    areaTitle: "",
+    areaAddress: "",
+    activityTags: activity.tags,
+    ...place(criteria),
+    ...(resource && { resourceName: resource.resourceName as string, resourceid: resource.resourceid as string }),
+  };
+}
+
+/** True when the clinic has the request. */
+export async function requestDeferred(
+  { KIV, searchObject, getState }: Search,
+  fromInsurance: boolean,
+): Promise<boolean> {
+  const context = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
+  if (!context) return false;
+  const { show_summary_page: showSummary, ...deferredObject } = context;
+  return startDeferredRequest(KIV, { deferredObject, showSummary, autoRequestRoute: KIV.getCurrentRoute() });
+}

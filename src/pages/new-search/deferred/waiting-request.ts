@@ -1,0 +1,27 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { hasOwnForm, sendDeferredRequest, submitDeferredRequest } from "../../../visit/deferred-request.ts";
+
+/** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
+export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
+  const store = KIV.localStorage;
+  const request = store.get<DeferredObject | null>("deferredObject");
+  const route = store.get<string | null>("deferredAutoRequestRoute");
+  const goOn = (alert?: AlertOptions) => KIV.changePage("search", route, null, null, alert);
+  store.unset("deferredObject");
+  store.unset("deferredAutoRequestRoute");
+  if (!request) {
+    goOn();
+    return;
+  }
+  if (hasOwnForm(request)) {
+    submitDeferredRequest(KIV, request);
+    goOn();
+    return;
+  }
+  const { isSent, msg } = await sendDeferredRequest(KIV, request);
+  if (isSent) goOn({ type: "success", msg: t("Deferred Email Success") });
+  else goOn(msg ? { type: "danger", msg } : undefined);
+}

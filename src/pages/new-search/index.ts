@@ -1,0 +1,61 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
+import { sendWaitingRequest } from "./deferred/waiting-request.ts";
+import { showSearch } from "./page/view.tsx";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "search:show": [];
+    /** The free times of the search on the page. */
+    "search:availabilities": [];
+  }
+}
+
+type Segment = string | null | undefined;
+
+const NOTHING_SEARCHED = "&";
+const readQuery = (encoded: Segment) => decodeQuery(encoded ?? "");
+
+export function register(KIV: Kiv): void {
+  const app = KIV.registerSubApp({ name: "SearchApp", page: "search", title: "App Title Searching" });
+
+  const searchRouteGuard = () => {
+    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
+    KIV.changePage("login", null, "search", KIV.getCurrentRoute());
+    return false;
+  };
+
+  const show = (query: Segment, force?: Segment) =>
+    KIV.executeAction(app.name, showSearch, [KIV, readQuery(query), readQuery(force)], searchRouteGuard);
+
+  const showSearchQuery = (query?: string | null, force?: string | null) => {
+    const encoded = encodeQuery(query || NOTHING_SEARCHED);
+    const forced = force ? encodeQuery(force) : undefined;
+    KIV.navigate(`search/query/${encoded}${forced ? `/forceQuery/${forced}` : ""}`, { replace: true, trigger: false });
+    show(encoded, forced);
+  };
+
+  const index = () => showSearchQuery();
+  /** Links to the search by service, doctor or place. */
+  const olderSearch = (query: Segment) => showSearchQuery(readQuery(query));
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      search: index,
+      "search/": index,
+      "search/deferred": () => KIV.executeAction(app.name, sendWaitingRequest, [KIV], searchRouteGuard),
+      "search/activity/query(/:encoded_querystring)": olderSearch,
+      "search/resource/query(/:encoded_querystring)": olderSearch,
+      "search/area/query(/:encoded_querystring)": olderSearch,
+      "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
+    }),
+  );
+
+  KIV.on("search:query", showSearchQuery);
+  KIV.on("search:reset", index);
+  KIV.on("search:show", () => {
+    KIV.navigate("search", { trigger: false });
+    index();
+  });
+}

@@ -1,0 +1,25 @@
+import { useEffect } from "react";
+import { useMobileLayout } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { derivePrescriptionFlow } from "../criteria/wizard.ts";
+import { useSearch, useSearchState } from "../store/context.ts";
+import { keepListsFilled } from "../store/fetching.ts";
+import { SearchButtonBar } from "./search-button-bar.tsx";
+import { SearchWizard } from "./search-wizard.tsx";
+import "./search-page.css";
+
+export function SearchPage() {
+  const search = useSearch();
+  const isMobile = useMobileLayout();
+  const criteria = useSearchState((state) => state.criteria);
+  const code = String(search.searchObject.get("prescription_code") ?? "");
+  const prescriptionFlow = derivePrescriptionFlow(criteria, code, search.settings.searchesByPrescription);
+  useEffect(() => keepListsFilled(search), [search]);
+  return (
+    <div className="new-search">
+      {isMobile && <h1 className="new-search__title">{t("App Title Searching")}</h1>}
+      <SearchWizard prescriptionFlow={prescriptionFlow} />
+      <SearchButtonBar prescriptionFlow={prescriptionFlow} />
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import type { Id } from "../../../core/envelope.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import {
+  entityKeys,
+  isGroupedLocation,
+  positionOf,
+  searchObjectKeys,
+  withoutCartActivities,
+  withoutCoordinates,
+  withoutSingleActivity,
+} from "../criteria/keys.ts";
+import type { Criterion, Entity } from "../criteria/types.ts";
+import type { Search } from "./search.ts";
+
+type Query = Record<string, unknown>;
+
+/** The lists are not narrowed by where the patient is. */
+const placed = ({ settings }: Search, query: Query, isPlaceList: boolean): Query =>
+  settings.narrowsByPosition && !isPlaceList ? query : withoutCoordinates(query);
+
+const fixedInsurance = ({ settings }: Search) => settings.hasInsuranceInAddress && { prefiltered_insurance: 1 };
+
+/** For several services at once the places and insurances have to fit all of them. */
+function forCart({ searchObject, getState }: Search, { name }: Criterion, query: Query): Query {
+  const { criteria, multipleCart } = getState();
+  const { length } = multipleCart.cart;
+  if (length === 1) return withoutCartActivities(query);
+  const isAfter = positionOf(criteria, name) > positionOf(criteria, "activities");
+  const isCommon = length > 1 && isAfter && (name === "areas" || name === "insurances");
+  return isCommon ? withoutSingleActivity(query, searchObject.get("all_activityids")) : query;
+}
+
+/** What a one-level list is asked for: everything chosen so far but its own answer. */
+export function oneLevelQuery(search: Search, criterion: Criterion): Query {
+  const { name, keys, additionalFetchParams } = criterion;
+  let query = search.searchObject.getFiltersToSearch([...searchObjectKeys(keys), "all_typologyids"]);
+  const nominal = query.bundle_nominal_search_for as Id | undefined;
+  if (name === "resources" && nominal) {
+    const none = { activityTitle: null, typologyTitle: null, typologyid: null };
+    query = { ...query, ...none, activityid: nominal, all_activityids: null, all_typologyids: null };
+  }
+  query = { ...placed(search, query, name === "areas"), ...fixedInsurance(search) };
+  return {
+    ...forCart(search, criterion, query),
+    ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
+  };
+}
+
+/** The same for one level of a two-level list. */
+export function levelQuery(search: Search, criterion: Criterion, entity: Entity): Query {
+  const { name, keys, additionalFetchParams } = criterion;
+  const isServices = name === "activities";
+  const query = {
+    ...search.searchObject.getFiltersToSearch(entityKeys(keys, entity), false, isServices),
+    ...additionalFetchParams[entity],
+  };
+  const complete = {
+    ...placed(search, query, isGroupedLocation(name)),
+    ...(isServices && search.settings.includesBundles && { includeBundles: 1 }),
+    ...fixedInsurance(search),
+  };
+  return isServices ? withoutCartActivities(complete) : complete;
+}
+
+/** What the contents of a set of services are asked for. */
+export function bundleQuery(search: Search, activities: Criterion): Query {
+  const leftOut = entityKeys(activities.keys, "activities");
+  const query = {
+    ...search.searchObject.getFiltersToSearch(leftOut),
+    ...activities.additionalFetchParams.activities,
+    ...fixedInsurance(search),
+  };
+  return omitKeys(withoutCartActivities(placed(search, query, false)), ["bundle_activityid"]);
+}

@@ -1,0 +1,89 @@
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { DOUBLE_CRITERION } from "../criteria/constants.ts";
+import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
+import { criterionItems, groupedItems, preselectedResourceItem } from "../criteria/items.ts";
+import { findCriterion, idKeyLogic } from "../criteria/keys.ts";
+import { type Criterion, type Entity, type Item, isPair, type PlatformRecord } from "../criteria/types.ts";
+import {
+  fetchCatalogueList,
+  fetchDistinctResources,
+  fetchFirstDate,
+  fetchLastVisit,
+  type ListAnswer,
+  NOT_LOADED,
+} from "../requests.ts";
+import { levelQuery, oneLevelQuery } from "./list-queries.ts";
+import type { Search } from "./search.ts";
+
+export interface CriterionList {
+  response: PlatformRecord[];
+  data: Item[];
+  error: string | null;
+  /** The insurances by groups. */
+  groups: Item[] | null;
+  /** The patient's last doctor, who is chosen unless the patient wants another one. */
+  suggested?: Item;
+}
+
+const failed: ListAnswer = { records: [], error: NOT_LOADED };
+
+/** A question whose list fails to come says so, and the next one is asked. */
+const orFailed = (answer: Promise<ListAnswer>): Promise<ListAnswer> => answer.catch(() => failed);
+
+async function firstDay({ KIV, settings }: Search): Promise<ListAnswer> {
+  const day = settings.asksFirstDate ? await fetchFirstDate(KIV).catch(() => undefined) : undefined;
+  return { records: [{ start_date: day || formatTodayInstanceDate(KIV) }], error: null };
+}
+
+function oneLevelRecords(search: Search, criterion: Criterion): Promise<ListAnswer> {
+  const { name, keys, overwriteAPI, staticData } = criterion;
+  if (staticData) return Promise.resolve({ records: staticData, error: null });
+  if (name === "dates") return firstDay(search);
+  const query = oneLevelQuery(search, criterion);
+  if (!overwriteAPI) return orFailed(fetchCatalogueList(search.KIV, name as Entity, query));
+  return orFailed(fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) }));
+}
+
+/** The doctor of the patient's last appointment in the chosen group of services, when the list has him. */
+async function lastDoctor(
+  { KIV, settings, getState, searchObject }: Search,
+  doctors: Item[],
+): Promise<Item | undefined> {
+  const { selected, data } = findCriterion(getState().criteria, "activities") ?? {};
+  if (!settings.lastResourceOf || !isPair(selected)) return undefined;
+  const nominal = searchObject.get("bundle_nominal_search_for");
+  const group = nominal
+    ? data?.findLast(({ subData }) => subData?.some(({ id }) => id === String(nominal)))
+    : selected.item;
+  if (!group) return undefined;
+  const byConsumerid = settings.resourcesGroupedBy === "resource_consumerid";
+  const visit = await fetchLastVisit(KIV, settings.lastResourceOf, group.id, byConsumerid).catch(() => undefined);
+  const ids = (byConsumerid ? (visit?.resources_consumerids ?? []) : [visit?.resourceid]).map(String);
+  const doctor = doctors.find(({ id, raw }) => raw && ids.includes(id));
+  return doctor && preselectedResourceItem(doctor, byConsumerid);
+}
+
+async function oneLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  const { settings } = search;
+  const { records, error } = await oneLevelRecords(search, criterion);
+  const isFirst = search.getState().criteria[0]?.name === criterion.name;
+  const items = criterionItems(criterion, records, { settings, isFirst });
+  const groups = groupInsurancesByTags(criterion.name, items, settings);
+  const suggested = criterion.name === "resources" ? await lastDoctor(search, items) : undefined;
+  return { response: records, data: suggested ? [suggested, ...items] : items, error, groups, suggested };
+}
+
+async function twoLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  const [first, second] = criterion.entities as [Entity, Entity];
+  const ask = (entity: Entity) =>
+    orFailed(fetchCatalogueList(search.KIV, entity, levelQuery(search, criterion, entity)));
+  const groups = await ask(first);
+  const members = groups.error ? failed : await ask(second);
+  const error = groups.error ?? members.error;
+  const content = groupedItems(criterion, error ? [] : groups.records, members.records, search.settings);
+  return { ...content, error, groups: null };
+}
+
+/** The possible answers to a question, given the answers so far. Never rejects. */
+export const fetchCriterionList = (search: Search, criterion: Criterion): Promise<CriterionList> =>
+  criterion.type === DOUBLE_CRITERION ? twoLevelList(search, criterion) : oneLevelList(search, criterion);

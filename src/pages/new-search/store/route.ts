@@ -1,0 +1,53 @@
+import qs from "qs";
+import type { SearchObject } from "../../../records/search-object.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { encodeQuery } from "../../../utilities/query.ts";
+import { answersToSearchFields, carriedFields, waitingSearchFields } from "../criteria/search-fields.ts";
+import type { Search } from "./search.ts";
+
+const NOTHING_SEARCHED = "&";
+
+const places = ["areaid", "province", "region", "latitude"];
+
+/** The last insurance and place are offered again, unless the address says that the patient wants none. */
+function declined({ settings }: Search, searched: SearchObject): string[] {
+  const isOpen = (names: string[]) => names.every((name) => realEmpty(searched.get(name)));
+  return [
+    ...(settings.lastInsurance && isOpen(["insuranceid"]) ? ["insuranceid="] : []),
+    ...(settings.lastArea && isOpen(places) ? ["areaid="] : []),
+  ];
+}
+
+function routeOf(search: Search, searched: SearchObject): string {
+  const forced = search.getState().originalQuery.forceQuerystring;
+  const force = empty(forced) ? "" : `/forceQuery/${encodeQuery(qs.stringify(forced, { arrayFormat: "indices" }))}`;
+  const query = [searched.toQuerystringNotEmpty(), ...declined(search, searched)].filter(Boolean).join("&");
+  return `search/query/${encodeQuery(query || NOTHING_SEARCHED)}${force}`;
+}
+
+/** Where the free times of this search stand. */
+export const availabilitiesRoute = (search: Search): string =>
+  routeOf(search, search.searchObject).replace(/^search/, "availabilities");
+
+/** Writes the search into the page's address, so that a reload, a link or the way back find the same answers. */
+export function navigateToSearchQuery(search: Search, trigger = false): void {
+  const complete = search.searchObject.clone();
+  const waiting = Object.entries(waitingSearchFields(search.getState().criteria));
+  const missing = waiting.filter(([name, value]) => !realEmpty(value) && realEmpty(complete.get(name)));
+  complete.set(Object.fromEntries(missing));
+  search.KIV.navigate(routeOf(search, complete), { replace: true, trigger }, true);
+}
+
+export const snapshot = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
+
+/** Rebuilds the search from the answers, cart and bundle included, and writes it into the route. */
+export function updateSearchObjectFromCriteria(search: Search): void {
+  const { KIV, searchObject } = search;
+  const state = search.getState();
+  const before = snapshot(search);
+  const carried = carriedFields.map((name) => [name, searchObject.get(name)]).filter(([, value]) => !realEmpty(value));
+  const prefilters = { ...KIV.querystring, ...state.originalQuery.forceQuerystring };
+  searchObject.resetAndLoad({ ...answersToSearchFields(state), ...Object.fromEntries(carried) }, prefilters);
+  navigateToSearchQuery(search);
+  if (snapshot(search) !== before) for (const tell of [...search.overtaken]) tell();
+}

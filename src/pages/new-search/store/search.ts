@@ -1,0 +1,123 @@
+import qs from "qs";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { SearchObject } from "../../../records/search-object.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { arrangeCriteria } from "../criteria/build.ts";
+import type { Wishes } from "../criteria/preselection.ts";
+import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
+import type { AddressOfArea } from "../criteria/types.ts";
+import { type CriteriaSearchState, criteriaSearchReducer, type SearchAction } from "./state.ts";
+
+/** What every step of one search works with; a new one is made whenever the page opens. */
+export interface Search {
+  readonly KIV: Kiv;
+  readonly settings: SearchSettings;
+  readonly store: PageStore<CriteriaSearchState>;
+  /** The search that the answers describe: the filters of every list, and what the free times are asked for. */
+  readonly searchObject: SearchObject;
+  /** An address that the operator's patient brings along; the address field takes it, once. */
+  selectedPatientAddress: string | null;
+  /** Called when the search has changed: what is asked for the old one is out of date. */
+  readonly overtaken: Set<() => void>;
+  /** The page has gone: no answer may change anything any more. */
+  isClosed: boolean;
+  /** An operator chooses the patient before anything else. */
+  isWaitingForPatient(): boolean;
+  dispatch(action: SearchAction): void;
+  getState(): CriteriaSearchState;
+}
+
+/** Patients of a clinic chain may search dozens of places at once. */
+export const readQuery = (text: string): Wishes => qs.parse(text, { arrayLimit: 1000 });
+
+/** What the last page left behind would lead the patient astray once a new search begins. */
+const leftovers = [
+  "anchorPage",
+  "anchorPageRoute",
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "conflictWithDeviceCalendarDialog",
+  "searchObjects",
+];
+
+const LAST_ADDRESS = "lastAddressSearched";
+
+/** An operator's address has no other home than this: the route only carries its position. */
+export const keepLastAddress = (KIV: Kiv, address: AddressOfArea): void =>
+  void KIV.localStorage.set(LAST_ADDRESS, JSON.stringify(address));
+
+function readLastAddress(KIV: Kiv): AddressOfArea {
+  const stored = KIV.localStorage.get<string | AddressOfArea | null>(LAST_ADDRESS);
+  return (typeof stored === "string" ? JSON.parse(stored || "{}") : stored) ?? {};
+}
+
+const lowerCase = (fields: Wishes): Wishes => ({
+  ...fields,
+  ...(typeof fields.province === "string" && { province: fields.province.toLowerCase() }),
+  ...(typeof fields.region === "string" && { region: fields.region.toLowerCase() }),
+});
+
+/** The patient's last insurance and place, unless the link already says something about them. */
+function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes): Wishes {
+  const { lastInsurance, lastArea } = settings;
+  const isOpen = (...names: string[]) => names.every((name) => wishes[name] === undefined && empty(prefilters[name]));
+  const lower = (text: string | undefined) => (text ?? "").toLowerCase();
+  return {
+    ...(lastInsurance && settings.isEnabled("insurances") && isOpen("insuranceid") && { insuranceid: lastInsurance }),
+    ...(lastArea &&
+      settings.isEnabled("areas") &&
+      isOpen("areaid", "searchByAddress", "latitude", "province", "region") && {
+        areaid: lastArea.areaid ?? "",
+        ...(settings.locationName === "provinces_areas" && { province: lower(lastArea.province) }),
+        ...(settings.locationName === "regions_areas" && { region: lower(lastArea.region) }),
+      }),
+  };
+}
+
+/** Kept through every answer, although no criterion asks for them. */
+const fixedByRoute = ["userid", "prescription_code", "user_idnumber", "cache_group"];
+
+/** A new search, as the route describes it. */
+export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
+  for (const key of leftovers) KIV.localStorage.unset(key);
+  for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
+  const settings = readSearchSettings(KIV);
+  const [query, forced] = [readQuery(querystring), readQuery(forceQuerystring)];
+  const fixed = Object.fromEntries(
+    fixedByRoute.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
+  );
+  const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
+  const own = lowerCase(query);
+  const wishes = { ...own, ...lastBooked(settings, own, prefilters) };
+  if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
+  if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
+
+  const searchObject = new SearchObject();
+  const { criteria, criteriaSkeleton, combinedEntity } = arrangeCriteria({
+    settings,
+    wishes,
+    prefilters,
+    reorderCriteria: KIV.querystring.reorderCriteria,
+    lastAddress: readLastAddress(KIV),
+  });
+  searchObject.loadPrefilter(prefilters);
+  if (combinedEntity) searchObject.set({ combinedEntity });
+
+  const store = StoreFactory<CriteriaSearchState>(
+    { originalQuery: { querystring: query, forceQuerystring: forced }, criteria, criteriaSkeleton },
+    criteriaSearchReducer,
+  );
+  return {
+    KIV,
+    settings,
+    store,
+    searchObject,
+    selectedPatientAddress: empty(query.selectedPatientAddress) ? null : String(query.selectedPatientAddress),
+    overtaken: new Set(),
+    isClosed: false,
+    isWaitingForPatient: () => settings.selectsPatientFirst && !store.getState().searchPatient.selectedUser,
+    dispatch: store.dispatch,
+    getState: store.getState,
+  };
+}

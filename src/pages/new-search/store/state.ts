@@ -1,0 +1,96 @@
+import { combineReducers, type UnknownAction } from "@reduxjs/toolkit";
+import { type PatientSearchState, searchPatientReducer } from "../../../kit/patient-search.ts";
+import { MANUAL_CART } from "../criteria/constants.ts";
+import { type CriteriaAction, criteriaReducer } from "../criteria/reducer.ts";
+import type { Bundle, CartEntry, Criterion, CriterionName, MultipleCart } from "../criteria/types.ts";
+
+export interface OriginalQuery {
+  querystring: Record<string, unknown>;
+  /** Fixed filters of the link, which every answer keeps. */
+  forceQuerystring: Record<string, unknown>;
+}
+
+export interface CriteriaSearchState {
+  originalQuery: OriginalQuery;
+  /** The questions in the order of the wizard's steps. */
+  criteria: Criterion[];
+  /** Their first order, with the two of a combined criterion by their own names. */
+  criteriaSkeleton: CriterionName[];
+  /** On a phone a question opens over the whole screen. */
+  fullScreenCriterion: { visible: boolean; name: CriterionName | null };
+  ui: { areaPositionDialogOpen: boolean; prescriptionFormOpen: boolean };
+  multipleCart: MultipleCart;
+  bundle: Bundle | null;
+  searchPatient: PatientSearchState;
+}
+
+type CartAction =
+  | { type: "ADD_TO_CART"; payload: CartEntry }
+  | { type: "DELETE_FROM_CART"; activityid: string }
+  | { type: "RESTORE_MANUAL_CART"; cart: CartEntry[] }
+  | { type: "ADD_BUNDLE"; payload: CartEntry[] }
+  | { type: "ERASE_CART" }
+  | { type: "SET_CART_MODE"; payload: MultipleCart["mode"] };
+
+export type SearchAction =
+  | CriteriaAction
+  | CartAction
+  | { type: "OPEN_FULL_SCREEN"; name: CriterionName }
+  | { type: "CLOSE_FULL_SCREEN" }
+  | { type: "UI_AREA_POSITION_DIALOG_VISIBILITY" | "UI_PRESCRIPTION_FORM_VISIBILITY"; state: boolean }
+  | { type: "SAVE_BUNDLE_DATA"; data: Bundle }
+  | { type: "CLEAN_BUNDLE" };
+
+/** A part of the store that starts from the given value and hears of every action. */
+const part =
+  <Value>(initial: Value, reduce: (value: Value, action: SearchAction) => Value = (value) => value) =>
+  (value: Value = initial, action: UnknownAction): Value =>
+    reduce(value, action as SearchAction);
+
+function multipleCart(state: MultipleCart, action: SearchAction): MultipleCart {
+  switch (action.type) {
+    case "ADD_TO_CART":
+      return { ...state, cart: [...state.cart, action.payload] };
+    case "DELETE_FROM_CART":
+      return { ...state, cart: state.cart.filter(({ activityid }) => activityid !== action.activityid) };
+    case "RESTORE_MANUAL_CART":
+      return { cart: action.cart, mode: MANUAL_CART };
+    case "ADD_BUNDLE":
+      return { ...state, cart: action.payload };
+    case "ERASE_CART":
+      return { ...state, cart: [] };
+    case "SET_CART_MODE":
+      return { ...state, mode: action.payload };
+    default:
+      return state;
+  }
+}
+
+function fullScreen(
+  state: CriteriaSearchState["fullScreenCriterion"],
+  action: SearchAction,
+): CriteriaSearchState["fullScreenCriterion"] {
+  if (action.type === "OPEN_FULL_SCREEN") return { visible: true, name: action.name };
+  return action.type === "CLOSE_FULL_SCREEN" ? { ...state, visible: false } : state;
+}
+
+function ui(state: CriteriaSearchState["ui"], action: SearchAction): CriteriaSearchState["ui"] {
+  if (action.type === "UI_AREA_POSITION_DIALOG_VISIBILITY") return { ...state, areaPositionDialogOpen: action.state };
+  return action.type === "UI_PRESCRIPTION_FORM_VISIBILITY" ? { ...state, prescriptionFormOpen: action.state } : state;
+}
+
+function bundle(state: Bundle | null, action: SearchAction): Bundle | null {
+  if (action.type === "SAVE_BUNDLE_DATA") return action.data;
+  return action.type === "CLEAN_BUNDLE" ? null : state;
+}
+
+export const criteriaSearchReducer = combineReducers({
+  originalQuery: part<OriginalQuery>({ querystring: {}, forceQuerystring: {} }),
+  criteria: part<Criterion[]>([], (criteria, action) => criteriaReducer(criteria, action as CriteriaAction)),
+  criteriaSkeleton: part<CriterionName[]>([]),
+  fullScreenCriterion: part<CriteriaSearchState["fullScreenCriterion"]>({ visible: false, name: null }, fullScreen),
+  ui: part({ areaPositionDialogOpen: false, prescriptionFormOpen: false }, ui),
+  multipleCart: part<MultipleCart>({ cart: [], mode: null }, multipleCart),
+  bundle: part<Bundle | null>(null, bundle),
+  searchPatient: searchPatientReducer,
+});
