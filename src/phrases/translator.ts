@@ -13,7 +13,7 @@ export interface PhraseRequest {
 
 type Phrases = Record<string, string>;
 
-const files = import.meta.glob<string>("./**/*.json", { query: "?url", import: "default", eager: true });
+const files = import.meta.glob<string>("./**/*.json", { query: "?url&no-inline", import: "default", eager: true });
 
 const phrases = new Map<string, string>();
 

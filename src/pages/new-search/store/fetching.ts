@@ -125,6 +125,8 @@ export function keepListsFilled(search: Search): () => void {
     if (isRunning) return;
     isRunning = true;
     try {
+      // A step changes the store piece by piece: the search is only whole at its end.
+      await Promise.resolve();
       for (let criteria = missing(search); criteria.length > 0 && !search.isClosed; criteria = missing(search)) {
         await fillNext(criteria);
       }
