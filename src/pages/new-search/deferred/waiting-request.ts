@@ -9,7 +9,7 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   const store = KIV.localStorage;
   const request = store.get<DeferredObject | null>("deferredObject");
   const route = store.get<string | null>("deferredAutoRequestRoute");
-  const goOn = (alert?: AlertOptions) => KIV.changePage("search", route, null, null, alert);
+  const goOn = (alert?: AlertOptions) => KIV.changePage("search", route, { alert });
   store.unset("deferredObject");
   store.unset("deferredAutoRequestRoute");
   if (!request) {
