@@ -51,9 +51,9 @@ export const sendDeferredRequest = (KIV: Kiv, request: DeferredObject): Promise<
     ),
   );
 
-function signInFirst(KIV: Kiv, anchorPage: string, anchorRoute: string): void {
-  if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchorPage, anchorRoute });
-  else KIV.changePage("login", null, { anchorPage, anchorRoute });
+function signInFirst(KIV: Kiv, page: string, route: string): void {
+  if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchor: { page, route } });
+  else KIV.changePage("login", null, { anchor: { page, route } });
 }
 
 /**

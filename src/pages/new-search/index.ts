@@ -22,7 +22,7 @@ export function register(KIV: Kiv): void {
 
   const searchRouteGuard = () => {
     if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
-    KIV.changePage("login", null, { anchorPage: "search", anchorRoute: KIV.getCurrentRoute() });
+    KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
     return false;
   };
 
