@@ -42,6 +42,8 @@ export const createSchemaUrl = (_KIV: Kiv, scheme: string, query?: string | null
 function alertOf({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
   if (!alertMsg) return null;
   const known = (["success", "info", "warning", "danger"] as const).find((type) => type === alertType);
+  // The way back from a provider's page calls it an error.
+  if (alertType === "error") return { type: "danger", msg: escapeMarkup(alertMsg) };
   return { type: known ?? "info", msg: escapeMarkup(alertMsg) };
 }
 

@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import {
@@ -15,7 +16,6 @@ import { forgetSent, rememberSent } from "./kept-booking.ts";
 import { handleInsertReservationError } from "./refusals.ts";
 import {
   type BookedReservation,
-  checked,
   findReservations,
   type InsertAnswer,
   postReservation,

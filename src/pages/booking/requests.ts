@@ -1,9 +1,7 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { HandledException } from "../../core/requests/answer-check.ts";
-import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
-import { createTransport } from "../../core/requests/transport.ts";
+import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
+import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -33,44 +31,6 @@ export interface InsertAnswer extends ResponseEnvelope<unknown> {
 
 const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 const unseen = { loading: { enabled: false } };
-
-/**
- * The request layer leaves its caller out when the connection breaks or an exception was told to the patient. Who books
- * has to hear of that too, here as no answer. The answer is not checked yet.
- */
-function answerOrNothing(KIV: Kiv, options: RequestOptions): Promise<ResponseEnvelope | undefined> {
-  return new Promise((resolve) => {
-    // The phone app does not even send then, and says nothing to its caller.
-    if (KIV.config.isMobileApp() && !KIV.state.networkReachability) return resolve(undefined);
-    const transport = createTransport(KIV);
-    KIV.ajaxRest({
-      ...options,
-      ...unseen,
-      bypassCheckResponse: true,
-      ajaxFunction: (request) =>
-        transport({
-          ...request,
-          error: (failure) => {
-            if (!failure.responseJSON || !navigator.onLine) resolve(undefined);
-            request.error?.(failure);
-          },
-        }),
-    }).then(
-      (answer) => resolve(answer.exception === NO_ANSWER ? undefined : answer),
-      () => resolve(undefined),
-    );
-  });
-}
-
-/** Lets the answer check act on an exception; nothing when it has, and the patient knows. */
-export function checked<Answer extends ResponseEnvelope>(KIV: Kiv, answer: Answer): Answer | undefined {
-  try {
-    return KIV.checkAjaxResponse(answer);
-  } catch (error) {
-    if (error instanceof HandledException) return undefined;
-    throw error;
-  }
-}
 
 /** Nothing when it is unknown what has become of the booking. */
 export const postReservation = (KIV: Kiv, request: ReservationRequest): Promise<InsertAnswer | undefined> =>

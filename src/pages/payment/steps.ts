@@ -5,6 +5,7 @@
  * | step | event | next | what happens |
  * |---|---|---|---|
  * | form | press | checking | the patient has pressed the button that pays |
+ * | form | reopen | unknown | the page was left or loaded again while a payment was being sent |
  * | checking | stop | form | terms not accepted, billing address incomplete or not saved |
  * | checking | leave | done | too late to pay: the appointment's page says so |
  * | checking | pass | provider | the provider may start: its form, script or frame has the word |
@@ -18,15 +19,16 @@
  * | sending | refused | provider | nothing was charged; the patient may try again, or with another card |
  * | sending | ongoing | provider | the provider needs one more step, such as a code from the bank |
  * | sending | leave | done | refused in a way that no other attempt can mend |
+ * | sending | found | done | paid before, in another window or by a request that went unanswered |
  * | sending | silence | unknown | no usable answer: the card may have been charged |
- * | unknown | found | done | the platform knows of the payment |
+ * | form, provider, unknown | found | done | the platform knows of the payment |
  * | unknown | missing | provider | it does not, even after a while: only now can the patient pay again |
  * | waiting | close | form | |
  *
  * `done` and `away` lead nowhere. Whoever comes back opens the page anew, and it asks the platform first.
  */
 const edges = {
-  form: { press: "checking" },
+  form: { press: "checking", reopen: "unknown", found: "done" },
   checking: { stop: "form", leave: "done", pass: "provider" },
   provider: {
     press: "checking",
@@ -35,8 +37,16 @@ const edges = {
     wait: "waiting",
     handOver: "away",
     end: "done",
+    found: "done",
   },
-  sending: { accepted: "done", refused: "provider", ongoing: "provider", leave: "done", silence: "unknown" },
+  sending: {
+    accepted: "done",
+    refused: "provider",
+    ongoing: "provider",
+    leave: "done",
+    found: "done",
+    silence: "unknown",
+  },
   waiting: { close: "form", end: "done" },
   unknown: { found: "done", missing: "provider" },
   away: {},

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { readClockTime } from "../../../utilities/clock.ts";
 import {
@@ -9,7 +10,7 @@ import {
   setSelectedAvailabilities,
   updateSelectedAvailability,
 } from "../../availabilities/index.ts";
-import { checkCoupon, checked } from "../requests.ts";
+import { checkCoupon } from "../requests.ts";
 
 function minutesOf(time: string): number {
   const { hours, minutes } = readClockTime(time);

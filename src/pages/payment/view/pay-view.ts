@@ -4,6 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
 import type { PaymentKind, PaymentModel } from "../model.ts";
+import { isProviderAddress } from "../provider-address.ts";
 import { PaymentProgress } from "../steps.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./before-payment.ts";
 import { billingFields, filledFromPlace, isBillingFormShown, suggestAddresses } from "./billing.ts";
@@ -18,6 +19,7 @@ import "./dialog_payment_condition.hbs";
 import "./payment-clear.hbs";
 import "./payment-page.hbs";
 import "./payment-proceed.hbs";
+import "./payment-unknown.hbs";
 import "./stored-card-line.hbs";
 import "./submit_clear_buttons.hbs";
 import "./summary_document_container.hbs";
@@ -51,6 +53,8 @@ export abstract class Pay extends View {
   serializedDataModel: PayData | undefined;
   /** Lets each payment through once; see its table. */
   readonly progress = new PaymentProgress();
+  /** Set by the payment pages: whether nobody has paid in the meantime. */
+  isStillDue: () => Promise<boolean> = async () => true;
 
   constructor(
     protected readonly KIV: Kiv,
@@ -123,20 +127,25 @@ export abstract class Pay extends View {
     const entity = options.model ?? {};
     const isSaved = await saveBillingInformation(KIV, options.userid);
     const alert = isSaved && !this.isDestroyed ? await checkPaymentTimeout(KIV, options.type, entity) : null;
+    const isDue = isSaved && !alert && !this.isDestroyed && (await this.isStillDue());
     if (this.isDestroyed) return false;
-    KIV.TM.unblockLoading();
-    if (!isSaved) return stop();
     if (alert) {
       progress.advance("leave");
       KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert);
       return false;
     }
-    return progress.advance("pass");
+    KIV.TM.unblockLoading();
+    return isDue ? progress.advance("pass") : stop();
   }
 
   /** Sends the browser to the provider's own page with a form of the template, once. */
   protected handOver(form: HTMLFormElement | null): void {
-    if (!form || !this.progress.advance("handOver")) return;
+    if (!form) return;
+    if (!isProviderAddress(this.KIV, form.action)) {
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
+      return;
+    }
+    if (!this.progress.advance("handOver")) return;
     this.trigger("payment:handOver");
     this.KIV.TM.blockLoading();
     HTMLFormElement.prototype.submit.call(form);
@@ -170,6 +179,21 @@ export abstract class Pay extends View {
     }
     this.trigger("paymentCondition:confirm");
     this.KIV.TM.hide(this.findAll(".payment-condition"));
+  }
+
+  /** Takes the way to pay away until it is known whether the patient has paid; without an action it comes back. */
+  askToLookAgain(lookAgain: (() => void) | undefined): void {
+    const { KIV } = this;
+    this.find(".qv-payment__unknown")?.remove();
+    const pay = this.find("#payment_container");
+    KIV.TM.updateVisibility(lookAgain ? { hide: [pay] } : { show: [pay] });
+    if (!lookAgain) return;
+    const notice = document.createElement("section");
+    notice.className = "qv-card qv-stack qv-payment__unknown";
+    notice.setAttribute("role", "alert");
+    notice.innerHTML = templates.get("payment-unknown")?.({}) ?? "";
+    notice.querySelector("button")?.addEventListener("click", lookAgain);
+    pay?.before(notice);
   }
 
   /** Draws a template with the page's data into one of its containers, if the provider's page has it. */

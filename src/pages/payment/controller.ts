@@ -1,0 +1,149 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { reloadPage } from "../../core/navigation/leave-page.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
+import { documentEnds } from "./ends/document.ts";
+import type { EndsOf, PaymentEnds, ProviderEnd } from "./ends/ends.ts";
+import { requestEnds } from "./ends/request.ts";
+import { reservationEnds } from "./ends/reservation.ts";
+import type { CardModel, PaymentKind, PaymentModel } from "./model.ts";
+import { getPaymentEntity, type OpenedPayment } from "./payment-model.ts";
+import { RefusedEntity } from "./requests.ts";
+import { saveUserPayment } from "./stored-card.ts";
+import {
+  findOut,
+  isStillDue,
+  type RunningPayment,
+  sendPayment,
+  waitForProvider,
+  watchBehindPage,
+} from "./taking-payment.ts";
+import { findUnderWay, paymentKey, rememberUnderWay } from "./under-way.ts";
+import type { Pay } from "./view/pay-view.ts";
+
+const endsOf: Record<PaymentKind, EndsOf> = {
+  reservation: reservationEnds,
+  document: documentEnds,
+  request: requestEnds,
+};
+
+/** The page that was opened last; whatever an earlier one still waits for has no effect. */
+let latest: symbol | undefined;
+
+export const leavePaymentPage = (): void => {
+  latest = undefined;
+};
+
+function tellFailure(KIV: Kiv, failure: unknown): void {
+  // The failed page takes the alerts of the page before away.
+  showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment");
+  if (!failure) return;
+  const reason = failure instanceof RefusedEntity ? failure.message : "";
+  KIV.execute("KIV:alert", { type: "danger", msg: reason || t("Kiv Payment Not Loaded") });
+}
+
+/** Fetches what is to be paid and shows the page of its provider, unless it cannot be paid. */
+export async function openPayment(KIV: Kiv, kind: PaymentKind, id: Id, userid?: Id | null): Promise<void> {
+  const opening = Symbol();
+  latest = opening;
+  const route = KIV.getCurrentRoute();
+  const isLeft = () => latest !== opening || KIV.getCurrentRoute() !== route;
+
+  KIV.TM.blockLoading();
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  let opened: OpenedPayment;
+  try {
+    opened = await getPaymentEntity(KIV, id, userid, kind);
+  } catch (failure) {
+    KIV.log(failure);
+    // An ended session has led to the sign-in page already.
+    if (!isLeft() && KIV.isLoggedIn()) tellFailure(KIV, failure);
+    return;
+  }
+  const { response: entity, provider, payment_model } = opened;
+  if (isLeft() || !payment_model) return;
+  const ends = endsOf[kind](KIV, entity, id, userid);
+  if (ends.turnsAway(provider)) return;
+  showProvider(KIV, { ...opened, payment_model }, { kind, id, userid }, ends, isLeft);
+}
+
+function showProvider(
+  KIV: Kiv,
+  { response: entity, provider, payment_model }: OpenedPayment & { payment_model: PaymentModel },
+  { kind, id, userid }: Pick<RunningPayment, "kind" | "id" | "userid">,
+  ends: PaymentEnds,
+  isLeft: () => boolean,
+): void {
+  const { ProviderView, ProviderUtilities } = provider;
+  const view = new ProviderView.View(KIV, {
+    payment_model,
+    model: entity,
+    userid,
+    entityId: id,
+    isCompletePayment: true,
+    type: kind,
+  });
+  const key = paymentKey(kind, id);
+  const payment: RunningPayment = {
+    kind,
+    id,
+    userid,
+    key,
+    view,
+    ends,
+    provider: ProviderUtilities,
+    isOver: () => view.isDestroyed || isLeft(),
+  };
+
+  view.isStillDue = () => isStillDue(KIV, payment);
+  view.on("reloadView", () => {
+    if (kind === "reservation") KIV.trigger("payment:pay", id, userid);
+  });
+  view.on("form:submit", (data: Record<string, unknown>) => {
+    const way = ProviderUtilities.rightSubmitMethod(KIV, data);
+    if (way === WAIT_FOR_PROVIDER) waitForProvider(KIV, payment);
+    else if (way === POST_TO_PLATFORM) sendPayment(KIV, payment, data);
+  });
+  view.on("form:submit:card", (card: CardModel) =>
+    saveUserPayment(KIV, { ...card, payment_item: itemOf[kind] }, payment),
+  );
+  view.on("form:iframe:submit", (end: ProviderEnd) => {
+    if (payment.isOver() || !view.progress.advance(end === "close" && kind === "request" ? "close" : "end")) return;
+    // The platform may hear of it later than the patient.
+    if (end === "success") rememberUnderWay(KIV, key, "provider");
+    if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
+  });
+  view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
+  view.on("payment:handOver", () => rememberUnderWay(KIV, key, "provider"));
+  reopenOnReturn(view);
+
+  KIV.mainRegion.show(view);
+  const before = findUnderWay(KIV, key);
+  if (before?.by === "sent" && view.progress.advance("reopen")) {
+    findOut(KIV, payment, before.at);
+    return;
+  }
+  if (before) {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
+    watchBehindPage(KIV, payment);
+  } else if (!empty(entity.payment_legacy_message)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });
+  }
+  setTimeout(() => {
+    if (!payment.isOver()) KIV.TM.unblockLoading();
+  }, ProviderUtilities.delayPostExternalPayment());
+}
+
+const itemOf = { reservation: "reservation", document: "download", request: "request" } as const;
+
+/** A browser may bring the page back as it was left, with the way to the provider still open on it. */
+function reopenOnReturn(view: Pay): void {
+  const reopen = ({ persisted }: PageTransitionEvent) => {
+    if (persisted) reloadPage();
+  };
+  window.addEventListener("pageshow", reopen);
+  view.on("destroy", () => window.removeEventListener("pageshow", reopen));
+}

@@ -1,0 +1,45 @@
+import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ProviderModule } from "../contract.ts";
+import type { PaymentEntity } from "../model.ts";
+
+/** Where a payment leads, by what has become of it. Each operation leaves the payment page, unless it says otherwise. */
+export interface PaymentEnds {
+  /** True when this cannot be paid, or need not be, and the patient has been led to the page that says why. */
+  turnsAway(provider: ProviderModule): boolean;
+  /** The platform knows of the money. `msg` is markup. */
+  paid(msg?: string): void;
+  /** The provider's window has reported how it ended. False when the patient stays on the page. */
+  reported(end: ProviderEnd): boolean;
+  /** False when the refusal leaves room for another attempt on this page. */
+  refused(answer: ResponseEnvelope): boolean;
+  /** Whether the record that the platform now shows ends the wait for a provider. */
+  endsWait(now: PaymentEntity): boolean;
+  /** After the wait; without a record the time was up. */
+  waited(now?: PaymentEntity): void;
+}
+
+export type ProviderEnd = "success" | "error" | "close";
+
+export type EndsOf = (KIV: Kiv, entity: PaymentEntity, id: Id, userid: Id | null | undefined) => PaymentEnds;
+
+/** Money has arrived, or is on its way: whoever pays now pays twice. */
+export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumber(payment_status) > 0;
+
+/** A missing state is another one than "to be paid". */
+export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolean =>
+  String(now.payment_status ?? null) !== String(before.payment_status ?? null);
+
+/** Gives the page back to whoever has opened it only for this payment. False for a patient of this app. */
+export function closeForOpener(KIV: Kiv): boolean {
+  if (KIV.fromMobileApp()) KIV.backToApp();
+  else if (KIV.fromBackOffice()) window.close();
+  else return false;
+  return true;
+}
+
+export const success = (msg: string): AlertOptions => ({ type: "success", msg });
+export const warning = (msg: string): AlertOptions => ({ type: "warning", msg });
+export const danger = (msg: string): AlertOptions => ({ type: "danger", msg });

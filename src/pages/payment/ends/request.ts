@@ -1,0 +1,35 @@
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { t } from "../../../phrases/translator.ts";
+import { closeForOpener, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
+
+/** No other attempt can mend these. */
+const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
+
+export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
+  const toOutcome = (alert: AlertOptions | null) => {
+    if (!closeForOpener(KIV)) KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert);
+  };
+  const toFailure = (alert: AlertOptions | null) =>
+    KIV.trigger("payment:payRequest", id, userid ?? "", "failed", alert);
+
+  return {
+    turnsAway() {
+      if (isPaid(entity)) toOutcome(success(t("Request Already Paid")));
+      return isPaid(entity);
+    },
+    paid: (msg) => toOutcome(success(msg ?? t("Transaction Ok Title"))),
+    reported(end) {
+      if (end === "success") toOutcome(null);
+      else if (end === "error") toFailure(danger(t("Transaction Ko Title")));
+      return end !== "close";
+    },
+    refused({ exception = "", msg = "" }) {
+      const isFinal = FINAL_REFUSALS.includes(exception);
+      if (isFinal) toFailure(warning(msg));
+      return isFinal;
+    },
+    endsWait: (now) => hasOtherState(now, entity),
+    // Nobody knows yet whether a late payment has failed; its own page shows the state as it is.
+    waited: () => toOutcome(null),
+  };
+};

@@ -1,0 +1,72 @@
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
+import { closeForOpener, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
+
+export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
+  const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
+  const resid = entity.resid ?? id;
+  const patient = userid ?? undefined;
+
+  /** The phone app shows the outcome by itself when it has opened the page. */
+  const lead = (alert: AlertOptions | null, open: () => void) => {
+    if (!callingApp(KIV, "reservation")) return open();
+    const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
+    const response = type === "success" ? "success" : "error";
+    returnToAppFromReservationPayment(KIV, response, type, alert?.msg ?? "", resid, userid);
+  };
+  const toAppointment = (alert: AlertOptions | null, force = false) =>
+    lead(alert, () => KIV.goToPrintReservation(resid, patient, alert, force));
+  const toList = (alert: AlertOptions, cancelled = false) =>
+    lead(alert, () => KIV.goToMyReservations(patient, alert, cancelled));
+  const backToAppointment = (alert: AlertOptions | null) =>
+    lead(alert, () => {
+      if (!closeForOpener(KIV)) KIV.goToPrintReservation(resid, patient, alert);
+    });
+
+  return {
+    turnsAway(provider) {
+      const states: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW];
+      if (!provider.ProviderUtilities.checkReservationResponse(entity)) {
+        toList(danger(t("Kiv Payment Provider Error")), true);
+      } else if (empty(entity.resid)) {
+        toList(danger(t("Reservation Not Available")));
+      } else if (states.includes(wholeNumber(entity.is_pending))) {
+        toAppointment(warning(t("KIV Reservation Not Payable")));
+      } else if (!empty(entity.insurance_payment_disabled)) {
+        toList(warning(t("Kiv Payment Disabled Alert")), true);
+      } else if (isReservationPaymentDisabled(entity)) {
+        toAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
+      } else if (isPaid(entity)) {
+        toAppointment(success(t("Appointment Already Paid")), true);
+      } else {
+        return false;
+      }
+      return true;
+    },
+    paid: (msg) => backToAppointment(success(msg ?? t("Transaction Ok Title"))),
+    reported(end) {
+      if (end === "success") toAppointment(success(t("Transaction Ok Title")), true);
+      else if (end === "close") toList(warning(t("Kiv Reservation Cancelled Payment")));
+      else toList(danger(t("Transaction Ko Title")));
+      return true;
+    },
+    refused({ exception, msg = "" }) {
+      if (exception === "VELQUIN_RESERVATION_ERROR") toList(warning(msg), true);
+      else if (exception === "VELQUIN_PAYMENT_LEGACY_ERROR") backToAppointment(warning(msg));
+      else if (callingApp(KIV, "reservation")) lead(danger(msg), () => {});
+      else return false;
+      return true;
+    },
+    endsWait: (now) => !empty(now.resid) && (isReservationCancelled(now) || hasOtherState(now, entity)),
+    waited(now) {
+      if (now && isReservationCancelled(now)) toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
+      else if (now && isPaid(now) && callingApp(KIV, "reservation"))
+        backToAppointment(success(t("Pay Success Banner")));
+      else backToAppointment(null);
+    },
+  };
+};

@@ -1,0 +1,76 @@
+import { formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { Digits } from "../../../records/reservation-fields.ts";
+import { View } from "../../../screen/index.ts";
+import "../view/pay-view.css";
+import "./outcome.css";
+import "./payment-response-failed.hbs";
+import "./payment-response-pending.hbs";
+import "./payment-response-success.hbs";
+import "./response-frame.hbs";
+
+export interface PaidRequest {
+  item?: string;
+  price?: Digits | null;
+  /** Unix seconds. */
+  created?: Digits | null;
+  paymentid?: Digits | null;
+  payment_date: string;
+  verified: boolean;
+  refunded: boolean;
+}
+
+const looks = {
+  success: "qv-icon-check-circle",
+  warning: "qv-icon-exclamation-triangle",
+  danger: "qv-icon-times-circle",
+};
+
+const frame = (look: keyof typeof looks, title: string) => ({ look, icon: looks[look], title });
+
+/** The payment with its details, also while it is being confirmed. */
+export class ResponseSuccess extends View {
+  override template = "payment-response-success";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly request: PaidRequest,
+  ) {
+    super();
+  }
+
+  override data() {
+    const { verified, refunded, created } = this.request;
+    const title = verified ? t("KIV Payment Request Success") : t("KIV Payment Request Pending");
+    return {
+      ...frame(verified || refunded ? "success" : "warning", refunded ? t("KIV Payment Request Refunded") : title),
+      ...this.request,
+      payment_hour: formatTimeFromTimestamp(this.KIV, Number(created)),
+    };
+  }
+}
+
+export class ResponseFailed extends View {
+  override template = "payment-response-failed";
+
+  constructor(private readonly payAgain: () => void) {
+    super();
+  }
+
+  override data() {
+    return { ...frame("danger", t("KIV Payment Request Failed")), canRetry: true };
+  }
+
+  override events() {
+    return { "click .js-pay-again": this.payAgain };
+  }
+}
+
+export class ResponsePending extends View {
+  override template = "payment-response-pending";
+
+  override data() {
+    return frame("warning", t("KIV Payment Request Pending"));
+  }
+}

@@ -1,0 +1,97 @@
+import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
+import type { RequestData } from "../../core/requests/request-types.ts";
+import type { StoredPayment } from "../../records/user-fields.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import type { PaymentEntity, PaymentKind } from "./model.ts";
+
+/** Where the platform keeps what can be paid, and under which name it wants the id of a payment. */
+const resources = {
+  reservation: { collection: "reservations", idField: "resid" },
+  document: { collection: "downloads", idField: "downloadid" },
+  request: { collection: "payment_requests", idField: "requestid" },
+} as const satisfies Record<PaymentKind, object>;
+
+/** The platform refused to show a record; its message says why. */
+export class RefusedEntity extends Error {}
+
+/** The record as it stands now. Rejects with `RefusedEntity`, or with nothing when the patient has been told already. */
+export async function getPayable(
+  KIV: Kiv,
+  kind: PaymentKind,
+  id: Id,
+  userid?: Id | null,
+  query: RequestData = {},
+): Promise<PaymentEntity> {
+  const received = await answerOrNothing(KIV, {
+    searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
+    querystring: { ...query, ...(!empty(userid) && { userid }) },
+    ajax: { options: { method: "GET", nocache: 1 } },
+  });
+  const answer = received && checked(KIV, received, true);
+  if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
+  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
+  const entity = kind === "reservation" ? value?.results : value;
+  if (answer.result !== "OK" || !entity) throw new RefusedEntity(answer.msg ?? "");
+  return entity;
+}
+
+/** The same for looking up behind the page: nothing when it cannot be told, and no word to the patient. */
+export async function lookUp(
+  KIV: Kiv,
+  kind: PaymentKind,
+  id: Id,
+  userid?: Id | null,
+): Promise<PaymentEntity | undefined> {
+  const answer = await answerOrNothing(KIV, {
+    searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
+    querystring: empty(userid) ? {} : { userid },
+    ajax: { options: { method: "GET", nocache: 1 } },
+    isRepeated: true,
+  });
+  if (answer?.result !== "OK") return undefined;
+  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
+  return kind === "reservation" ? value?.results : value;
+}
+
+/** What the platform need not know, or knows better. */
+const OWN_FIELDS = ["cancel_return", "return", "notify_url", "public_key", "business", "account", "account_type"];
+
+const withoutOwnFields = (data: RequestData): RequestData =>
+  Object.fromEntries(Object.entries(data).filter(([name]) => !OWN_FIELDS.includes(name)));
+
+/** A card entered for this payment only is the one that is charged, whatever is stored. */
+function withOneCard(data: RequestData): RequestData {
+  if (empty(data.payment_method_nonce) && empty(data.paymillToken)) return data;
+  const { user_paymentid: _, ...once } = data;
+  return once;
+}
+
+/** Charges. Nothing when it is unknown whether the platform did. */
+export async function postPayment(
+  KIV: Kiv,
+  kind: PaymentKind,
+  id: Id,
+  data: RequestData,
+): Promise<ResponseEnvelope | undefined> {
+  const { collection, idField } = resources[kind];
+  const received = await answerOrNothing(KIV, {
+    searchPath: `${collection}/${pathSegment(id)}/_pay`,
+    ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
+  });
+  return received && checked(KIV, received, true);
+}
+
+/** Stores a card or an account for later payments. */
+export async function postUserPayment(
+  KIV: Kiv,
+  card: RequestData,
+): Promise<ResponseEnvelope<StoredPayment> | undefined> {
+  const received = await answerOrNothing(KIV, {
+    searchPath: "user_payments",
+    ajax: { options: { method: "POST" }, data: withoutOwnFields(card) },
+  });
+  return received && (checked(KIV, received, true) as ResponseEnvelope<StoredPayment> | undefined);
+}

@@ -1,0 +1,201 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { Pollinger } from "../../utilities/poller.ts";
+import type { ProviderUtilities } from "./contract.ts";
+import { isPaid, type PaymentEnds } from "./ends/ends.ts";
+import type { PaymentEntity, PaymentKind } from "./model.ts";
+import { lookUp, postPayment } from "./requests.ts";
+import { alone, forgetUnderWay, rememberUnderWay } from "./under-way.ts";
+import type { Pay } from "./view/pay-view.ts";
+
+/** One opened payment page, with all that follows from its button. */
+export interface RunningPayment {
+  kind: PaymentKind;
+  id: Id;
+  userid: Id | null | undefined;
+  /** Names the payment in the browser's storage. */
+  key: string;
+  view: Pay;
+  ends: PaymentEnds;
+  provider: ProviderUtilities;
+  /** The patient has left the page: nothing that comes later may lead anywhere. */
+  isOver(): boolean;
+}
+
+const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
+
+const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
+
+/** Leads to the outcome of a payment that the platform has, wherever it came from. */
+function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
+  forgetUnderWay(KIV, payment.key);
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  payment.ends.paid(msg);
+}
+
+/**
+ * Whether there is still something to pay, asked before a provider may begin. Another window may have paid meanwhile;
+ * the patient then sees the outcome.
+ */
+export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
+  const now = await statusNow(KIV, payment);
+  if (payment.isOver()) return false;
+  if (!now) {
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
+    return false;
+  }
+  if (!isPaid(now)) return true;
+  payment.view.progress.advance("leave");
+  arrive(KIV, payment);
+  return false;
+}
+
+/** Has the platform charge, once. */
+export async function sendPayment(KIV: Kiv, payment: RunningPayment, data: Record<string, unknown>): Promise<void> {
+  const { view, key } = payment;
+  if (payment.isOver() || !view.progress.advance("post")) return;
+  KIV.execute("KIV:clearAlert");
+  KIV.TM.blockLoading();
+  await alone(key, () => sendAlone(KIV, payment, data));
+}
+
+async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string, unknown>): Promise<void> {
+  const { kind, id, view, ends, provider, key } = payment;
+  const { progress } = view;
+  // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
+  // that the platform already knows as begun.
+  if (empty(data.payment_ongoing)) {
+    const before = await statusNow(KIV, payment);
+    if (payment.isOver()) return;
+    if (before && isPaid(before)) {
+      progress.advance("found");
+      arrive(KIV, payment);
+      return;
+    }
+  }
+  rememberUnderWay(KIV, key, "sent");
+  const answer = await postPayment(KIV, kind, id, data);
+  // What comes after the patient has left still tells the next visit whether there is something to find out.
+  if (answer?.exception === ONGOING) rememberUnderWay(KIV, key, "provider");
+  else if (answer) forgetUnderWay(KIV, key);
+  if (payment.isOver()) return;
+  if (!answer) {
+    if (!KIV.isLoggedIn()) return;
+    progress.advance("silence");
+    await findOut(KIV, payment);
+    return;
+  }
+  if (answer.result === "OK") {
+    progress.advance("accepted");
+    arrive(KIV, payment, answer.msg);
+    return;
+  }
+  if (answer.exception === ONGOING) {
+    progress.advance("ongoing");
+    KIV.TM.unblockLoading();
+    provider.actionAfterErrorAlert(view, answer);
+    return;
+  }
+  // A second attempt is refused when the first one has charged without saying so.
+  const now = await statusNow(KIV, payment);
+  if (payment.isOver()) return;
+  if (now && isPaid(now)) {
+    progress.advance("found");
+    arrive(KIV, payment);
+  } else if (ends.refused(answer)) {
+    progress.advance("leave");
+  } else {
+    progress.advance("refused");
+    KIV.TM.unblockLoading();
+    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Transaction Ko Title") });
+    provider.actionAfterErrorAlert(view, answer);
+  }
+}
+
+/** Milliseconds for which a request that has lost its sender may still be carried out. */
+const GRACE = 12_000;
+const PAUSE = 3000;
+
+/**
+ * Finds out what has become of a payment without an answer. As long as the platform cannot tell, the page offers to
+ * look again, and not to pay.
+ */
+export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.now()): Promise<void> {
+  const { view, provider, key } = payment;
+  view.askToLookAgain(undefined);
+  KIV.TM.blockLoading();
+  for (;;) {
+    const now = await statusNow(KIV, payment);
+    if (payment.isOver()) return;
+    if (now && isPaid(now)) {
+      view.progress.advance("found");
+      arrive(KIV, payment);
+      return;
+    }
+    if (Date.now() - sentAt >= GRACE) {
+      KIV.TM.unblockLoading();
+      if (!now) return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
+      break;
+    }
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    if (payment.isOver()) return;
+  }
+  forgetUnderWay(KIV, key);
+  view.progress.advance("missing");
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
+  provider.actionAfterErrorAlert(view, { result: "ERROR" });
+}
+
+const INTERVAL = 5000;
+
+/** Asks again and again, without a word to the patient, and leads on once only. */
+function poll(
+  KIV: Kiv,
+  payment: RunningPayment,
+  isEnd: (now: PaymentEntity) => boolean,
+  end: (now?: PaymentEntity) => void,
+) {
+  const poller = Pollinger<PaymentEntity | undefined>({
+    pollingFunction: () => statusNow(KIV, payment),
+    stopFunction: (now) => {
+      if (payment.isOver()) poller.halt();
+      return now !== undefined && !payment.isOver() && isEnd(now);
+    },
+    timeout: INTERVAL,
+    maxExecutionTime: KIV.constants.PAYMENT_MAX_MINUTES_TIMEOUT * 60_000,
+    stopOnWindowsChange: true,
+  });
+  poller.run().then(
+    (now) => {
+      if (!payment.isOver()) end(now);
+    },
+    () => {
+      if (!payment.isOver()) end();
+    },
+  );
+  payment.view.on("destroy", poller.halt);
+}
+
+/** The provider charges by itself: the page waits until the platform has heard of it. */
+export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
+  const { view, ends, key } = payment;
+  if (payment.isOver() || !view.progress.advance("wait")) return;
+  rememberUnderWay(KIV, key, "provider");
+  poll(KIV, payment, ends.endsWait, (now) => {
+    // Whoever has closed the provider's window may have paid in it all the same.
+    const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
+    if (!leadsOn) return;
+    if (now) forgetUnderWay(KIV, key);
+    KIV.clearResponseCacheItemsByJsonFn("reservations");
+    ends.waited(now);
+  });
+}
+
+/** The patient has paid at the provider before, perhaps, and the platform will learn of it while the page is open. */
+export function watchBehindPage(KIV: Kiv, payment: RunningPayment): void {
+  poll(KIV, payment, isPaid, (now) => {
+    if (now && payment.view.progress.advance("found")) arrive(KIV, payment);
+  });
+}

@@ -1,0 +1,46 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { PaymentKind } from "./model.ts";
+
+/**
+ * What every window of this browser has to know of a payment without an outcome: `sent` to the platform, or left to the
+ * `provider`. It holds nothing of the card, and is forgotten as soon as the outcome is known.
+ */
+export interface UnderWay {
+  by: "sent" | "provider";
+  ownerid: Id | undefined;
+  /** Milliseconds. */
+  at: number;
+}
+
+const KEY = "payments_under_way";
+const LASTS = 30 * 60_000;
+
+type All = Record<string, UnderWay>;
+
+export const paymentKey = (kind: PaymentKind, id: Id): string => `${kind}/${id}`;
+
+const fresh = (KIV: Kiv): All =>
+  Object.fromEntries(
+    Object.entries(KIV.permanentLocalStorage.get<All>(KEY) ?? {}).filter(([, { at }]) => Date.now() - at < LASTS),
+  );
+
+export function rememberUnderWay(KIV: Kiv, key: string, by: UnderWay["by"]): void {
+  const entry: UnderWay = { by, ownerid: KIV.getLoggedUserId(), at: Date.now() };
+  KIV.permanentLocalStorage.set(KEY, { ...fresh(KIV), [key]: entry });
+}
+
+export function forgetUnderWay(KIV: Kiv, key: string): void {
+  const { [key]: _, ...others } = fresh(KIV);
+  if (Object.keys(others).length) KIV.permanentLocalStorage.set(KEY, others);
+  else KIV.permanentLocalStorage.unset(KEY);
+}
+
+export function findUnderWay(KIV: Kiv, key: string): UnderWay | undefined {
+  const entry = fresh(KIV)[key];
+  return String(entry?.ownerid) === String(KIV.getLoggedUserId()) ? entry : undefined;
+}
+
+/** Lets one window of the browser at a time pay the same thing. */
+export const alone = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
+  "locks" in navigator ? navigator.locks.request(`payment/${key}`, run) : run();
