@@ -89,6 +89,8 @@ function returnFromPayment(KIV: Kiv, link: LinkQuery, pending: PendingLink): voi
   KIV.bridge.browserView.hide();
   const landing = paymentLanding(KIV, link, alertOf(link));
   if (!landing) return;
+  // Otherwise the app's return to the front would lead on to the list, away from the outcome.
+  KIV.localStorage?.unset("paymentAnchor");
   if (KIV.config) {
     setTimeout(landing.open);
     return;

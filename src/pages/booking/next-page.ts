@@ -6,6 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../records/reservation-helpers.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
+import { startPaymentFlow } from "../../services/payment-flow.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -52,7 +53,8 @@ export function goToReservationPayment(
   const [request] = Object.values(booking.requests ?? {});
   const isExternal = isMobileApp() && request?.isExternalPayment === true;
   if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
-  KIV.changePage("payment", route, { alert: keepAlert ? alert : own, external: isExternal });
+  const { PAYMENT_RESERVATION } = KIV.constants;
+  startPaymentFlow(KIV, reservation.id ?? "", userid, PAYMENT_RESERVATION, route, keepAlert ? alert : own, isExternal);
 }
 
 /** Opens the page of the new appointment. */
