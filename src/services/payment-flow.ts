@@ -106,7 +106,7 @@ export function startPaymentFlow(
   { id_episode }: Document = {},
 ): void {
   if (!isMobileApp()) {
-    KIV.changePage("payment", route, null, null, alert, null, null, null, external);
+    KIV.changePage("payment", route, { alert, external });
     return;
   }
   payInBrowserView(KIV, kind, id, route, (outcome) => {
@@ -115,6 +115,6 @@ export function startPaymentFlow(
       return;
     }
     const episode = `dossier/user/${pathSegment(userid)}/episodes/${pathSegment(id_episode)}`;
-    KIV.changePage("dossier", episode, null, null, outcome, null, null, null, false, false, true);
+    KIV.changePage("dossier", episode, { alert: outcome, force: true });
   });
 }

@@ -37,7 +37,7 @@ export function register(KIV: Kiv): void {
 
   const guard = () => {
     if (KIV.isLoggedIn()) return true;
-    KIV.changePage("login", null, "payment", KIV.getCurrentRoute());
+    KIV.changePage("login", null, { anchor: { page: "payment", route: KIV.getCurrentRoute() } });
     return false;
   };
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], guard);

@@ -19,7 +19,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       const msg = alert?.msg ?? t("Transaction Ok Title");
       returnToAppFromDocumentPayment(KIV, "success", "success", msg, null, id, userid);
     } else if (!closeForOpener(KIV)) {
-      KIV.changePage("dossier", `user/${user}/documents/${pathSegment(id)}`, null, null, alert);
+      KIV.changePage("dossier", `user/${user}/documents/${pathSegment(id)}`, { alert });
     }
   };
   /** Without its episode a document still has a page of its own. */
@@ -29,7 +29,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       returnToAppFromDocumentPayment(KIV, "error", type, alert?.msg ?? "", episodeid, null, userid);
     } else {
       const place = empty(episodeid) ? `documents/${pathSegment(id)}` : `episodes/${pathSegment(episodeid)}`;
-      KIV.changePage("dossier", `dossier/user/${user}/${place}`, null, null, alert);
+      KIV.changePage("dossier", `dossier/user/${user}/${place}`, { alert });
     }
   };
 
