@@ -1,4 +1,5 @@
-import { comingScreen } from "../coming.ts";
 import type { Screen } from "../screen.ts";
+import { updatePrivacyView } from "./update-privacy-form.tsx";
 
-export const index: Screen<void> = comingScreen;
+/** Patients are led here until they have accepted the clinic's present privacy policy. */
+export const index: Screen<void> = updatePrivacyView;

@@ -1,0 +1,104 @@
+import { expect, it, vi } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import type { View } from "../../../screen/index.ts";
+import { listedMatches, passDuplicateCheck, readMatch } from "./index.ts";
+
+const data = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };
+
+/** A clinic that answers the check; `press` is the button that the visitor chooses in a dialog. */
+function clinic(answer: object, { families = true, press = "" } = {}) {
+  const [alert, changePage, remember, showErrors] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
+  const dialogs: string[] = [];
+  const KIV = fakeKiv({
+    ajaxRest: async () => answer,
+    changePage,
+    config: { allowFamilies: () => families },
+    localStorage: { set: remember },
+  });
+  let dialog: View | undefined;
+  KIV.commands.setHandlers({
+    "KIV:alert": alert,
+    "KIV:dialog:show": (view) => {
+      dialog = (view as View).render();
+      dialogs.push(dialog.el.querySelector(".modal-body")?.textContent?.trim() ?? "");
+      const button = dialog.el.querySelector<HTMLElement>(`[data-action="${press}"]`);
+      if (button) button.click();
+      else dialog.destroy();
+    },
+    "KIV:dialog:destroy": () => dialog?.destroy(),
+  });
+  const refused: string[] = [];
+  const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn() };
+  const pass = () => passDuplicateCheck(KIV, data, form, (reason) => refused.push(reason));
+  return { pass, alert, changePage, remember, showErrors, dialogs, refused };
+}
+
+const ok = (text: string, msg?: string) => ({ result: "OK", return: text, msg });
+
+it.each([
+  ["nobody like the visitor", "", data],
+  ["a patient without an account", "s###17|", { ...data, userid: "17" }],
+])("lets the registration go on after %s", async (_, text, expected) => {
+  expect(await clinic(ok(text)).pass()).toEqual(expected);
+});
+
+it.each([
+  ["s###17|You are known", "ok", ["login", "login/forgot", "profile"]],
+  ["s###17|You are known", "ko", undefined],
+  ["c###anna@clinic.example|Add a relative", "ko", ["login", "login/forgot/username/anna%40clinic.example", "profile"]],
+  ["c###anna@clinic.example|Add a relative", "ok", ["login", null, "search"]],
+  [
+    "c###anna@clinic.example|FORGOT_PASSWORD",
+    "ok",
+    ["login", "login/forgot/username/anna%40clinic.example", "profile"],
+  ],
+  ["c###anna@clinic.example|Add a relative", "", undefined],
+])("%s, answered with '%s'", async (text, press, target) => {
+  const page = clinic(ok(text), { press });
+  expect(await page.pass()).toBeUndefined();
+  expect(page.changePage.mock.calls).toEqual(target ? [target] : []);
+  expect(page.refused).toEqual(["User duplicate"]);
+});
+
+it("keeps the person for the sign-in, without the password", async () => {
+  const page = clinic(ok("c###anna@clinic.example|Add a relative"), { press: "ok" });
+  await page.pass();
+  expect(page.remember.mock.calls).toEqual([["familyToAdd", { fname: "Anna", email: "anna@clinic.example" }]]);
+});
+
+it("offers no relative where the clinic knows none", async () => {
+  const page = clinic(ok("c###anna@clinic.example|Add a relative"), { families: false });
+  await page.pass();
+  expect(page.dialogs).toEqual(["Address already exist"]);
+});
+
+it.each([
+  ["sp###17|Known as a relative", "Known as a relative"],
+  ["q###", "User Signup Unique Matching"],
+  ["w###", "From the platform"],
+  ["no separator", "From the platform"],
+])("never leaves the visitor without a word: %s", async (text, msg) => {
+  const page = clinic(ok(text, "From the platform"));
+  expect(await page.pass()).toBeUndefined();
+  expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg });
+});
+
+it("marks refused fields, or says what is wrong when none is named", async () => {
+  const exception = "VELQUIN_VALIDATION_ERROR";
+  const marked = clinic({ result: "ERROR", exception, return: { fname: "Missing" } });
+  await marked.pass();
+  expect(marked.showErrors).toHaveBeenCalledWith({ fname: "Missing" });
+  expect(marked.refused).toEqual(["Invalid fields: fname"]);
+  const unnamed = clinic({ result: "ERROR" });
+  await unnamed.pass();
+  expect(unnamed.alert).toHaveBeenCalledWith({ type: "danger", msg: "Something Went Wrong" });
+});
+
+it("lists patients with formatting only", () => {
+  const match = readMatch('w###7@@@<b class="addparentenabled" onclick="x()">Anna</b><img src=x>||8@@@Leo');
+  expect(match && listedMatches(match)).toEqual([
+    { id: "7", description: "<b>Anna</b>", parent: true },
+    { id: "8", description: "Leo", parent: false },
+  ]);
+  expect(listedMatches({ code: "c", details: [] })).toBeUndefined();
+});

@@ -1,0 +1,101 @@
+import { constants } from "../../../core/constants.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { encodeQuery } from "../../../utilities/query.ts";
+import type { FormHandle, FormValues } from "../form/types.ts";
+import { askQuestion } from "../question/index.ts";
+import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
+
+export { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
+
+const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
+
+/** In place of a message: the contact's holder cannot take relatives in, and may only recover the password. */
+const FORGOT_PASSWORD = "FORGOT_PASSWORD";
+
+function openPasswordRecovery(KIV: Kiv, userName?: string): void {
+  const route = userName ? `login/forgot/username/${encodeQuery(userName)}` : "login/forgot";
+  KIV.changePage("login", route, "profile");
+}
+
+/** The sign-in that follows adds the person to the family of whoever signs in. */
+function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues): void {
+  KIV.localStorage.set("familyToAdd", data);
+  KIV.changePage("login", null, "search");
+}
+
+async function offerRecovery(KIV: Kiv, message: string): Promise<void> {
+  const answer = await askQuestion(KIV, message, [
+    { action: "ko", label: t("Cancel") },
+    { action: "ok", label: t("Kiv Recover Password") },
+  ]);
+  if (answer === "ok") openPasswordRecovery(KIV);
+}
+
+async function explainContact(KIV: Kiv, [userName, message]: string[], data: FormValues): Promise<void> {
+  const canBeRelative = KIV.config.allowFamilies() && message && message !== FORGOT_PASSWORD;
+  if (canBeRelative) {
+    const answer = await askQuestion(KIV, message, [
+      { action: "ko", label: t("Forgot My User Password") },
+      { action: "ok", label: t("Kiv Sign In To Add Relative") },
+    ]);
+    if (answer === "ko") openPasswordRecovery(KIV, userName);
+    if (answer === "ok") rememberRelativeAndLogin(KIV, data);
+    return;
+  }
+  const answer = await askQuestion(KIV, t("Address already exist"), [
+    { action: "ko", label: t("Cancel") },
+    { action: "ok", label: t("Kiv Recover Password") },
+  ]);
+  if (answer === "ok") openPasswordRecovery(KIV, userName);
+}
+
+const tell = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
+
+/** The data to register with, when the match lets the person go on. */
+async function handleMatch(KIV: Kiv, match: Match, data: FormValues, msg?: string): Promise<FormValues | undefined> {
+  const { code, details } = match;
+  const [id = "", message] = details;
+  switch (code) {
+    case STRONG_MATCHING:
+      // The clinic knows the person, who has had no account so far.
+      if (!message) return { ...data, userid: id };
+      await offerRecovery(KIV, message);
+      return undefined;
+    case CONTACT_MATCHING:
+      await explainContact(KIV, details, data);
+      return undefined;
+    case UNIQUE_MATCHING:
+      tell(KIV, t("User Signup Unique Matching"));
+      return undefined;
+    default:
+      tell(KIV, matchMessage(match, msg));
+      return undefined;
+  }
+}
+
+/**
+ * Looks for the visitor among the clinic's patients before an account is made. Resolves with the data to register with,
+ * or with nothing when the visitor has to do something else first, of which the page has told. `onRefused` hears why.
+ */
+export async function passDuplicateCheck(
+  KIV: Kiv,
+  data: FormValues,
+  form: FormHandle,
+  onRefused: (reason: string) => void,
+): Promise<FormValues | undefined> {
+  const answer = await checkDuplicates(KIV, data);
+  if (!answer) return undefined;
+  if (answer.result !== "OK") {
+    const errors = typeof answer.return === "object" ? answer.return : {};
+    const names = Object.keys(errors);
+    if (answer.exception === "VELQUIN_VALIDATION_ERROR") onRefused(`Invalid fields: ${names.join(",")}`);
+    if (names.length) form.showErrors(errors);
+    else tell(KIV, answer.msg || t("Something Went Wrong"));
+    return undefined;
+  }
+  const match = readMatch(answer.return);
+  if (!match) return data;
+  onRefused("User duplicate");
+  return handleMatch(KIV, match, data, answer.msg);
+}

@@ -1,0 +1,83 @@
+import { useEffect, useRef, useState } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  kitView,
+  UiButton,
+  UiCard,
+  UiCheckbox,
+  UiFlexBox,
+  UiSpinner,
+  UiStickyButton,
+  UiText,
+  useKiv,
+} from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
+import "../profile-card.css";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+
+/** Resolves with true when the platform has taken note; otherwise the person knows why not. */
+async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
+  const answer = await KIV.ajaxRest<number | string>({
+    searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
+    ajax: { options: { method: "PUT" } },
+    keepsPage: true,
+    preventThrowException: true,
+  }).catch(() => undefined);
+  if (answer?.result === "OK" && answer.return) {
+    KIV.setPrivacyHistoryPrivacyModified(answer.return);
+    return true;
+  }
+  if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+  return false;
+}
+
+export function UpdatePrivacyForm() {
+  const KIV = useKiv();
+  const [isAccepted, setAccepted] = useState(false);
+  const [isPending, setPending] = useState(false);
+  const [isPolicyOpen, setPolicyOpen] = useState(false);
+  const link = useRef<HTMLButtonElement>(null);
+
+  useEffect(() => {
+    KIV.trigger("hideBottomBar", true);
+    return () => void KIV.trigger("hideBottomBar", false);
+  }, [KIV]);
+
+  const update = async () => {
+    setPending(true);
+    if (await acceptPrivacy(KIV)) KIV.goToLastPage(null, "search");
+    else setPending(false);
+  };
+
+  if (isPending) {
+    return (
+      <UiFlexBox horizontalAlign="center" verticalAlign="center">
+        <UiSpinner />
+      </UiFlexBox>
+    );
+  }
+  const button = { disabled: !isAccepted, onClick: () => void update(), children: t("Update") };
+  return (
+    <div className="qv-profile-card">
+      <UiCard padding="large" border="standard">
+        <UiFlexBox gap="large">
+          <h1 className="qv-profile-card__title">{t("KIV Update Password Title")}</h1>
+          <UiText size="medium">
+            {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
+          </UiText>
+          <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)}>
+            {t("KIV Privacy Policy Accept")}{" "}
+            <button ref={link} type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
+              {t("KIV Updated Privacy Policy")}
+            </button>
+          </UiCheckbox>
+          {KIV.config.isMobile() ? <UiStickyButton {...button} /> : <UiButton {...button} />}
+        </UiFlexBox>
+      </UiCard>
+      <PrivacyPolicyDialog open={isPolicyOpen} anchor={link} onClose={() => setPolicyOpen(false)} />
+    </div>
+  );
+}
+
+export const updatePrivacyView = (KIV: Kiv) => kitView(KIV, <UpdatePrivacyForm />);

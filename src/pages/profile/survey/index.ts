@@ -1,0 +1,61 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import type { FormField, FormValues } from "../form/types.ts";
+
+type Flag = import("../../../core/envelope.ts").Flag;
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    regSurvey: Flag;
+    /** A head that is not shown, "##", and the answers with "@@" between them. */
+    regSurveyConfig: string;
+    /** For people who register for one visit. */
+    ot_regSurvey: Flag;
+    ot_regSurveyConfig: string;
+  }
+}
+
+const ANSWER = "regSurvey_1_resp";
+
+function surveyOptions(KIV: Kiv, isOneTime: boolean): string[] {
+  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
+  if (empty(setting(isOneTime ? "ot_regSurvey" : "regSurvey"))) return [];
+  const text = String(setting(isOneTime ? "ot_regSurveyConfig" : "regSurveyConfig") ?? "");
+  const [, options = text] = text.split("##");
+  return options.split("@@").filter((option) => option.trim());
+}
+
+/** The clinic's one question to new patients, for `extraFields`; none when it asks nothing. */
+export function surveyFields(KIV: Kiv, { isOneTime = false, isRequired = true } = {}): FormField[] {
+  const options = surveyOptions(KIV, isOneTime);
+  if (options.length === 0) return [];
+  return [
+    {
+      name: ANSWER,
+      key: ANSWER,
+      section: "survey",
+      kind: "choice",
+      label: t("KIV Registration Survey Question"),
+      error: t("Answer Required"),
+      isRequired,
+      isLocked: false,
+      options: options.map((label, position) => ({ value: String(position), label })),
+    },
+  ];
+}
+
+/** The form holds the position of the chosen answer; the platform wants the question and the answer in words too. */
+export function withSurveyAnswer(KIV: Kiv, values: FormValues, isOneTime = false): FormValues {
+  const { [ANSWER]: position, ...others } = values;
+  const answer = surveyOptions(KIV, isOneTime)[wholeNumber(position)];
+  if (answer === undefined) return others;
+  return {
+    ...others,
+    regSurvey_1_resp: answer,
+    regSurvey_1_req: t("KIV Registration Survey Question"),
+    regSurvey_1_ord: String(position),
+    regSurvey_1_text: "",
+  };
+}
