@@ -33,6 +33,7 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
   return { pass, alert, changePage, remember, showErrors, dialogs, refused };
 }
 
+const toProfile = { anchor: { page: "profile" } };
 const ok = (text: string, msg?: string) => ({ result: "OK", return: text, msg });
 
 it.each([
@@ -43,14 +44,14 @@ it.each([
 });
 
 it.each([
-  ["s###17|You are known", "ok", ["login", "login/forgot", "profile"]],
+  ["s###17|You are known", "ok", ["login", "login/forgot", toProfile]],
   ["s###17|You are known", "ko", undefined],
-  ["c###anna@clinic.example|Add a relative", "ko", ["login", "login/forgot/username/anna%40clinic.example", "profile"]],
-  ["c###anna@clinic.example|Add a relative", "ok", ["login", null, "search"]],
+  ["c###anna@clinic.example|Add a relative", "ko", ["login", "login/forgot/username/anna%40clinic.example", toProfile]],
+  ["c###anna@clinic.example|Add a relative", "ok", ["login", null, { anchor: { page: "search" } }]],
   [
     "c###anna@clinic.example|FORGOT_PASSWORD",
     "ok",
-    ["login", "login/forgot/username/anna%40clinic.example", "profile"],
+    ["login", "login/forgot/username/anna%40clinic.example", toProfile],
   ],
   ["c###anna@clinic.example|Add a relative", "", undefined],
 ])("%s, answered with '%s'", async (text, press, target) => {

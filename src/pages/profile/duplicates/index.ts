@@ -15,13 +15,13 @@ const FORGOT_PASSWORD = "FORGOT_PASSWORD";
 
 function openPasswordRecovery(KIV: Kiv, userName?: string): void {
   const route = userName ? `login/forgot/username/${encodeQuery(userName)}` : "login/forgot";
-  KIV.changePage("login", route, "profile");
+  KIV.changePage("login", route, { anchor: { page: "profile" } });
 }
 
 /** The sign-in that follows adds the person to the family of whoever signs in. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues): void {
   KIV.localStorage.set("familyToAdd", data);
-  KIV.changePage("login", null, "search");
+  KIV.changePage("login", null, { anchor: { page: "search" } });
 }
 
 async function offerRecovery(KIV: Kiv, message: string): Promise<void> {
