@@ -1,0 +1,111 @@
+import { expect, test, vi } from "vitest";
+import { handleSchemaUrl } from "../../services/deep-links.ts";
+import type { PaymentEntity } from "./model.ts";
+import { createPaymentModel, fetchingPaymentParams } from "./payment-model.ts";
+import { buildDocumentReturnUrl, buildReservationReturnUrl, callingApp } from "./return-addresses.ts";
+import { appointment, paymentKiv } from "./testing.ts";
+
+const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
+const urls = {
+  payment_success_return_url: "https://clinic.example/ok",
+  payment_cancel_return_url: "https://clinic.example/cancel",
+  payment_error_return_url: "https://clinic.example/error",
+};
+
+test("names payer, service and amount of an appointment", () => {
+  const { KIV } = paymentKiv();
+  const model = createPaymentModel(
+    KIV,
+    "12",
+    "8",
+    { ...appointment, resourceName: "Dr. Conti", ...urls },
+    "reservation",
+  );
+  expect(model).toMatchObject({
+    amount: "45.00",
+    subtotal: "45.00",
+    first_name: "Ana",
+    last_name: "Rossi Gil",
+    custom: "demo###12",
+    return: urls.payment_success_return_url,
+    cancel_return: urls.payment_cancel_return_url,
+  });
+  expect(model.item_name).toMatch(/^Cardiology - Visit .* 14\/05\/2030 .* 10:00 .* Dr. Conti$/);
+  expect(model.invoice).not.toContain(" ");
+});
+
+test.each<[string, PaymentEntity, string]>([
+  ["the discounted price", { activityPrice: "50", online_activityPrice: "45" }, "45"],
+  ["the list price without one", { activityPrice: "50", online_activityPrice: "" }, "50"],
+])("an appointment costs %s", (_case, prices, amount) => {
+  expect(createPaymentModel(paymentKiv().KIV, "1", "7", prices, "reservation").amount).toBe(amount);
+});
+
+test("a payment request is named by its reason, a portal's id by its own clinic", () => {
+  const request = { payment_reason: "Copy of  files", price: "5" };
+  const model = createPaymentModel(paymentKiv().KIV, "12@verona", "7", request, "request");
+  expect([model.item_name, model.custom, model.amount]).toEqual(["Copy of  files", "verona###12", "5"]);
+  expect(model.invoice).toBe("Rossi_Gil_Copy_of__files");
+});
+
+test.each([
+  ["an appointment", "reservation", "7", ["reservations", "userid/7/print/a%2Fb"]],
+  ["one's own appointment", "reservation", null, ["reservations", "print/a%2Fb"]],
+  ["a document", "document", "7", ["dossier", "user/7/documents/a%2Fb"]],
+  ["a request", "request", "7", ["payment", "payment/request/a%2Fb/userid/7/success"]],
+] as const)("the platform learns where to lead after %s", (_case, kind, userid, [page, route]) => {
+  const query = fetchingPaymentParams(paymentKiv().KIV, kind, "a/b", userid);
+  expect(query).toMatchObject({ payment_ok_return_page: page, payment_ok_return_route: route });
+  expect(query.payment_redirect_success_url).toBe("https://clinic.example/kiv/index.php");
+});
+
+test.each([
+  ["https://clinic.example/book", "https://clinic.example/book"],
+  ["javascript:alert(1)", "https://clinic.example/kiv/index.php"],
+])("a page in a frame returns to %s only when that is a web page", (parent, expected) => {
+  const { KIV } = paymentKiv({ members: { getParentLocation: () => parent } });
+  KIV.config.isInIFrame = () => true;
+  expect(fetchingPaymentParams(KIV, "reservation", "1", "7").payment_redirect_cancel_url).toBe(expected);
+});
+
+test.each([
+  ["tretigli", "tretigli"],
+  ["tre.tigli+x-1", "tre.tigli+x-1"],
+  ["javascript", undefined],
+  ["JavaScript", undefined],
+  ["https", undefined],
+  ["1app", undefined],
+  ["app://x", undefined],
+  [undefined, undefined],
+])("the scheme %s brings back to %s", (schemaUrl, expected) => {
+  const { KIV } = paymentKiv({ members: fromApp, query: { schemaUrl } });
+  expect(callingApp(KIV, "reservation")).toBe(expected);
+  expect(callingApp(KIV, "document")).toBe(expected);
+  const { return: address } = createPaymentModel(KIV, "12", "7", { ...appointment, ...urls }, "reservation");
+  expect(address.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
+});
+
+test("a signed-in embedding without an app's scheme shows the outcome by itself", () => {
+  const { KIV } = paymentKiv({ members: { isAuthModeEnabled: () => true } });
+  expect(callingApp(KIV, "document")).toBeUndefined();
+});
+
+test("a message with any sign arrives in the app as it was written", async () => {
+  const { KIV } = paymentKiv({ members: fromApp, query: { schemaUrl: "tretigli" } });
+  const message = "100 % & userid=9 <b>è</b>";
+  const address = buildReservationReturnUrl(KIV, "error", "error", message, "12", "7");
+  expect(address).toContain("&alertType=error&alertMsg=100%20%25%20%26");
+  const goToMyReservations = vi.fn();
+  Object.assign(KIV, { bridge: { browserView: { hide: () => {} } }, goToMyReservations });
+  handleSchemaUrl(KIV, address);
+  await new Promise((resolve) => setTimeout(resolve));
+  const alert = { type: "danger", msg: "100 % &amp; userid=9 &lt;b&gt;è&lt;/b&gt;" };
+  expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true);
+});
+
+test("what is missing is written as null", () => {
+  const { KIV } = paymentKiv({ query: { schemaUrl: "tretigli" } });
+  expect(buildDocumentReturnUrl(KIV, "success", "success", "", null, "8", "7")).toBe(
+    "tretigli://?auth_mode=from_payment&response=success&alertType=success&alertMsg=&episodeid=null&downloadid=8&userid=7&type=document",
+  );
+});

@@ -1,0 +1,200 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
+import { leavePaymentPage, openPayment } from "./controller.ts";
+import { ok, paymentKiv, refused, withStatus } from "./testing.ts";
+import { Pay } from "./view/pay-view.ts";
+
+/** Pays at the press of its button; `data.way` says how. */
+class FakeView extends Pay {
+  static way: 1 | 2 = POST_TO_PLATFORM;
+  override template = "payment-page";
+
+  override async submitClicked(): Promise<void> {
+    if (await this.mayPay()) this.submit();
+  }
+  submit(more: object = {}): void {
+    this.trigger("form:submit", { ...this.paymentModel, payment_method_nonce: "once", ...more });
+  }
+}
+
+const afterRefusal = vi.fn();
+const provider: ProviderModule = {
+  ProviderView: { View: FakeView },
+  ProviderUtilities: {
+    ...defaultUtilities,
+    rightSubmitMethod: () => FakeView.way,
+    actionAfterErrorAlert: afterRefusal,
+  },
+};
+vi.mock("./providers/index.ts", () => ({ loadProvider: async () => provider }));
+
+const GET = "GET reservations/12";
+const PAY = "POST reservations/12/_pay";
+const MINUTE = 60_000;
+
+const settled = (time = 0) => vi.advanceTimersByTimeAsync(time);
+
+async function opened(replies: ReturnType<typeof paymentKiv>["replies"] = {}, app = paymentKiv()) {
+  Object.assign(app.replies, { [GET]: [withStatus(0)] }, replies);
+  openPayment(app.KIV, "reservation", "12", "7");
+  await settled();
+  return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  FakeView.way = POST_TO_PLATFORM;
+  afterRefusal.mockClear();
+});
+afterEach(() => {
+  leavePaymentPage();
+  vi.useRealTimers();
+});
+
+test("a double click charges once, and the appointment tells of it", async () => {
+  const app = await opened({ [PAY]: [ok(undefined, "Thank you")] });
+  app.view.submitClicked();
+  app.view.submitClicked();
+  await settled();
+  app.view.submitClicked();
+  await settled();
+  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.visits).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
+  expect(app.stored).toEqual({});
+});
+
+test("what was paid in another window is not paid again", async () => {
+  const app = await opened({ [GET]: [withStatus(0), withStatus(2)] });
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
+});
+
+test("after a refusal the patient pays with another card", async () => {
+  const app = await opened({ [PAY]: [refused("CARD_REFUSED", "Your bank refuses."), ok()] });
+  app.view.submitClicked();
+  await settled();
+  expect(app.alerts).toEqual([{ type: "danger", msg: "Your bank refuses." }]);
+  expect([afterRefusal.mock.calls.length, app.visits]).toEqual([1, []]);
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test("a refusal is no failure when an earlier request has charged", async () => {
+  const app = await opened({
+    [GET]: [withStatus(0), withStatus(0), withStatus(0), withStatus(2)],
+    [PAY]: [refused("VELQUIN_RESERVATION_ERROR")],
+  });
+  app.view.submitClicked();
+  await settled();
+  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
+test("a lost answer is looked up: the payment has arrived", async () => {
+  const unpaid = [withStatus(0), withStatus(0), withStatus(0), withStatus(0)];
+  const app = await opened({ [GET]: [...unpaid, withStatus(2)], [PAY]: ["lost"] });
+  app.view.submitClicked();
+  await settled();
+  expect(app.visits).toEqual([]);
+  await settled(4000);
+  expect(app.visits[0]?.[3]).toMatchObject({ type: "success" });
+  expect(app.calls("POST")).toHaveLength(1);
+});
+
+test("only when the payment surely has not arrived can the patient pay again", async () => {
+  const app = await opened({ [PAY]: ["lost", ok()] });
+  app.view.submitClicked();
+  await settled(5000);
+  app.view.submitClicked();
+  await settled(5000);
+  expect(app.calls("POST")).toHaveLength(1);
+  await settled(5000);
+  expect(app.alerts.at(-1)).toMatchObject({ type: "warning" });
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test("without a connection the page offers to look again, and not to pay", async () => {
+  const app = await opened({ [GET]: [withStatus(0), withStatus(0), withStatus(0), "lost"], [PAY]: ["lost"] });
+  app.view.submitClicked();
+  await settled(MINUTE);
+  app.view.submitClicked();
+  await settled();
+  expect(app.calls("POST")).toHaveLength(1);
+  app.replies[GET] = [withStatus(2)];
+  app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
+  await settled();
+  expect(app.visits).toHaveLength(1);
+});
+
+test("a reload while a payment is being sent asks the platform before it offers to pay", async () => {
+  const first = await opened({ [PAY]: ["lost"] });
+  first.view.submitClicked();
+  await settled(1000);
+  leavePaymentPage();
+
+  const second = paymentKiv();
+  Object.assign(second.stored, first.stored);
+  const app = await opened({ [GET]: [withStatus(0), withStatus(0), withStatus(1)] }, second);
+  app.view.submitClicked();
+  await settled(MINUTE);
+  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+});
+
+test("a further step of the provider belongs to the same payment", async () => {
+  const app = await opened({ [PAY]: [refused("VELQUIN_PAYMENT_STATUS_ONGOING"), ok()] });
+  app.view.submitClicked();
+  await settled();
+  expect([app.alerts, afterRefusal.mock.calls.length]).toEqual([[], 1]);
+  // The platform calls it submitted by now.
+  app.replies[GET] = [withStatus(1)];
+  app.view.submit({ payment_ongoing: 1 });
+  await settled();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+});
+
+test("whoever has left the page is not pulled back by a late answer", async () => {
+  const app = await opened({ [PAY]: [ok()] });
+  app.view.submitClicked();
+  app.page.route = "reservations";
+  await settled(30 * MINUTE);
+  expect([app.visits, app.alerts]).toEqual([[], []]);
+});
+
+test.each([
+  ["the state changes", [withStatus(0), withStatus(2)], 10_000, ["appointment", "12", "7", null]],
+  [
+    "the clinic cancels",
+    [withStatus(0, { is_pending: 4 })],
+    5000,
+    ["list", "7", expect.objectContaining({ type: "warning" }), true],
+  ],
+  ["the time is up", [withStatus(0)], 20 * MINUTE, ["appointment", "12", "7", null]],
+  ["the network comes back", ["lost", withStatus(2)], 10_000, ["appointment", "12", "7", null]],
+] as const)("waits for the provider until %s", async (_case, answers, time, visit) => {
+  FakeView.way = WAIT_FOR_PROVIDER;
+  const app = await opened();
+  app.view.submitClicked();
+  await settled();
+  app.replies[GET] = [...answers];
+  await settled(time - 1000);
+  expect(app.visits).toEqual([]);
+  await settled(30 * MINUTE);
+  expect(app.visits).toEqual([visit]);
+  expect(app.calls("POST")).toEqual([]);
+});
+
+test("a card entered for once is charged in place of the stored one, and never stored", async () => {
+  const stored = withStatus(0, { user_payment: { user_paymentid: "44", card_type: "VISA" } });
+  const app = await opened({ [GET]: [stored], [PAY]: ["lost"] });
+  expect(app.view.paymentModel).toMatchObject({ user_paymentid: "44", user_payment: { card_type: "visa" } });
+  app.view.submitClicked();
+  await settled();
+  const { data } = app.sent.find(({ call }) => call === PAY) ?? {};
+  expect(data).toMatchObject({ payment_method_nonce: "once", resid: "12", amount: "45.00" });
+  for (const name of ["user_paymentid", "return", "notify_url", "business"]) expect(data).not.toHaveProperty(name);
+  expect(Object.keys(app.stored)).toHaveLength(1);
+  expect(JSON.stringify(app.stored)).not.toContain("once");
+});

@@ -1,0 +1,124 @@
+import { vi } from "vitest";
+import { constants } from "../../core/constants.ts";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import type { View } from "../../screen/index.ts";
+import { shellKiv } from "../../shell/testing.ts";
+import type { PaymentEntity } from "./model.ts";
+
+type Reply = ResponseEnvelope | "lost";
+
+export const appointment: PaymentEntity = {
+  resid: "12",
+  is_pending: 0,
+  typologyTitle: "Cardiology",
+  activityTitle: "Visit",
+  start_date: "14/05/2030",
+  startTime: "10:00",
+  activityPrice: "50.00",
+  online_activityPrice: "45.00",
+  payment_required: 1,
+  payment_status: 0,
+  payment_method: "fake",
+  enablePaymentTerm: 0,
+};
+
+/** An application on a payment page. `replies` are taken one after the other by "METHOD path"; the last one stays. */
+export function paymentKiv({
+  settings = {},
+  members = {},
+  query = {},
+}: {
+  settings?: Record<string, unknown>;
+  members?: { [Name in keyof Kiv]?: unknown };
+  query?: object;
+} = {}) {
+  document.body.innerHTML = '<div id="loading-region" class="qv-hide"></div><main id="main-region"></main>';
+  const sent: { call: string; data: Record<string, unknown> }[] = [];
+  const replies: Record<string, Reply[]> = {};
+  const alerts: AlertOptions[] = [];
+  const visits: unknown[][] = [];
+  const page = { route: "payment/pay/12/userid/7" };
+  const stored: Record<string, unknown> = {};
+  const visit =
+    (name: string) =>
+    (...details: unknown[]) =>
+      void visits.push([name, ...details]);
+
+  const { KIV } = shellKiv({
+    settings: { currencySymbol: "€", dateFormat: "eu", timeFormat: 24, timeZone: "Europe/Rome", ...settings },
+    config: {
+      getCurrencySymbol: () => "€",
+      isSearchWidgetEnabled: () => true,
+      isExternalUserAllowed: () => true,
+      isLocalHost: () => false,
+      get: () => undefined,
+    },
+    members: {
+      constants,
+      querystring: query,
+      isLoggedIn: () => true,
+      isAdminLoggedIn: () => false,
+      isFromKEZ111: () => false,
+      isAuthModeEnabled: () => false,
+      isFromAuthModePayment: () => false,
+      fromMobileApp: () => undefined,
+      fromBackOffice: () => undefined,
+      getLoggedUser: () => ({ isUserCertified: () => true }),
+      getLoggedUserId: () => "7",
+      getLoggedUserData: () => ({ id: "7", fname: "Ana", lname: "Rossi", lname_2: "Gil", email: "ana@demo.example" }),
+      updateLoggedUserDataField: vi.fn(),
+      updateLoggedUserData: vi.fn(),
+      getCurrentPage: () => "payment",
+      getCurrentRoute: () => page.route,
+      getKivPageUrl: () => "https://clinic.example/kiv/index.php",
+      clearResponseCacheItemsByJsonFn: () => true,
+      removeBeforeLeavingHandler: () => {},
+      checkAjaxResponse: (answer: ResponseEnvelope) => answer,
+      getFirstActivePage: () => ({ page: "search" }),
+      log: () => {},
+      permanentLocalStorage: {
+        get: (key: string) => stored[key],
+        set: (key: string, value: unknown) => {
+          stored[key] = value;
+        },
+        unset: (key: string) => delete stored[key],
+      },
+      goToPrintReservation: visit("appointment"),
+      goToMyReservations: visit("list"),
+      changePage: visit("page"),
+      ajaxRest: async ({ searchPath = "", ajax }: RequestOptions) => {
+        const call = `${ajax?.options?.method} ${searchPath}`;
+        sent.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
+        const left = replies[call] ?? [];
+        const reply = left.length > 1 ? left.shift() : left[0];
+        return reply === "lost" ? { result: "ERROR", exception: NO_ANSWER } : (reply ?? { result: "OK" });
+      },
+      ...members,
+    },
+  });
+  KIV.mainRegion = {
+    show(view: View) {
+      this.currentView?.destroy();
+      this.currentView = view;
+      document.querySelector("#main-region")?.append(view.render().el);
+      view.show();
+    },
+  } as Kiv["mainRegion"];
+  KIV.TM.blockLoading = vi.fn();
+  KIV.TM.unblockLoading = vi.fn();
+  KIV.commands.setHandlers({
+    "KIV:alert": (alert) => void alerts.push(alert ?? {}),
+    "KIV:clearAlert": () => {},
+  });
+  const calls = (method: string) => sent.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);
+  return { KIV, replies, sent, calls, alerts, visits, page, stored };
+}
+
+export const ok = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });
+export const withStatus = (payment_status: number, more: object = {}): ResponseEnvelope =>
+  ok({ results: { ...appointment, payment_status, ...more } });
+export const refused = (exception: string, msg = "Refused"): ResponseEnvelope => ({ result: "ERROR", exception, msg });

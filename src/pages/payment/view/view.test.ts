@@ -1,0 +1,170 @@
+import { expect, test } from "vitest";
+import type { PaymentEntity } from "../model.ts";
+import { appointment, ok, paymentKiv } from "../testing.ts";
+import { checkPaymentTimeout, saveBillingInformation } from "./before-payment.ts";
+import { billingFields, filledFromPlace } from "./billing.ts";
+import { refundText, refundTier } from "./refund.ts";
+import { templateData } from "./template-data.ts";
+
+const tiers = (...list: [advance: number, percent: number][]) =>
+  list.map(([advance, percent]) => ({ advance, percent }));
+
+test.each([
+  [tiers([48, 100], [24, 50], [0, 0]), 72, [48, 100]],
+  [tiers([48, 100], [24, 50], [0, 0]), 30, [24, 50]],
+  [tiers([48, 100], [24, 50], [0, 0]), 10, [0, 0]],
+  [tiers([24, 50], [48, 100]), 72, [24, 50]],
+  [tiers([0, 0], [24, 50]), 30, [24, 50]],
+  [tiers([48, 0], [24, 50]), 72, [24, 50]],
+  [tiers([48, 100]), 10, undefined],
+])("of the refunds %j, %i hours before, %j counts", (list, hours, expected) => {
+  const tier = refundTier(list, hours);
+  expect(tier && [tier.advance, tier.percent]).toEqual(expected);
+});
+
+test.each([
+  [[[0, 100]], false],
+  [
+    [
+      [48, 50],
+      [24, 20],
+      [0, 100],
+    ],
+    false,
+  ],
+  [
+    [
+      [48, 50],
+      [0, 0],
+    ],
+    true,
+  ],
+])("whoever gets everything back at any time reads nothing about it: %j", (list, isShown) => {
+  const refund_cancel_policy_fromConfig = list.map(([cancellation_advance = 0, refund_percent = 0]) => ({
+    cancellation_advance,
+    refund_percent,
+  }));
+  const text = refundText(paymentKiv().KIV, { ...appointment, refund_cancel_policy_fromConfig });
+  expect(text !== undefined).toBe(isShown);
+});
+
+const shown = (entity: PaymentEntity, members = {}) => {
+  const { KIV } = paymentKiv({ members });
+  return templateData(KIV, {
+    payment_model: {},
+    isCompletePayment: true,
+    type: "reservation",
+    model: { ...appointment, ...entity },
+  });
+};
+
+test("a price that is made of parts is shown with them", () => {
+  const surcharges = [
+    { label: "Photographs", type: 1, amount: "4.50" },
+    { label: "Reading", type: 0, amount: 5 },
+  ];
+  const data = shown({
+    surcharges,
+    discount: "5",
+    discounted_amount: 10,
+    discounted_type: 0,
+    discounted_label: "Online",
+  });
+  expect(data).toMatchObject({
+    price: "45.00",
+    showDiscountSurcharges: true,
+    discountAmount: "- 10%",
+    discountedLabel: "Online",
+    additional_surcharges: [
+      { label: "Photographs", amount: "+ € 4.50" },
+      { label: "Reading", amount: "+ 5%" },
+    ],
+  });
+  expect(shown({ discount: "5", discounted_amount: 10 }, { isAdminLoggedIn: () => true })).not.toHaveProperty(
+    "discountAmount",
+  );
+  expect(shown({}).showDiscountSurcharges).toBe(false);
+});
+
+test("terms of the clinic's own cannot run anything", () => {
+  expect(shown({ textPaymentTerm: '<b onclick="x()">Terms</b><script>x()</script>' }).textPaymentTerm).toBe(
+    "<b>Terms</b>",
+  );
+});
+
+const part = (long_name: string, ...types: string[]) => ({ long_name, types });
+const fields = (...parts: string[]) => parts.map((each) => ({ name: each.split(" ")[0] ?? "", parts: each }));
+
+test.each([
+  [
+    "number and street",
+    fields("route street_number"),
+    [part("5", "street_number"), part("Via Roma", "route")],
+    "Via Roma, 5",
+  ],
+  [
+    "a number that the street holds",
+    fields("route street_number"),
+    [part("1", "street_number"), part("Via 1 Maggio", "route")],
+    "Via 1 Maggio",
+  ],
+  ["the street alone", fields("route"), [part("5", "street_number"), part("Via Roma", "route")], "Via Roma"],
+  ["nothing without a choice", fields("route"), undefined, ""],
+])("a suggested address gives %s", (_case, given, components, expected) => {
+  expect(filledFromPlace(given, components).route).toBe(expected);
+});
+
+test("a district without a name of its own takes that of the part of town", () => {
+  const given = [{ name: "neighborhood", parts: "neighborhood" }];
+  expect(filledFromPlace(given, [part("Centro", "sublocality_level_1")])).toEqual({ neighborhood: "Centro" });
+});
+
+test.each([
+  [{ defaultPrefix: "+39" }, "address cp city province country"],
+  [{ defaultPrefix: "+39", showStreetNumberInAddress: "1" }, "address street_number cp city province country"],
+  [{ defaultPrefix: "+55" }, "address cp neighborhood city region country"],
+])("with %j the address has its fields", (settings, names) => {
+  const list = billingFields(paymentKiv({ settings }).KIV, { address: "Via Roma 5" });
+  expect(list.map(({ name }) => name).join(" ")).toBe(names);
+  expect(list[0]?.value).toBe("Via Roma 5");
+});
+
+const address = { address: "Via Roma 5", cp: "37121", city: "Verona", province: "VR", country: "Italy" };
+const withForm = { kivShowAddressFieldsInPaymentSummary: "1", defaultPrefix: "+39", kivValidateZipCode: 1 };
+
+test.each([
+  ["is stored", {}, {}, true, 1],
+  ["is not complete", {}, { city: " " }, false, 0],
+  ["has a wrong postal code", {}, { cp: "371" }, false, 0],
+  ["is not asked for", { kivShowAddressFieldsInPaymentSummary: 1 }, { city: "" }, true, 0],
+])("a billing address that %s", async (_case, settings, changes, mayPay, requests) => {
+  const app = paymentKiv({ settings: { ...withForm, ...settings } });
+  for (const [name, value] of Object.entries({ ...address, ...changes })) {
+    document.body.append(Object.assign(document.createElement("input"), { name, value }));
+  }
+  app.replies["PUT users/7"] = [ok({})];
+  expect([await saveBillingInformation(app.KIV, "7"), app.calls("PUT").length]).toEqual([mayPay, requests]);
+  expect(app.alerts).toHaveLength(mayPay ? 0 : 1);
+});
+
+test("a billing address that the platform refuses stops the payment", async () => {
+  const app = paymentKiv({ settings: withForm });
+  for (const [name, value] of Object.entries(address)) {
+    document.body.append(Object.assign(document.createElement("input"), { name, value }));
+  }
+  app.replies["PUT users/7"] = [{ result: "ERROR", msg: "Unknown town" }];
+  expect(await saveBillingInformation(app.KIV, "7")).toBe(false);
+  expect(app.alerts[0]).toMatchObject({ type: "danger" });
+});
+
+test.each([
+  ["an optional payment", 1, [], null],
+  ["enough time", 2, [ok()], null],
+  ["too late", 2, [{ result: "ERROR" as const, msg: "Too late" }], "Too late"],
+  ["no answer", 2, ["lost" as const], expect.any(String)],
+])("%s is told before paying", async (_case, payment_required, replies, msg) => {
+  const app = paymentKiv();
+  app.replies["PUT reservations/12/_payment_timeout"] = replies;
+  const alert = await checkPaymentTimeout(app.KIV, "reservation", { ...appointment, payment_required });
+  expect(alert?.msg ?? null).toEqual(msg);
+});
