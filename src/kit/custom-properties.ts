@@ -11,6 +11,16 @@ function table(prefix: string, values: Record<string, string | number | undefine
   return Object.fromEntries(entries.map(([name, value]) => [`--ui-${prefix}-${name}`, String(value)]));
 }
 
+/** Good news, a warning and an error look alike on every page, whichever way it is built. */
+const stateColors: CustomProperties = {
+  "--ui-ink-success": "var(--success, #1c6b3c)",
+  "--ui-color-success_light": "var(--success-soft, #ebf6ef)",
+  "--ui-ink-warning": "var(--warning, #7a4d00)",
+  "--ui-color-warning_light": "var(--warning-soft, #fff6e3)",
+  "--ui-ink-danger": "var(--danger, #b3261e)",
+  "--ui-color-danger_light": "var(--danger-soft, #fcefee)",
+};
+
 /**
  * What the kit's style sheets read. Each colour comes three times: `--ui-color-x` as the theme has it, `--ui-ink-x` for
  * text in that colour, `--ui-on-x` for text on a ground of that colour.
@@ -45,5 +55,6 @@ export function customProperties(theme: UiTheme): CustomProperties {
     ...table("layer", theme.layerIndex),
     ...table("image", theme.image.sizes),
     "--ui-shadow": layout.baseBoxShadow,
+    ...stateColors,
   };
 }

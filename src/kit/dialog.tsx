@@ -32,7 +32,7 @@ interface UiDialogProps {
 
 export function UiDialog(props: UiDialogProps) {
   const { open = false, children, title, closeButton = true, onClose, outClick = true, fullScreen = false } = props;
-  const { maxHeight = "350px", customStyle, overflow } = props;
+  const { maxHeight = "22rem", customStyle, overflow } = props;
   const { layout } = useUiTheme();
   const mobile = useMobileLayout();
   const { mounted, shown } = useFade(open);

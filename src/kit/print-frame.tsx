@@ -10,8 +10,8 @@ interface UiPrintFrameProps {
 }
 
 const looks: Record<"success" | "warning" | "gray", { ground: UiColor; ink: UiColor }> = {
-  success: { ground: "light_cyan", ink: "caribbean_green" },
-  warning: { ground: "cornsilk", ink: "warning" },
+  success: { ground: "success_light", ink: "success" },
+  warning: { ground: "warning_light", ink: "warning" },
   gray: { ground: "light_grey", ink: "auro_metal_saurus" },
 };
 

@@ -66,6 +66,12 @@ export const totalPrice = (slots: readonly Availability[]): number =>
 export const cashPrice = ({ activityPrice, surcharges }: Availability): number =>
   sumInCents([activityPrice, ...(surcharges ?? []).map(({ total }): Price => total)]);
 
+/** What the patient will pay in the chosen way, in cents. */
+export const priceInMode = (slot: Availability, mode: BookingMode | null): number =>
+  (mode === "PAY" || isPaymentCompulsory(slot)) && hasOnlinePriceDetails(slot)
+    ? toCents(slot.online_activityPrice)
+    : cashPrice(slot);
+
 /** Back to the slots of the same search. */
 export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {
   AnalyticsSender.send(analyticsEvents.SUMMARY_LEFT);

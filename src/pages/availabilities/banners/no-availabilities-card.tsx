@@ -38,7 +38,9 @@ export function NoAvailabilitiesCard() {
   const [title, subtitle] = useAvailabilities(emptyTexts, shallowEqual);
   const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
   const retry = useStoreAction(tryAgain);
-  if (isReplaced) return null;
+  const isByRequest = useAvailabilities((state) => state.deferredBanner);
+  // "Nothing found" beside "we arrange this with you" would be read as the answer.
+  if (isReplaced || isByRequest) return null;
   return (
     <div className="qv-no-slots" role="status" data-e2eid="no-availabilities">
       <UiIcon name="CalendarXmarkLight" size="xxxl" />

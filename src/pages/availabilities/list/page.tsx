@@ -1,8 +1,8 @@
 import { type ComponentType, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
 import { handleBackButton, isRescheduling, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { MobileFormProvider, useWindowForm } from "./mobile-form.ts";
+import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
   MultipleSolutionList,
   OperatorRescheduleSlotList,
@@ -48,7 +48,5 @@ export function AvailabilitiesPage() {
   const isLoading = useAvailabilities((state) => state.loader);
   useHeaderWithBack();
   const isMobile = useWindowForm();
-  return (
-    <MobileFormProvider value={isMobile}>{isLoading ? <SvgSpinner size="large" /> : <Variant />}</MobileFormProvider>
-  );
+  return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
 }

@@ -26,6 +26,7 @@ import {
 import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } from "./header-cards.tsx";
 import { ListContainer } from "./list-container.tsx";
 import { useMobileForm } from "./mobile-form.ts";
+import { MovedAppointment } from "./moved-appointment.tsx";
 
 const useHeader = () => useAvailabilities((state) => state.slots.header);
 const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
@@ -86,6 +87,7 @@ export function PatientRescheduleSlotList() {
       <SlotConflictWarning />
       <DeferredRequestBanner />
       <Tips />
+      <MovedAppointment />
       <RowsOrNone>
         <ListContainer className={SURVEY_PLACE}>
           <WeekTable data={data} header={header} />
@@ -120,6 +122,7 @@ export function OperatorRescheduleSlotList() {
       <RetryDialog />
       <RescheduleConfirmDialog />
       <SlotLockedDialog />
+      <MovedAppointment />
       <RowsOrNone>
         <OperatorRescheduleHeaderCard />
         <ListContainer e2eid="availabilities-container">

@@ -13,17 +13,25 @@ interface SlotRowsProps {
   onExpand: () => void;
 }
 
+/** Milliseconds within which a second tap belongs to the first. */
+const SECOND_TAP = 500;
+
 export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
   const slotButton = useSlotButton();
   const grid = useRef<HTMLDivElement>(null);
+  const expandedAt = useRef(Number.NEGATIVE_INFINITY);
   if (slots.length === 0) return null;
   const room = slotsPerRow * hideRowsIndex;
   const isCut = !isExpanded && slots.length >= room;
   const shown = (isCut ? slots.slice(0, room - 1) : slots).map((slot) => slotButton(slot));
   if (isCut) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
 
-  const expand = ({ target }: MouseEvent) => {
+  const expand = (event: MouseEvent) => {
+    const { target, timeStamp } = event;
+    // A hurried second tap would choose the time that has just come to stand there.
+    if (timeStamp - expandedAt.current < SECOND_TAP) return event.stopPropagation();
     if (!(target as Element).closest(".qv-slot--more")) return;
+    expandedAt.current = timeStamp;
     flushSync(onExpand);
     // The time that took the place of "More".
     (grid.current?.children[room - 1] as HTMLElement | undefined)?.focus({ preventScroll: true });

@@ -50,11 +50,11 @@ export function WeekNavigationButtons() {
       {!isFirst && (
         <button type="button" className="qv-button qv-button--primary" onClick={() => void goBack()}>
           <UiIcon name="ArrowLeftLight" size="medium" />
-          {t("Previous")}
+          {t("Kiv Previous Week")}
         </button>
       )}
       <button type="button" className="qv-button qv-button--primary" onClick={() => void goOn()}>
-        {t("Next")}
+        {t("Kiv Next Week")}
         <UiIcon name="ArrowRightLight" size="medium" />
       </button>
     </div>

@@ -16,7 +16,7 @@ import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
-import { isPaymentCompulsory, isPriceVisible, totalPrice } from "../rules.ts";
+import { isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
 const hidesResource = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
@@ -108,13 +108,15 @@ export function SummaryInfo() {
 
 function SummaryPrice() {
   const KIV = useKiv();
+  const mode = useAvailabilities((state) => state.bookingMode);
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const [slot] = slots;
   if (!slot) return null;
-  const cents = isMultiple ? totalPrice(slots) : toCents(slot.activityPrice);
+  const listed = isMultiple ? totalPrice(slots) : toCents(slot.activityPrice);
   const { insurance_isHiddenPrice } = slot;
-  if (!isPriceVisible(KIV, { activityPrice: cents / 100, insurance_isHiddenPrice })) return null;
+  if (!isPriceVisible(KIV, { activityPrice: listed / 100, insurance_isHiddenPrice })) return null;
+  const cents = isMultiple ? listed : priceInMode(slot, mode);
   return (
     <Line icon="TagLight">
       <span className="qv-summary__price">

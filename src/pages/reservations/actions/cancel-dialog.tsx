@@ -1,9 +1,11 @@
 import { useEffect, useState } from "react";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import type { CancellationReason } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
 import { useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
 import {
@@ -35,6 +37,7 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
 
   const width = KIV.config.isMobile() ? "100%" : undefined;
   const hasReasons = asks && !!reasons?.length;
+  const waitsForReason = hasReasons && isImmediate(reservation) && empty(reason?.value);
   const confirm = () => {
     onClose();
     dispatch(carryOutCancellation(KIV, reservation, reason?.value ?? ""));
@@ -47,6 +50,7 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
       closeButton={false}
       fullScreen={KIV.config.isMobile() && hasReasons}
       anchorEl={anchorEl}
+      maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
       {asks && !reasons ? (
@@ -54,6 +58,13 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
       ) : (
         <>
           <UiDialog.Content>
+            <div className="qv-appointment__cancelled">
+              <strong>{activityTitle(reservation)}</strong>
+              <div>{startText(KIV, reservation)}</div>
+              <div>
+                {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
+              </div>
+            </div>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
             <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation)} />
             {hasReasons && (
@@ -61,18 +72,18 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
                 <UiAsyncSelect options={reasons} onChange={setReason} />
               </UiFormField>
             )}
+            {waitsForReason && (
+              <UiText size="medium" color="text_light">
+                {t("Cancel Reason First")}
+              </UiText>
+            )}
           </UiDialog.Content>
           <UiDialog.Footer>
             <div className="qv-appointment__answers">
               <UiButton type="light" width={width} onClick={onClose}>
                 {t("Cancellation Reason Cancel")}
               </UiButton>
-              <UiButton
-                width={width}
-                disabled={hasReasons && isImmediate(reservation) && empty(reason?.value)}
-                onClick={confirm}
-                danger
-              >
+              <UiButton width={width} disabled={waitsForReason} onClick={confirm} danger>
                 {t("Cancellation Reason Confirm")}
               </UiButton>
             </div>

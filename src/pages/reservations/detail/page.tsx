@@ -12,7 +12,7 @@ import { activityTitle } from "../appointment-texts.ts";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
-import { AppointmentOptions } from "./appointment-options.tsx";
+import { AppointmentOptions, Attendance } from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
 import { InformationBlock, Notes } from "./information.tsx";
@@ -77,11 +77,12 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
-              <AppointmentOptions reservation={reservation} />
+              <Attendance reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
               <InformationBlock reservation={reservation} />
               <Notes reservation={reservation} />
               <PlaceBlock reservation={reservation} />
+              <AppointmentOptions reservation={reservation} />
             </div>
           </UiPrintFrame>
           <AppPromotion />

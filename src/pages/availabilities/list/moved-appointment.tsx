@@ -1,0 +1,23 @@
+import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
+
+/** Whoever looks for a new time wants to compare it with the one they have. */
+export function MovedAppointment() {
+  const KIV = useKiv();
+  const { start_date, startTime, name, webTitle, areaTitle } = useAvailabilities(
+    (state) => state.rescheduling.prevReservation,
+  );
+  if (!start_date) return null;
+  const day = formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, start_date));
+  return (
+    <section className="qv-moved">
+      <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>
+      <p>
+        {t("Kiv Time Until Now")} <strong>{[day, startTime].filter(Boolean).join(", ")}</strong>
+      </p>
+      <p>{[name, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
+    </section>
+  );
+}
