@@ -43,14 +43,17 @@ const BRAZIL = "+55";
 
 const recordOf = (value: unknown) => (value && typeof value === "object" ? (value as Record<string, unknown>) : {});
 
-function isCompulsory(setting: Setting, key: string): boolean {
+/** How the clinic treats a part of the profile; undefined where it says nothing of it. */
+export function fieldPolicy(setting: Setting, key: string): number | undefined {
   const policies = [
     recordOf(setting("userInfoPolicy"))[key],
     setting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
     setting(key),
   ];
-  return policies.map(wholeOrZero).find((policy) => policy !== 0) === constants.FIELD_COMPULSORY;
+  return policies.map(wholeOrZero).find((policy) => policy !== 0);
 }
+
+const isCompulsory = (setting: Setting, key: string) => fieldPolicy(setting, key) === constants.FIELD_COMPULSORY;
 
 function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] {
   if (realEmpty(user.cp)) return "missing";

@@ -39,6 +39,14 @@ export type FieldKind =
   | "consent"
   | "switch";
 
+export interface ConsentLink {
+  label: string;
+  /** The clinic's privacy policy, that for one visit, the one for relatives, a page, or a text with markup. */
+  opens: "privacy" | "one-time privacy" | "caregiver" | { page: string } | { text: string };
+  /** Goes on after the link. */
+  after?: string;
+}
+
 /** One question of the form, with all that the clinic's settings, the record and the screen decide about it. */
 export interface FormField {
   /** The user record's field. */
@@ -63,6 +71,10 @@ export interface FormField {
   dateParts?: readonly ("d" | "m" | "Y")[];
   /** The contact was reported as not working. */
   isFaulty?: boolean;
+  /** Kinds of address parts that a suggested address writes here. */
+  addressParts?: readonly string[];
+  /** The document that a consent is about. */
+  link?: ConsentLink;
   e2eid?: string;
 }
 
@@ -116,6 +128,10 @@ export interface ProfileFormProps {
   draft: string;
   /** Called when every field passed. The button waits for the promise. */
   onSubmit(submission: Submission, form: FormHandle): unknown;
+  /** Told of the fields that kept the form from being sent. */
+  onRefused?(fields: readonly string[]): void;
+  /** What "Cancel" does; back to where the person was unless given. */
+  onCancel?(): void;
   /** The variant's own text unless given. */
   submitLabel?: string;
   /** Drawn after the submit button. */

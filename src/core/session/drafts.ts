@@ -1,0 +1,32 @@
+import { getTimestamp } from "../../utilities/clock.ts";
+import type { Kiv } from "../kiv.ts";
+import { readItem, readRecord, removeItem, removeItemsMatching, writeItem } from "./web-storage.ts";
+
+/**
+ * What stands in a form that has not been sent. It outlasts a reload and a detour over the sign-in, in this tab only;
+ * on a shared device the next person must not find it.
+ */
+
+type Values = Record<string, string | boolean>;
+
+const PREFIX = "KIV-draft.";
+/** Seconds. */
+const LASTS = 3600;
+
+const key = (KIV: Kiv, name: string) => `${PREFIX}${KIV.getDbName()}.${name}`;
+const ownerOf = (KIV: Kiv) => String(KIV.getLoggedUserId() || "");
+
+export function keepDraft(KIV: Kiv, name: string, values: Values): void {
+  if (KIV.isKioskKiv()) return;
+  writeItem("sessionStorage", key(KIV, name), JSON.stringify({ owner: ownerOf(KIV), at: getTimestamp(), values }));
+}
+
+export function readDraft(KIV: Kiv, name: string): Values {
+  const draft = readRecord(readItem("sessionStorage", key(KIV, name)));
+  const isFresh = getTimestamp() - Number(draft?.at) < LASTS;
+  return draft && isFresh && draft.owner === ownerOf(KIV) ? (draft.values as Values) : {};
+}
+
+export const forgetDraft = (KIV: Kiv, name: string): void => removeItem("sessionStorage", key(KIV, name));
+
+export const forgetDrafts = (): void => void removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);

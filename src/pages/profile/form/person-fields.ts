@@ -1,0 +1,294 @@
+import { constants } from "../../../core/constants.ts";
+import { getInstanceDatePattern } from "../../../core/formats/date-helpers.ts";
+import { translateIDType } from "../../../core/formats/identity-documents.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type FormContext, fieldRule, isDocumentLocked, isLocked, type Lock } from "./policy.ts";
+import type { FormField } from "./types.ts";
+
+type Question = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly Lock[] };
+
+/** The field when the clinic's policy keeps it, else nothing. */
+function ask(
+  context: FormContext,
+  section: FormField["section"],
+  key: string,
+  name: keyof UserFields,
+  { locks = [], ...question }: Question,
+): FormField[] {
+  const { isShown, isRequired } = fieldRule(context, key);
+  if (!isShown) return [];
+  return [{ name, key, section, kind: "text", isRequired, isLocked: isLocked(context, name, locks), ...question }];
+}
+
+const once: Lock[] = ["once", "signOn"];
+const whileEditable: Lock[] = ["edit", "signOn"];
+
+const nameFields = (context: FormContext): FormField[] => [
+  ...ask(context, "name", "kivName", "fname", {
+    label: t("KIV First Name"),
+    error: t("First name is required."),
+    autoComplete: "given-name",
+    locks: once,
+    e2eid: "fname-profile-input",
+  }),
+  ...ask(context, "name", "kivSocialName", "social_name", {
+    label: t("Social Name"),
+    error: t("KIV Social Name Required Error"),
+    autoComplete: "nickname",
+    locks: ["signOn"],
+  }),
+  ...ask(context, "name", "kivLastName", "lname", {
+    label: t("Last Name"),
+    error: t("Last name is required."),
+    autoComplete: "family-name",
+    locks: once,
+    e2eid: "lname-profile-input",
+  }),
+  ...ask(context, "name", "kivLastName2", "lname_2", {
+    label: t("Second Last Name"),
+    error: t("Second Last Name Required"),
+    locks: once,
+  }),
+];
+
+const contactFields = (context: FormContext): FormField[] => [
+  ...ask(context, "contacts", "kivMobile", "phone", {
+    kind: "tel",
+    label: t("Mobile"),
+    error: t("Mobile is required"),
+    autoComplete: "tel",
+    locks: whileEditable,
+    isFaulty: isFaulty(context, "bad_phone"),
+    e2eid: "phone-profile-input",
+  }),
+  ...ask(context, "contacts", "kivEmail", "email", {
+    kind: "email",
+    label: t("Email"),
+    error: t("A Valid Email is Required"),
+    autoComplete: "email",
+    locks: whileEditable,
+    isFaulty: isFaulty(context, "bad_email"),
+    e2eid: "email-profile-input",
+  }),
+  ...ask(context, "contacts", "kivLandline", "hometel", {
+    kind: "tel",
+    label: t("Home Telephone"),
+    error: t("A Valid Phone Number is Required"),
+    autoComplete: "home tel",
+    locks: whileEditable,
+    isFaulty: isFaulty(context, "bad_hometel"),
+  }),
+  ...ask(context, "contacts", "kivOtherphone", "otherphone", {
+    kind: "tel",
+    label: t("Other Phone"),
+    error: t("A Valid Otherphone Number is Required"),
+    locks: whileEditable,
+    // The platform has no mark of its own for this number.
+    isFaulty: isFaulty(context, "bad_hometel"),
+  }),
+  ...ask(context, "contacts", "kivSkypeid", "skypeid", {
+    label: t("Skype ID"),
+    error: t("Answer Required"),
+    autoComplete: "impp",
+    locks: whileEditable,
+  }),
+];
+
+const isFaulty = ({ user }: FormContext, name: "bad_phone" | "bad_email" | "bad_hometel") => !empty(user[name]);
+
+function personalFields(context: FormContext): FormField[] {
+  const { KIV } = context;
+  return [
+    ...ask(context, "personal", "kivBirthday", "birthday", {
+      kind: "birthday",
+      label: t("Birthday"),
+      error: t("Birthday is required"),
+      placeholder: getInstanceDatePattern(KIV),
+      autoComplete: "bday",
+      locks: once,
+    }),
+    ...ask(context, "personal", "kivBirthplace", "birthplace", {
+      kind: "birthplace",
+      label: t("Birthplace"),
+      error: t("Birthplace is Required"),
+      locks: once,
+    }),
+    ...ask(context, "personal", "kivGender", "gender", {
+      kind: "choice",
+      label: t("Gender"),
+      error: t("Gender is required"),
+      autoComplete: "sex",
+      locks: once,
+      options: [
+        { value: "M", label: t("Male") },
+        { value: "F", label: t("Female") },
+      ],
+    }),
+    ...ask(context, "personal", "kivSocialGender", "social_gender", {
+      kind: "choice",
+      label: t("Social Gender"),
+      error: t("KIV Social Gender Required Error"),
+      options: [
+        { value: "T", label: t("Transgender") },
+        { value: "C", label: t("Cisgender") },
+        { value: "NB", label: t("Nonbinary") },
+      ],
+    }),
+    ...languageField(context),
+  ];
+}
+
+/** No policy governs it: the clinic offers the choice or not. */
+function languageField(context: FormContext): FormField[] {
+  const { KIV, settings } = context;
+  const isOffered = String(KIV.config.getInstanceConfig("disableKivLanguageChoice") ?? "1") === "0";
+  if (!isOffered || settings.variant === "completion") return [];
+  return [
+    {
+      name: "language",
+      key: "language",
+      section: "personal",
+      kind: "choice",
+      label: t("Kiv Communication Language"),
+      error: "",
+      isRequired: false,
+      isLocked: isLocked(context, "language", ["edit"]),
+      autoComplete: "language",
+      options: Object.entries(KIV.config.get("langs") ?? {}).map(([value, label]) => ({ value, label })),
+    },
+  ];
+}
+
+/** The clinic's document types, the lowest code first. */
+export const documentTypes = ({ KIV }: FormContext): { value: string; label: string }[] =>
+  Object.keys(KIV.config.getInstanceConfig("idtypes") ?? {})
+    .sort((one, other) => Number(one) - Number(other))
+    .map((value) => ({ value, label: translateIDType(KIV, value) }));
+
+function documentFields(context: FormContext): FormField[] {
+  const types = documentTypes(context);
+  const [only] = types;
+  if (!only) return [];
+  const locked = isDocumentLocked(context);
+  const number = ask(context, "document", "kivIdnumber", "idnumber", {
+    kind: "document",
+    label: types.length > 1 ? t("Document Placeholder") : only.label,
+    error: t("Idnumber is required"),
+    isLocked: locked,
+  });
+  if (types.length === 1) return number;
+  const type = ask(context, "document", "kivIdnumber", "idtype", {
+    kind: "choice",
+    label: t("Choose A Document"),
+    error: t("Idnumber is required"),
+    isLocked: locked,
+    options: types,
+  });
+  return [...type, ...number];
+}
+
+export const BRAZIL = "+55";
+
+function addressFields(context: FormContext): FormField[] {
+  const { KIV } = context;
+  const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
+  const hasOwnNumber = String(KIV.config.getInstanceConfig("showStreetNumberInAddress")) === "1";
+  const isSuggested = !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
+  const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
+  const part = (name: keyof UserFields, question: Question) =>
+    ask(context, "address", "kivAddress", name, { locks: whileEditable, ...question });
+  return [
+    ...part("address", {
+      label: t("Address Field Placeholder"),
+      error: t("Valid Geography Required"),
+      autoComplete: hasOwnNumber ? "address-line1" : "street-address",
+      addressParts: hasOwnNumber ? ["route"] : ["route", "street_number"],
+      maxLength: constants.LIMIT_ADDRESS,
+      e2eid: "address-profile-input",
+    }),
+    ...(hasOwnNumber
+      ? part("street_number", {
+          label: t("Street Number"),
+          error: t("Street Number is required"),
+          addressParts: ["street_number"],
+          e2eid: "street_number-profile-input",
+        })
+      : []),
+    ...part("cp", {
+      kind: "postcode",
+      label: t("Cp"),
+      error: t("Cp is required"),
+      autoComplete: "postal-code",
+      addressParts: ["postal_code"],
+      maxLength: constants.LIMIT_CP,
+      e2eid: "cp-profile-input",
+    }),
+    ...(isBrazil
+      ? part("neighborhood", {
+          label: t("Neighborhood"),
+          error: t("Neighborhood is Required"),
+          autoComplete: "address-level3",
+          addressParts: ["neighborhood"],
+        })
+      : []),
+    ...part("city", {
+      label: t("City"),
+      error: t("City is required"),
+      autoComplete: "address-level2",
+      addressParts: [isBrazil ? "administrative_area_level_2" : "locality"],
+      maxLength: constants.LIMIT_CITY,
+      e2eid: "city-profile-input",
+    }),
+    ...(isBrazil
+      ? part("region", {
+          kind: isSuggested ? "text" : "choice",
+          label: t("Region"),
+          error: t("Region is Required"),
+          locks: isSuggested ? whileEditable : ["edit"],
+          autoComplete: "address-level1",
+          addressParts: ["administrative_area_level_1"],
+          options: isSuggested ? undefined : regions.map((region) => ({ value: region, label: region })),
+        })
+      : part("province", {
+          label: t("Province"),
+          error: t("Province is required"),
+          autoComplete: "address-level1",
+          addressParts: ["administrative_area_level_2"],
+          maxLength: constants.LIMIT_PROVINCE,
+          e2eid: "province-profile-input",
+        })),
+    ...part("country", {
+      label: t("Country"),
+      error: t("Country is Required"),
+      autoComplete: "country-name",
+      addressParts: ["country"],
+      maxLength: constants.LIMIT_COUNTRY,
+      e2eid: "country-profile-input",
+    }),
+  ];
+}
+
+const otherFields = (context: FormContext): FormField[] => [
+  ...ask(context, "payment", "kivPayment_method", "payment_method", {
+    label: t("Payment Method"),
+    error: t("Payment Method is Required"),
+    locks: whileEditable,
+  }),
+  ...ask(context, "additional", "kivSubscription", "subscription", {
+    label: t("Subscription"),
+    error: t("Subscription is Required"),
+    locks: whileEditable,
+  }),
+];
+
+/** The questions about the person, in the order of the form. */
+export const personFields = (context: FormContext): FormField[] => [
+  ...nameFields(context),
+  ...contactFields(context),
+  ...personalFields(context),
+  ...documentFields(context),
+  ...addressFields(context),
+  ...otherFields(context),
+];

@@ -1,0 +1,101 @@
+import type { UserFields } from "../../../records/user.ts";
+import { twoDigits } from "../../../utilities/numbers.ts";
+import { documentTypes } from "./person-fields.ts";
+import type { FormContext } from "./policy.ts";
+import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
+
+/** The platform stores consents as "1" and "0", and forms send them as ticked or not. */
+const isTicked = (value: unknown) => ["1", "true"].includes(String(value));
+
+const plainText = (value: unknown) => (value === undefined || value === null || value === "null" ? "" : String(value));
+
+/** Older records hold the dates of the clinic's own questions in Unix seconds. */
+function dateText(value: string, parts: NonNullable<FormField["dateParts"]>): string {
+  const isYear = parts.length === 1;
+  if (!/^-?\d+$/.test(value) || (isYear && value.length === 4)) return value;
+  const date = new Date(Number(value) * 1000);
+  const written = { d: twoDigits(date.getDate()), m: twoDigits(date.getMonth() + 1), Y: String(date.getFullYear()) };
+  return parts.map((part) => written[part]).join("/");
+}
+
+const CHANNELS: Record<string, readonly string[] | undefined> = {
+  wants_sms: ["sms", "all"],
+  wants_voice: ["sms", "all"],
+  wants_email: ["email", "all"],
+};
+
+const TICKED_BY_THE_CLINIC: FormVariant[] = ["newPatient", "patient"];
+
+function startValue({ settings, user }: FormContext, field: FormField): FormValue {
+  const record: Record<string, unknown> = { ...user };
+  const channels = CHANNELS[field.name];
+  if (channels) return channels.includes(plainText(record.communication) || "all");
+  // The front desk has the patient's signature.
+  if (field.name === "privacy" && TICKED_BY_THE_CLINIC.includes(settings.variant)) return true;
+  if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
+  const inherited: Record<string, unknown> = { ...settings.inherited };
+  const text = plainText(record[field.name]) || plainText(inherited[field.name]);
+  return field.kind === "date" ? dateText(text, field.dateParts ?? []) : text;
+}
+
+/** What the form shows before anybody has typed. */
+export function startValues(context: FormContext, fields: readonly FormField[]): FormValues {
+  const values = Object.fromEntries(fields.map((field) => [field.name, startValue(context, field)]));
+  const [first] = documentTypes(context);
+  return "idtype" in values && !values.idtype ? { ...values, idtype: first?.value ?? "" } : values;
+}
+
+const isBlank = (value: FormValue | undefined) => typeof value === "string" && !value.trim();
+
+/** Type and number are one answer: neither says anything without the other. */
+function documentOf(context: FormContext, values: FormValues): FormValues {
+  if (!("idnumber" in values)) return {};
+  const idnumber = String(values.idnumber).trim();
+  if (!idnumber) return { idtype: "", idnumber: "" };
+  return { idtype: values.idtype ?? documentTypes(context)[0]?.value ?? "", idnumber };
+}
+
+/** Screens that do not ask for the consent presuppose it. */
+const WITH_SILENT_CONSENT: FormVariant[] = ["completion", "relative"];
+const CHANGES_A_RECORD: FormVariant[] = ["editing", "completion", "relative"];
+
+export function submission(
+  context: FormContext,
+  fields: readonly FormField[],
+  values: FormValues,
+  before: FormValues,
+): Submission {
+  const { variant } = context.settings;
+  const clearsByNull = CHANGES_A_RECORD.includes(variant);
+  const written = (field: FormField): FormValue => {
+    const value = values[field.name] ?? "";
+    return clearsByNull && field.name.startsWith("custom_") && isBlank(value) ? "null" : value;
+  };
+  const document = documentOf(context, values);
+  const isChanged = (name: string) => String(values[name] ?? "").trim() !== String(before[name] ?? "").trim();
+  const ofFields = (wanted: readonly FormField[]) =>
+    Object.fromEntries(wanted.map((field) => [field.name, written(field)]));
+
+  const isUnanswered = ({ kind, name }: FormField) =>
+    kind === "choice" && isBlank(values[name]) && isBlank(before[name] ?? "");
+  const changed = fields.filter(({ name }) => isChanged(name));
+  const isDocumentChanged = isChanged("idnumber") || (isChanged("idtype") && !isBlank(values.idnumber));
+  const { idtype: _type, idnumber: _number, ...others } = ofFields(changed);
+  return {
+    values: {
+      ...ofFields(fields.filter((field) => !isUnanswered(field))),
+      ...document,
+      ...(WITH_SILENT_CONSENT.includes(variant) && { privacy: true }),
+    },
+    changes: { ...others, ...(isDocumentChanged && document) },
+  };
+}
+
+/** The form's answers as a person's record holds them, for the signed-in user after a save. */
+export const asRecord = (values: FormValues): UserFields =>
+  Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [
+      name,
+      typeof value === "boolean" ? (value ? "1" : "0") : plainText(value),
+    ]),
+  );
