@@ -16,6 +16,13 @@ export const analyticsEvents = {
   CRITERION_CHOSEN: "criterion_chosen",
   SEARCH_STARTED: "search_started",
   SEVERAL_RESERVATIONS_BOOKED: "several_reservations_booked",
+  REGISTRATION_REFUSED: "registration_refused",
+  REGISTRATION_SENT: "registration_sent",
+  REGISTERED: "registered",
+  /** The same for people who come from an identity provider. */
+  SIGN_ON_REGISTRATION_REFUSED: "sign_on_registration_refused",
+  SIGN_ON_REGISTRATION_SENT: "sign_on_registration_sent",
+  SIGN_ON_REGISTERED: "sign_on_registered",
 } as const;
 export type AnalyticsEvent = (typeof analyticsEvents)[keyof typeof analyticsEvents];
 

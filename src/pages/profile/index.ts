@@ -52,7 +52,7 @@ export function register(KIV: Kiv): void {
   const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters) =>
     KIV.executeAction(app.name, open<Parameters>, [load, parameters], () => profileGuard(KIV));
 
-  const registration = async () => (await import("./registration/index.ts")).newProfile;
+  const registration = async () => (await import("./registration/index.tsx")).newProfile;
   const relatives = async () => (await import("./relatives/index.ts")).newFamily;
   const relative = async () => (await import("./relatives/index.ts")).editFamily;
   const invitationScreen = async () => (await import("./invitation/index.ts")).invitation;

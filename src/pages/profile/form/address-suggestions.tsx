@@ -7,7 +7,6 @@ import type { FormField, FormValues } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    enablesAddressAutocomplete: import("../../../core/envelope.ts").Flag;
     showStreetNumberInAddress: string;
   }
 }

@@ -3,8 +3,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
-import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "../../../shell/privacy/privacy-policy.ts";
-import { PrivacyPolicyDialog } from "../../../shell/privacy/privacy-policy-dialog.tsx";
+import { getPrivacyPolicyUrl, isPrivacyPolicyExternal, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import type { ConsentLink, FormField, FormValue } from "./types.ts";
 

@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import { getInstanceDatePattern } from "../../../core/formats/date-helpers.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
+import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -151,7 +152,7 @@ function languageField(context: FormContext): FormField[] {
       key: "language",
       section: "personal",
       kind: "choice",
-      label: t("Kiv Communication Language"),
+      label: t("Language"),
       error: "",
       isRequired: false,
       isLocked: isLocked(context, "language", ["edit"]),
@@ -191,6 +192,14 @@ function documentFields(context: FormContext): FormField[] {
 
 export const BRAZIL = "+55";
 
+function postalCodeHint(context: FormContext): string | undefined {
+  const { KIV } = context;
+  const isChecked = !empty(KIV.config.getInstanceConfig("kivValidateZipCode"));
+  const example = postalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
+  if (!isChecked || !example || !fieldRule(context, "kivAddress").isRequired) return undefined;
+  return t("KIV Cp Country Placeholder", [example]);
+}
+
 function addressFields(context: FormContext): FormField[] {
   const { KIV } = context;
   const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
@@ -220,6 +229,7 @@ function addressFields(context: FormContext): FormField[] {
       kind: "postcode",
       label: t("Cp"),
       error: t("Cp is required"),
+      placeholder: postalCodeHint(context),
       autoComplete: "postal-code",
       addressParts: ["postal_code"],
       maxLength: constants.LIMIT_CP,
@@ -252,7 +262,7 @@ function addressFields(context: FormContext): FormField[] {
           options: isSuggested ? undefined : regions.map((region) => ({ value: region, label: region })),
         })
       : part("province", {
-          label: t("Province"),
+          label: t("Which Province"),
           error: t("Province is required"),
           autoComplete: "address-level1",
           addressParts: ["administrative_area_level_2"],

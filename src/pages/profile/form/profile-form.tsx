@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
 import { goBackFromForm } from "./back.ts";
 import { CalendarFeed } from "./calendar-feed.tsx";
 import { FieldInput } from "./field-input.tsx";
 import { SECTIONS } from "./fields.ts";
-import { PasswordField } from "./password-field.tsx";
 import { FormPart, sectionTitles } from "./section.tsx";
 import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
@@ -63,10 +63,12 @@ function Part({ form, section, after }: { form: Form; section: FormSection; afte
           {section === "address" && <AddressSuggestions fields={fields} onChoose={change} />}
           {hasPassword && (
             <PasswordField
-              password={password}
+              value={password.text}
+              onChange={password.change}
+              onVerdict={password.judge}
               label={passwordKind === "change" ? t("New Password") : t("Kiv Registration Form Choose Password")}
               hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
-              isRequired={passwordKind === "new"}
+              isOptional={passwordKind === "change"}
               isLocked={Number(context.user.cannot_edit) === 1}
               error={errors.password}
             />

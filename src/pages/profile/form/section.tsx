@@ -10,7 +10,7 @@ export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys
   document: "Kiv Profile Documents Title",
   address: "KIV Address",
   payment: "KIV Prefs Payment",
-  additional: "Additional Info",
+  additional: "Kiv Profile Additional Info",
   invoice: "Invoice Info",
   password: "e_password",
   survey: "Kiv Registration Inquiry",

@@ -1,30 +1,14 @@
 import { useRef, useState } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
 import { forgetDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
-import { dateLength } from "../../../kit/date-layout.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { signedInRole } from "../password/index.ts";
-import { type DemandedField, fieldProblems } from "../validation/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { signedInRole, validateStrength } from "../password/index.tsx";
+import { fieldError } from "../validation/index.ts";
 import { formFields } from "./fields.ts";
-import type { FormContext } from "./policy.ts";
-import type { FieldErrors, FieldKind, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
-import { usePassword } from "./use-password.ts";
+import { type FormContext, isRegistration } from "./policy.ts";
+import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
 import { startValues, submission } from "./values.ts";
-
-const CHECKS: Partial<Record<FieldKind, DemandedField["kind"]>> = {
-  email: "email",
-  postcode: "postcode",
-  birthday: "birthday",
-  date: "date",
-  consent: "consent",
-};
-
-const demand = ({ name, kind, error, dateParts }: FormField, value: unknown): DemandedField => ({
-  name,
-  kind: CHECKS[kind] ?? "text",
-  value,
-  message: error,
-  length: dateParts && dateLength(dateParts),
-});
 
 /** A new account chooses a password, its owner may change it, nobody else has to do with one. */
 function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "change" {
@@ -32,10 +16,29 @@ function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "chang
   return settings.variant === "registration" && KIV.config.isPatientValidationConfigEnabled() ? "new" : "none";
 }
 
-/** What may stay empty is looked at only when somebody has typed something there. */
-function isChecked({ name, kind, isRequired, isLocked }: FormField, typed: FormValues): boolean {
-  if (isLocked || isRequired) return !isLocked;
-  return kind !== "consent" && String(typed[name] ?? "").trim() !== "";
+/** What stands in the password field, which no draft keeps. */
+function usePassword(KIV: Kiv) {
+  const [text, setText] = useState("");
+  const latest = useRef({ text, isAccepted: false });
+  const change = (password: string) => {
+    latest.current = { text: password, isAccepted: false };
+    setText(password);
+  };
+  return {
+    text,
+    change,
+    judge(isAccepted: boolean) {
+      latest.current.isAccepted = isAccepted;
+    },
+    /** Asks the platform itself when the person was faster than the check while typing. */
+    async problem(mayBeEmpty: boolean): Promise<string | undefined> {
+      const { text: password, isAccepted } = latest.current;
+      if (isAccepted || (mayBeEmpty && !password)) return undefined;
+      if (!password) return t("Kiv Password Missing");
+      const { isStrong } = await validateStrength(KIV, password, signedInRole(KIV)).catch(() => ({ isStrong: false }));
+      return isStrong ? undefined : t("Kiv Password Not Accepted");
+    },
+  };
 }
 
 /** The form's state: what the record says, what has been typed since, and what is wrong with it. */
@@ -50,7 +53,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const form = useRef<HTMLDivElement>(null);
 
   const passwordKind = passwordKindOf(context);
-  const password = usePassword(KIV, { role: signedInRole(KIV), mayBeEmpty: passwordKind === "change" });
+  const password = usePassword(KIV);
 
   const before = { ...startValues(context, fields), ...saved };
   // A draft may hold what this form no longer asks, or what has been locked since.
@@ -81,16 +84,17 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       setTyped({});
       forgetDraft(KIV, draft);
     },
-    clearPassword: password.clear,
+    clearPassword: () => password.change(""),
   };
 
   async function submit(): Promise<void> {
     if (isSending) return;
-    const demands = fields.filter((field) => isChecked(field, typed)).map((field) => demand(field, values[field.name]));
-    const found = fieldProblems(KIV, demands, settings.variant === "relative");
+    const checks = { isRelative: settings.variant === "relative", isRegistration: isRegistration(context) };
+    const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
+    const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
     setSending(true);
     try {
-      const problem = passwordKind === "none" ? undefined : await password.problem();
+      const problem = passwordKind === "none" ? undefined : await password.problem(passwordKind === "change");
       if (problem) found.password = problem;
       if (Object.keys(found).length > 0) {
         onRefused?.(Object.keys(found));
@@ -99,7 +103,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       }
       setErrors({});
       const { values: all, changes } = submission(context, fields, values, before);
-      const secret = password.text ? { password: password.text } : {};
+      const secret: FormValues = password.text ? { password: password.text } : {};
       await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handle);
     } finally {
       setSending(false);

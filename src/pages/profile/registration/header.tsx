@@ -1,0 +1,48 @@
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { FormVariant } from "../form/index.tsx";
+
+const PORTALS_WITH_OWN_SIGN_IN = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
+
+interface RegistrationHeaderProps {
+  variant: FormVariant;
+  bookingText?: string;
+}
+
+/** Says what the account is for, and shows the way to those who have one. */
+export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderProps) {
+  const KIV = useKiv();
+  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
+  const notify = setting("notify");
+  const isMessagingOff =
+    variant !== "signOn" && Number(setting("registrationBeforeLogin")) === 1 && notify !== undefined && empty(notify);
+  const toLogin = () => {
+    const isForced = PORTALS_WITH_OWN_SIGN_IN.includes(KIV.getDbName());
+    KIV.changePage("login", isForced ? "login/forced" : null);
+    KIV.setLastPage("reservations", "");
+  };
+  return (
+    <header className="qv-registration__header">
+      {isMessagingOff && (
+        <div className="qv-alert qv-alert--warning" role="alert">
+          {t("Memo Off Register And Forgot Disabled")}
+        </div>
+      )}
+      <h1 className="qv-card__title">
+        {variant === "oneTime" ? t("One Time Registration Title") : t("Kiv New Registration Fill Form")}
+      </h1>
+      {bookingText && <p className="qv-registration__booking">{bookingText}</p>}
+      {variant === "oneTime" && <p>{t("One Time Registration Description")}</p>}
+      {variant === "registration" && (
+        <p>
+          {KIV.config.allowFamilies() && `${t("Kiv Registration Panel Booking Message")} `}
+          {t("KIV Already Registered")}{" "}
+          <button type="button" className="qv-profile__policy" onClick={toLogin} data-e2eid="goto-login">
+            {t("Start Session")}
+          </button>
+        </p>
+      )}
+    </header>
+  );
+}

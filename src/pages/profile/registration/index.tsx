@@ -1,0 +1,109 @@
+import { useEffect, useRef, useState } from "react";
+import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import { kitView, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { formatCommunicationData } from "../communication.ts";
+import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
+import type { Screen } from "../screen.ts";
+import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
+import { RegistrationHeader } from "./header.tsx";
+import { saveNewUser, saveSpidUser } from "./save.ts";
+import { calledFrom, type Identity, readIdentity, takeBookingText } from "./start.ts";
+import "./registration.css";
+import "./settings.ts";
+
+interface RegistrationOptions {
+  showOTRegistration?: boolean;
+  fromSpid?: boolean;
+  tokenid?: string;
+}
+
+interface RegistrationProps {
+  variant: FormVariant;
+  user: UserFields;
+  settings: FormSettings;
+  bookingText?: string;
+  signOn?: { tokenid: string; identity: Identity };
+}
+
+/** Somebody who comes from an identity provider finishes this first. */
+function useRegistrationPage(variant: FormVariant): void {
+  const KIV = useKiv();
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    if (variant === "oneTime") KIV.trigger("showBack", true, () => KIV.navigateBack());
+    if (variant !== "signOn") return;
+    KIV.execute("KIV:alert", { type: "info", msg: t("KIV Spid Complete Profile Page Info") });
+    KIV.trigger("header:show", true);
+    return () => void KIV.trigger("header:show", false);
+  }, [KIV, variant]);
+}
+
+function Registration({ variant, user, settings, bookingText, signOn }: RegistrationProps) {
+  const KIV = useKiv();
+  useRegistrationPage(variant);
+  const [toConfirm, setToConfirm] = useState<FormValues>();
+  const handle = useRef<FormHandle>(undefined);
+
+  const register = async (data: FormValues, form: FormHandle) => {
+    const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
+    formatCommunicationData(KIV, sent);
+    await saveNewUser(KIV, sent, form);
+  };
+
+  const submit = async (values: FormValues, form: FormHandle) => {
+    const { registration_src } = KIV.querystring;
+    const data = registration_src ? { ...values, registration_src } : values;
+    AnalyticsSender.send(signOn ? analyticsEvents.SIGN_ON_REGISTRATION_SENT : analyticsEvents.REGISTRATION_SENT);
+    if (signOn) return saveSpidUser(KIV, signOn.tokenid, data, signOn.identity, form);
+    const isConfirmed = Number(KIV.config.getInstanceConfig("patientCheckDataDuringRegistration")) !== 1;
+    if (isConfirmed || variant !== "registration") return register(data, form);
+    handle.current = form;
+    setToConfirm(data);
+  };
+
+  return (
+    <>
+      <ProfileForm
+        settings={settings}
+        user={user}
+        draft={signOn ? `sign-on-${signOn.tokenid}` : variant}
+        onSubmit={({ values }, form) => submit(values, form)}
+        onRefused={(fields) => {
+          const event = signOn ? analyticsEvents.SIGN_ON_REGISTRATION_REFUSED : analyticsEvents.REGISTRATION_REFUSED;
+          AnalyticsSender.send(event, { msg: `Invalid fields: ${fields.join(",")}` });
+        }}
+        slots={{ top: <RegistrationHeader variant={variant} bookingText={bookingText} /> }}
+      />
+      <ConfirmDataDialog
+        data={toConfirm}
+        onEdit={() => setToConfirm(undefined)}
+        onConfirm={(data) => {
+          setToConfirm(undefined);
+          if (handle.current) void register(data, handle.current);
+        }}
+      />
+    </>
+  );
+}
+
+export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegistration, fromSpid, tokenid = "" }) => {
+  // Whoever registers now is not the parent for whom somebody else's child was kept.
+  KIV.localStorage.unset("familyToAdd");
+  const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
+  if (fromSpid && !identity) return undefined;
+  const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
+  const phone = calledFrom(KIV);
+  const settings: FormSettings = { variant, lockedFields: phone ? ["phone"] : [] };
+  return kitView(
+    KIV,
+    <Registration
+      variant={variant}
+      user={{ ...identity?.user, ...(phone && { phone }) }}
+      settings={settings}
+      bookingText={takeBookingText(KIV)}
+      signOn={identity && { tokenid, identity }}
+    />,
+  );
+};

@@ -1,0 +1,112 @@
+import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { pageGlobals } from "../../../core/start/globals.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserData } from "../../../records/user.ts";
+import { registerSpidUser } from "../../../records/user-requests.ts";
+import { extractForgotPasswordOptions, type ForgotPasswordAnswer } from "../../../services/forgot-password.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { FieldErrors, FormHandle, FormValues } from "../form/index.tsx";
+import { asRecord } from "../form/values.ts";
+import type { Identity } from "./start.ts";
+
+const refuse = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
+
+/** The language that the person has chosen, when the app has to change to it. */
+function languageOf(KIV: Kiv, { language }: FormValues): string | undefined {
+  return language && language !== KIV.config.get("lang") ? String(language) : undefined;
+}
+
+/** Signs the new patient in, who then confirms a contact and goes on to where the way began. */
+function signIn(KIV: Kiv, user: string, { password }: FormValues): void {
+  const factor = KIV.config.getInstanceConfig("legacyAuthenticationFactor");
+  KIV.setLastPage("reservations", "");
+  const data = {
+    user,
+    password: String(password ?? ""),
+    wait_for_requested: 1,
+    ...(!empty(factor?.enabled) && { legacy_authentication_factor: "autoLoginFromRegistrationForm" }),
+  };
+  void KIV.LM.doLogin(data, null, null, true);
+}
+
+function goToSignIn(KIV: Kiv, data: FormValues): void {
+  // Whoever registers on the way through a booking comes back to it.
+  const isBooking = KIV.localStorage.get("anchorPage") === "availabilities";
+  KIV.changePage("login", null, isBooking ? null : "search", null, null, languageOf(KIV, data));
+}
+
+function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues): boolean {
+  const { sessionid, memberid } = (answer.return ?? {}) as { sessionid?: string; memberid?: Id };
+  if (empty(sessionid) || empty(memberid)) {
+    refuse(KIV, answer.msg);
+    return false;
+  }
+  const validated = Math.floor(getTimestamp());
+  KIV.setSession(sessionid, { ...asRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
+  const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
+  if (forcedPage) KIV.changePage(forcedPage);
+  else if (KIV.config.isOtuPost(KIV)) KIV.goToAnchorPage();
+  else KIV.changePage("search");
+  return true;
+}
+
+/** Creates the account and leads its owner on. The form stays until that has worked. */
+export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  const record = KIV.request("user:entity:new");
+  KIV.TM.blockLoading();
+  const saving = record.save(data as UserData);
+  if (!saving) {
+    KIV.TM.unblockLoading();
+    const errors = Object.entries(record.validationError as FieldErrors);
+    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+    return;
+  }
+  const answer = await saving.catch(() => undefined);
+  KIV.TM.unblockLoading();
+  // Without an answer the request layer has told the person already.
+  if (!answer) return;
+  if (answer.result !== "OK") {
+    refuse(KIV, answer.msg);
+    return;
+  }
+  AnalyticsSender.send(analyticsEvents.REGISTERED);
+  const user = String(data.phone || data.email || "");
+  KIV.localStorage.set({
+    fromRegister: user,
+    forgotPasswordOptions: extractForgotPasswordOptions(answer as ForgotPasswordAnswer),
+  });
+  if (data.onetime_user) {
+    if (openOneTimeSession(KIV, answer, data)) form.markSaved();
+    return;
+  }
+  form.markSaved();
+  if (KIV.config.isPatientValidationConfigEnabled()) signIn(KIV, user, data);
+  else goToSignIn(KIV, data);
+}
+
+/** Creates the account of somebody whom an identity provider vouches for, and opens its first session. */
+export async function saveSpidUser(
+  KIV: Kiv,
+  tokenid: string,
+  data: FormValues,
+  { forcedPage, forcedRoute }: Identity,
+  form: FormHandle,
+): Promise<void> {
+  const answer = await registerSpidUser(KIV, tokenid, data).catch((refusal?: ResponseEnvelope) => {
+    AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
+    refuse(KIV, refusal?.msg);
+  });
+  if (!answer) return;
+  AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTERED);
+  form.markSaved();
+  KIV.setSession(answer.sessionid, answer.return);
+  if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
+  if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
+    KIV.changePage("login", "vcode", forcedPage, forcedRoute);
+  } else {
+    KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute);
+  }
+}

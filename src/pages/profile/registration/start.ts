@@ -1,0 +1,40 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getToken27 } from "../../../records/sso-requests.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { FROM_VOICE_SYSTEM } from "./settings.ts";
+
+/** What an identity provider knows of a new person, and where the sign-on was to lead. */
+export interface Identity {
+  user: UserFields;
+  forcedPage?: string;
+  forcedRoute?: string;
+}
+
+/** Nothing when the sign-on can no longer be finished; the sign-in page says so then. */
+export async function readIdentity(KIV: Kiv, tokenid: string): Promise<Identity | undefined> {
+  const token = await getToken27(KIV, tokenid).catch(() => undefined);
+  if (!token?.entity_data) {
+    KIV.changePage("login", null, null, null, { type: "danger", msg: t("Sign On Registration Expired") });
+    return undefined;
+  }
+  const { force_page, force_route, ...user } = token.entity_data;
+  return { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
+}
+
+/** The appointment on whose way the person registers; told on the first showing only. */
+export function takeBookingText(KIV: Kiv): string | undefined {
+  const store = KIV.localStorage;
+  const search = store.get<{ typologyTitle?: string; activityTitle?: string }>("last_availability_searchObject");
+  const isBooking = store.has("last_availability_selected");
+  store.unset("last_availability_selected", "last_availability_searchObject");
+  if (!isBooking || !search?.typologyTitle || !search.activityTitle) return undefined;
+  return t("KIV Currently Booking", [`${search.typologyTitle} - ${search.activityTitle}`]);
+}
+
+/** The number from which somebody has called the clinic's voice system. */
+export function calledFrom(KIV: Kiv): string | undefined {
+  const { registration_src, phone } = KIV.querystring;
+  return Number(registration_src) === FROM_VOICE_SYSTEM && !empty(phone) ? phone : undefined;
+}
