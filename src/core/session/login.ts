@@ -10,6 +10,7 @@ import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
+import { forgetDrafts } from "./drafts.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
 export interface LoginData {
@@ -156,6 +157,11 @@ function sendContactCode(KIV: Kiv): void {
 }
 
 export function loginModule(KIV: Kiv): LoginModule {
+  KIV.on("subapp:start", (page) => {
+    // Somebody who leaves the sign-in leaves no relative for the next person who signs in.
+    if (page !== "login" && !KIV.isLoggedIn()) KIV.localStorage.unset("familyToAdd");
+  });
+
   async function ask(data: LoginData): Promise<LoginAnswer> {
     const noAnswer: LoginAnswer = { result: "ERROR", msg: t("Something Went Wrong") };
     try {
@@ -259,6 +265,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       KIV.resetSession();
       if (!stay) KIV.changePage("login", null, { alert, leftOut });
       forgetVisit(KIV);
+      forgetDrafts();
       return true;
     },
 

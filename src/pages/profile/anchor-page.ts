@@ -5,6 +5,10 @@ import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { routeForUser } from "../../utilities/query.ts";
 
+/** Whoever registers on the way through a booking comes back to it after signing in, others begin to search. */
+export const anchorAfterRegistration = (KIV: Kiv): { anchor?: { page: string } } =>
+  KIV.localStorage.get("anchorPage") === "availabilities" ? {} : { anchor: { page: "search" } };
+
 /** Back to the page that wanted a person chosen or created, for that person. */
 export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {
   const route = String(KIV.localStorage.get("anchorPageRoute") || "");

@@ -74,10 +74,10 @@ export function profileGuard(KIV: Kiv): boolean {
       KIV.trigger("profile:edit");
       return false;
     case "sign-in":
-      KIV.changePage("login", null, "profile", "profile/edit");
+      KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
       return false;
     case "sign-in-and-return":
-      KIV.changePage("login", null, "profile", visit.route);
+      KIV.changePage("login", null, { anchor: { page: "profile", route: visit.route } });
       return false;
   }
 }

@@ -13,7 +13,7 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
     ajaxRest: async () => answer,
     changePage,
     config: { allowFamilies: () => families },
-    localStorage: { set: remember },
+    localStorage: { get: () => undefined, set: remember },
   });
   let dialog: View | undefined;
   KIV.commands.setHandlers({

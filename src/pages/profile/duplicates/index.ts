@@ -2,6 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { anchorAfterRegistration } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { askQuestion } from "../question/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
@@ -21,7 +22,7 @@ function openPasswordRecovery(KIV: Kiv, userName?: string): void {
 /** The sign-in that follows adds the person to the family of whoever signs in. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues): void {
   KIV.localStorage.set("familyToAdd", data);
-  KIV.changePage("login", null, { anchor: { page: "search" } });
+  KIV.changePage("login", null, anchorAfterRegistration(KIV));
 }
 
 async function offerRecovery(KIV: Kiv, message: string): Promise<void> {

@@ -5,6 +5,7 @@ import { ProfileForm } from "./profile-form.tsx";
 import type { ProfileFormProps } from "./types.ts";
 
 export * from "./types.ts";
+export { asRecord } from "./values.ts";
 export { ProfileForm };
 
 /** A screen that is the form and nothing else. Others put `ProfileForm` into a tree of their own. */

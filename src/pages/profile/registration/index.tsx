@@ -4,8 +4,10 @@ import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { formatCommunicationData } from "../communication.ts";
+import { passDuplicateCheck } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
 import type { Screen } from "../screen.ts";
+import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
 import { saveNewUser, saveSpidUser } from "./save.ts";
@@ -46,15 +48,23 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const [toConfirm, setToConfirm] = useState<FormValues>();
   const handle = useRef<FormHandle>(undefined);
 
+  const reportRefusal = (msg: string) => {
+    const event = signOn ? analyticsEvents.SIGN_ON_REGISTRATION_REFUSED : analyticsEvents.REGISTRATION_REFUSED;
+    AnalyticsSender.send(event, { msg });
+  };
+
   const register = async (data: FormValues, form: FormHandle) => {
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
-    await saveNewUser(KIV, sent, form);
+    const isKnownOnce = variant === "oneTime";
+    const cleared = isKnownOnce ? sent : await passDuplicateCheck(KIV, sent, form, reportRefusal);
+    if (cleared) await saveNewUser(KIV, cleared, form);
   };
 
   const submit = async (values: FormValues, form: FormHandle) => {
     const { registration_src } = KIV.querystring;
-    const data = registration_src ? { ...values, registration_src } : values;
+    const source: FormValues = registration_src ? { registration_src } : {};
+    const data = { ...withSurveyAnswer(KIV, values, variant === "oneTime"), ...source };
     AnalyticsSender.send(signOn ? analyticsEvents.SIGN_ON_REGISTRATION_SENT : analyticsEvents.REGISTRATION_SENT);
     if (signOn) return saveSpidUser(KIV, signOn.tokenid, data, signOn.identity, form);
     const isConfirmed = Number(KIV.config.getInstanceConfig("patientCheckDataDuringRegistration")) !== 1;
@@ -70,10 +80,7 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
         user={user}
         draft={signOn ? `sign-on-${signOn.tokenid}` : variant}
         onSubmit={({ values }, form) => submit(values, form)}
-        onRefused={(fields) => {
-          const event = signOn ? analyticsEvents.SIGN_ON_REGISTRATION_REFUSED : analyticsEvents.REGISTRATION_REFUSED;
-          AnalyticsSender.send(event, { msg: `Invalid fields: ${fields.join(",")}` });
-        }}
+        onRefused={(fields) => reportRefusal(`Invalid fields: ${fields.join(",")}`)}
         slots={{ top: <RegistrationHeader variant={variant} bookingText={bookingText} /> }}
       />
       <ConfirmDataDialog
@@ -95,7 +102,11 @@ export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegis
   if (fromSpid && !identity) return undefined;
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
   const phone = calledFrom(KIV);
-  const settings: FormSettings = { variant, lockedFields: phone ? ["phone"] : [] };
+  const settings: FormSettings = {
+    variant,
+    lockedFields: phone ? ["phone"] : [],
+    extraFields: surveyFields(KIV, { isOneTime: variant === "oneTime" }),
+  };
   return kitView(
     KIV,
     <Registration

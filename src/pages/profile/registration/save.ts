@@ -8,8 +8,9 @@ import { registerSpidUser } from "../../../records/user-requests.ts";
 import { extractForgotPasswordOptions, type ForgotPasswordAnswer } from "../../../services/forgot-password.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { FieldErrors, FormHandle, FormValues } from "../form/index.tsx";
-import { asRecord } from "../form/values.ts";
+import { anchorAfterRegistration } from "../anchor-page.ts";
+import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
+
 import type { Identity } from "./start.ts";
 
 const refuse = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
@@ -33,9 +34,7 @@ function signIn(KIV: Kiv, user: string, { password }: FormValues): void {
 }
 
 function goToSignIn(KIV: Kiv, data: FormValues): void {
-  // Whoever registers on the way through a booking comes back to it.
-  const isBooking = KIV.localStorage.get("anchorPage") === "availabilities";
-  KIV.changePage("login", null, isBooking ? null : "search", null, null, languageOf(KIV, data));
+  KIV.changePage("login", null, { ...anchorAfterRegistration(KIV), language: languageOf(KIV, data) });
 }
 
 function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues): boolean {
@@ -105,7 +104,7 @@ export async function saveSpidUser(
   KIV.setSession(answer.sessionid, answer.return);
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
-    KIV.changePage("login", "vcode", forcedPage, forcedRoute);
+    KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
   } else {
     KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute);
   }

@@ -16,7 +16,7 @@ export interface Identity {
 export async function readIdentity(KIV: Kiv, tokenid: string): Promise<Identity | undefined> {
   const token = await getToken27(KIV, tokenid).catch(() => undefined);
   if (!token?.entity_data) {
-    KIV.changePage("login", null, null, null, { type: "danger", msg: t("Sign On Registration Expired") });
+    KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
     return undefined;
   }
   const { force_page, force_route, ...user } = token.entity_data;
