@@ -4,11 +4,16 @@ import { BUNDLE_CART } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { Bundle, CartEntry, PairChoice, PlatformRecord } from "../criteria/types.ts";
 import { type BundleAnswer, fetchActivityBundle } from "../requests.ts";
-import { emptyCart, requireLocationForCart } from "./carts.ts";
+import {
+  applyBookabilityVisibility,
+  clearCriterion,
+  emptyCart,
+  requireLocationForCart,
+  resetLaterCriteria,
+} from "./answers.ts";
 import { bundleQuery } from "./list-queries.ts";
 import { updateSearchObjectFromCriteria } from "./route.ts";
 import type { Search } from "./search.ts";
-import { applyBookabilityVisibility, clearCriterion, resetLaterCriteria } from "./selection.ts";
 
 const textOf = (value: unknown) => String(value ?? "");
 

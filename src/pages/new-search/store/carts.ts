@@ -1,33 +1,17 @@
 import { findPairs, toCartEntry } from "../criteria/auto-choice.ts";
 import { MANUAL_CART } from "../criteria/constants.ts";
-import { findCriterion, locationIn, positionOf } from "../criteria/keys.ts";
+import { findCriterion } from "../criteria/keys.ts";
 import { type CartPair, isPair, type PairChoice } from "../criteria/types.ts";
+import {
+  applyBookabilityVisibility,
+  autoSelectCriterion,
+  clearCriterion,
+  emptyCart,
+  requireLocationForCart,
+  resetLaterCriteria,
+} from "./answers.ts";
 import { updateSearchObjectFromCriteria } from "./route.ts";
 import type { Search } from "./search.ts";
-import { applyBookabilityVisibility, autoSelectCriterion, clearCriterion, resetLaterCriteria } from "./selection.ts";
-
-/** Several services can only be found at a place that the patient names, as soon as places are asked for after them. */
-export function requireLocationForCart({ dispatch, getState }: Search): void {
-  const { criteria } = getState();
-  const location = locationIn(criteria);
-  if (location && positionOf(criteria, "activities") < positionOf(criteria, location.name)) {
-    dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: true });
-  }
-}
-
-export function resetLocationCompulsory({ settings, dispatch, getState }: Search): void {
-  const location = locationIn(getState().criteria);
-  if (location) dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: settings.isCompulsory("areas") });
-}
-
-/** Nothing of several services, or of a set, may stay for the next search. */
-export function emptyCart(search: Search): void {
-  if (search.getState().multipleCart.cart.length === 0 && !search.getState().bundle) return;
-  search.dispatch({ type: "ERASE_CART" });
-  search.dispatch({ type: "SET_CART_MODE", payload: null });
-  search.dispatch({ type: "CLEAN_BUNDLE" });
-  resetLocationCompulsory(search);
-}
 
 function cartChanged(search: Search): void {
   const { selected } = findCriterion(search.getState().criteria, "activities") ?? {};

@@ -3,12 +3,12 @@ import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import { type Criterion, type CriterionName, isPair, isWantedAreas } from "../criteria/types.ts";
 import { visibleWizardCriteria } from "../criteria/wizard.ts";
+import { autoSelectCriterion, autoSelectCriterionCart, resetLaterCriteria, titleOf } from "./answers.ts";
 import { selectBundleActivity } from "./bundles.ts";
 import { restoreManualCart } from "./carts.ts";
 import { type CriterionList, fetchCriterionList } from "./lists.ts";
 import { snapshot } from "./route.ts";
 import type { Search } from "./search.ts";
-import { autoSelectCriterion, autoSelectCriterionCart, resetLaterCriteria, titleOf } from "./selection.ts";
 
 /** The questions on the page whose lists are missing. */
 const missing = ({ getState, isWaitingForPatient }: Search): Criterion[] =>

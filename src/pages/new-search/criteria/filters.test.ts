@@ -1,0 +1,93 @@
+import { expect, it, test } from "vitest";
+import {
+  filterOneLevelItems,
+  filterThreeLevelItems,
+  filterTwoLevelItems,
+  markMatches,
+  matchAllWords,
+} from "./filters.ts";
+import type { Item } from "./types.ts";
+
+const named = (title: string, more: Partial<Item> = {}): Item => ({ id: title, title, ...more });
+const titles = (items: Item[]): string =>
+  items.map(({ title, subData }) => (subData ? `${title} [${titles(subData)}]` : title)).join(", ");
+
+const entries = ["Pediatric cardiology", "Cardiología", "Visit (first)", "C++ therapy"].map((title) => named(title));
+
+test.each([
+  ["cardio ped", "Pediatric cardiology"],
+  ["cárdio", "Pediatric cardiology, Cardiología"],
+  ["(", "Visit (first)"],
+  ["+", "C++ therapy"],
+  ["  ", "Pediatric cardiology, Cardiología, Visit (first), C++ therapy"],
+  ["surgery", ""],
+])("finds in a list what %j means", (text, found) => {
+  expect(titles(filterOneLevelItems(entries, text))).toBe(found);
+});
+
+it("keeps a service by another name and says by which", () => {
+  const service = named("Electrocardiogram", { synonyms: ["ECG", "Heart tracing", "Tracé"] });
+  expect(filterOneLevelItems([service], "tracE")).toMatchObject([
+    { synonymsFiltered: ["Tracé"], filteredValue: "tracE" },
+  ]);
+  expect(filterOneLevelItems([service], "heart tracing")[0]?.synonymsFiltered).toEqual(["Heart tracing"]);
+  // The other names are looked at as a whole, the title word by word.
+  expect(filterOneLevelItems([service], "tracing heart")).toEqual([]);
+  expect(filterOneLevelItems([service], " ")[0]?.synonymsFiltered).toBeUndefined();
+  expect(service).not.toHaveProperty("synonymsFiltered");
+});
+
+const groups = [
+  named("Any", { subData: [] }),
+  named("Cardiology", { subData: [named("First visit"), named("Check of the heart")] }),
+  named("Eyes and sight", { subData: [named("First visit"), named("Lenses")] }),
+];
+
+test.each([
+  ["cardiology", "Cardiology [First visit, Check of the heart]"],
+  ["visit first", "Cardiology [First visit], Eyes and sight [First visit]"],
+  ["sight eyes", ""],
+  [" ", "Cardiology [First visit, Check of the heart], Eyes and sight [First visit, Lenses]"],
+])("finds in groups what %j means", (text, found) => {
+  expect(titles(filterTwoLevelItems(groups, text))).toBe(found);
+});
+
+const leaf = (title: string) => named(title, { insurance_id: title });
+const insurances = [
+  named("Any", { subData: [] }),
+  leaf("Alone"),
+  named("Générale", {
+    subData: [
+      named("Gold", { subData: [leaf("Gold family"), leaf("Gold one")] }),
+      named("Other", { subData: [leaf("Basic")] }),
+    ],
+  }),
+  named("Mutua", { subData: [leaf("Mutua one"), leaf("Mutua family")] }),
+];
+
+test.each([
+  ["generale", "Generale: Gold [Gold family, Gold one], Generale: Other [Basic]"],
+  ["gold", "Generale: Gold [Gold family, Gold one]"],
+  ["family", "Generale: Gold [Gold family], Mutua [Mutua family]"],
+  ["alone", "Alone"],
+])("finds in groups with plans what %j means", (text, found) => {
+  expect(titles(filterThreeLevelItems(insurances, text))).toBe(found);
+});
+
+test.each([
+  ["10", "1", "[1]0"],
+  ["card card", "card", "[card] [card]"],
+  ["cardcard", "card", "[card][card]"],
+  ["Pediatría", "pediatria", "[Pediatría]"],
+  ["Pediatría due", "pediatria", "[Pediatría] due"],
+  ["a+b", "+", "a[+]b"],
+  ["text", " ", "text"],
+])("marks in %j what was typed", (text, highlight, marked) => {
+  const stretches = markMatches(text, highlight);
+  expect(stretches.map((one) => (one.isMatch ? `[${one.text}]` : one.text)).join("")).toBe(marked);
+});
+
+it("looks for whole words in any order", () => {
+  expect(matchAllWords("b a", "a.b")).toBe(true);
+  expect(matchAllWords("a.b", "acb")).toBe(false);
+});

@@ -1,0 +1,138 @@
+import { DOUBLE_CRITERION } from "./constants.ts";
+import type { CriterionType, Item } from "./types.ts";
+
+const ACCENTS = /[\u0300-\u036f]/g;
+const PLAIN = /^[\0-\x7f]*$/;
+
+/** So that "pediatria" finds "Pediatría". Most texts have no accents and pass at once. */
+export function stripAccents(text: string, lower = false): string {
+  const cased = lower ? text.toLowerCase() : text;
+  return PLAIN.test(cased) ? cased : cased.normalize("NFD").replace(ACCENTS, "");
+}
+
+/** Titles as they are compared; lists of thousands are searched at every letter. */
+const comparable = new Map<string, string>();
+const COMPARABLE_LIMIT = 50_000;
+
+function toCompare(text: string): string {
+  const known = comparable.get(text);
+  if (known !== undefined) return known;
+  if (comparable.size >= COMPARABLE_LIMIT) comparable.clear();
+  const plain = stripAccents(text, true);
+  comparable.set(text, plain);
+  return plain;
+}
+
+const containsAll = (words: string[], title: string) => words.every((word) => title.includes(word));
+
+/** Every word of the typed text occurs in the title, in any order. */
+export const matchAllWords = (words: string, title: string): boolean =>
+  containsAll(words.toLowerCase().split(" "), title.toLowerCase());
+
+export function filterSynonyms(synonyms: readonly string[], text: string): string[] {
+  const typed = text.toLowerCase();
+  return synonyms.filter((synonym) => toCompare(synonym).includes(typed));
+}
+
+/** What was typed, prepared once for a whole list. */
+function typedText(text: string) {
+  const plain = stripAccents(text);
+  const whole = plain.toLowerCase();
+  const words = whole.split(" ");
+  const isBlank = plain.trim() === "";
+  return {
+    contains: ({ title }: Item) => toCompare(title).includes(whole),
+    hasAllWords: ({ title }: Item) => containsAll(words, toCompare(title)),
+    /** The entry when it fits by its title or by another name, which it then shows. */
+    kept(item: Item): Item[] {
+      const synonymsFiltered = item.synonyms && !isBlank ? filterSynonyms(item.synonyms, plain) : undefined;
+      if (synonymsFiltered?.length) return [{ ...item, synonymsFiltered, filteredValue: plain }];
+      return this.hasAllWords(item) ? [{ ...item, ...(synonymsFiltered && { synonymsFiltered }) }] : [];
+    },
+  };
+}
+
+export function filterOneLevelItems(items: readonly Item[], text: string): Item[] {
+  const typed = typedText(text);
+  return items.flatMap((item) => typed.kept(item));
+}
+
+/** A group whose name fits comes with all its entries, any other with those that fit. */
+export function filterTwoLevelItems(groups: readonly Item[], text: string): Item[] {
+  const typed = typedText(text);
+  return groups.flatMap((group) => {
+    if (typed.contains(group)) return [group];
+    const subData = (group.subData ?? []).flatMap((item) => typed.kept(item));
+    return subData.length > 0 ? [{ ...group, subData }] : [];
+  });
+}
+
+const isPlan = (entry: Item | undefined) => entry !== undefined && !entry.insurance_id;
+
+/** Groups with plans become one entry for each plan, named after both, so that every entry holds insurances. */
+export function filterThreeLevelItems(groups: readonly Item[], text: string): Item[] {
+  const typed = typedText(text);
+  return groups.flatMap((group): Item[] => {
+    const children = group.subData ?? [];
+    const named = (plan: Item): Item => ({ ...plan, title: `${stripAccents(group.title)}: ${plan.title}` });
+    if (typed.contains(group)) {
+      return !group.insurance_id && isPlan(children[0]) ? children.map(named) : [{ ...group }];
+    }
+    const found: Item[] = [];
+    const leaves: Item[] = [];
+    for (const child of children) {
+      if (!isPlan(child)) {
+        if (!typed.hasAllWords(child)) continue;
+        if (leaves.length === 0) found.push({ ...group, subData: leaves });
+        leaves.push(child);
+      } else if (typed.contains(child)) {
+        found.push(named(child));
+      } else {
+        const subData = (child.subData ?? []).filter(typed.hasAllWords);
+        if (subData.length > 0) found.push({ ...named(child), subData });
+      }
+    }
+    return found;
+  });
+}
+
+/** Each list by its kind, for the box that searches two criteria. */
+export const filterCombinedData = (lists: readonly { type: CriterionType; data: Item[] | null }[], text: string) =>
+  lists.map(({ type, data }) =>
+    (type === DOUBLE_CRITERION ? filterTwoLevelItems : filterOneLevelItems)(data ?? [], text),
+  );
+
+interface Stretch {
+  text: string;
+  isMatch: boolean;
+  at: number;
+}
+
+/** Cuts a text where the typed one occurs, whatever the accents and the case; the text keeps its own letters. */
+export function markMatches(text: string, highlight: string): Stretch[] {
+  const typed = stripAccents(highlight, true);
+  if (typed.trim() === "") return [{ text, isMatch: false, at: 0 }];
+  // Letter by letter, since a letter with its accent may count as one or as two.
+  const letters = [...text.normalize("NFC")];
+  const starts: number[] = [];
+  let plain = "";
+  for (const [index, letter] of letters.entries()) {
+    const compared = stripAccents(letter, true);
+    for (let unit = 0; unit < compared.length; unit++) starts.push(index);
+    plain += compared;
+  }
+  const stretches: Stretch[] = [];
+  const add = (from: number, to: number, isMatch: boolean) => {
+    if (to > from) stretches.push({ text: letters.slice(from, to).join(""), isMatch, at: from });
+  };
+  let done = 0;
+  for (let found = plain.indexOf(typed); found >= 0; found = plain.indexOf(typed, found + typed.length)) {
+    const start = starts[found] ?? 0;
+    const end = (starts[found + typed.length - 1] ?? letters.length) + 1;
+    add(done, start, false);
+    add(start, end, true);
+    done = end;
+  }
+  add(done, letters.length, false);
+  return stretches;
+}

@@ -1,0 +1,97 @@
+import { BUNDLE_CART, COMBINED_CRITERION } from "../criteria/constants.ts";
+import { noSelectionItem, pairTitle, placeholderTitle } from "../criteria/items.ts";
+import { findCriterion, locationIn, positionOf } from "../criteria/keys.ts";
+import { type Criterion, type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
+import { visibilityChanges } from "../criteria/visibility.ts";
+import { updateSearchObjectFromCriteria } from "./route.ts";
+import type { Search } from "./search.ts";
+
+export const titleOf = (selection: Selection): string =>
+  isPair(selection) ? pairTitle(selection.item, selection.subItem) : selection.title;
+
+/** Shows and hides what the answer makes sensible or pointless, for the pages after this one as well. */
+export function applyBookabilityVisibility(search: Search, name: CriterionName, selection: Selection): void {
+  for (const change of visibilityChanges(search.getState(), name, selection)) {
+    search.dispatch(change);
+    const isShown = change.type === "SHOW_CRITERION";
+    if (!isShown && change.type !== "HIDE_CRITERION") continue;
+    if (change.name === "resources" || change.name === "areas") {
+      search.KIV.forceSearchEntitiesVisibility(change.name, isShown ? 1 : 0);
+    }
+  }
+}
+
+export function clear(search: Search, criterion: Criterion): void {
+  const { name } = criterion;
+  const type = name === COMBINED_CRITERION ? "CLEAR_COMBINED_SELECTION" : "CLEAR_SELECTION";
+  search.dispatch({ type, name, selectedTitle: placeholderTitle(criterion) });
+}
+
+/** Takes the answer back and shows what it had hidden. */
+export function clearCriterion(search: Search, name: CriterionName): void {
+  const criterion = findCriterion(search.getState().criteria, name);
+  if (!criterion) return;
+  clear(search, criterion);
+  applyBookabilityVisibility(search, name, noSelectionItem(""));
+}
+
+/** Several services can only be found at a place that the patient names, as soon as places are asked for after them. */
+export function requireLocationForCart({ dispatch, getState }: Search): void {
+  const { criteria } = getState();
+  const location = locationIn(criteria);
+  if (location && positionOf(criteria, "activities") < positionOf(criteria, location.name)) {
+    dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: true });
+  }
+}
+
+export function resetLocationCompulsory({ settings, dispatch, getState }: Search): void {
+  const location = locationIn(getState().criteria);
+  if (location) dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: settings.isCompulsory("areas") });
+}
+
+/** Nothing of several services, or of a set, may stay for the next search. */
+export function emptyCart(search: Search): void {
+  if (search.getState().multipleCart.mode === null) return;
+  search.dispatch({ type: "ERASE_CART" });
+  search.dispatch({ type: "SET_CART_MODE", payload: null });
+  search.dispatch({ type: "CLEAN_BUNDLE" });
+  resetLocationCompulsory(search);
+}
+
+/** Keeps an answer until the list has come again, which then still may hold it. */
+function keepAnswer({ dispatch, getState }: Search, { name, selected, selectedTitle, cart }: Criterion): void {
+  if (selected) dispatch({ type: "SAVE_PREV_SELECTION", name, selected, selectedTitle });
+  if (cart.length > 0) dispatch({ type: "SAVE_PREV_SELECTION_CRITERION_CART", name, values: cart });
+  const { multipleCart, bundle } = getState();
+  if (name !== "activities" || multipleCart.cart.length === 0) return;
+  if (multipleCart.mode === BUNDLE_CART && bundle) {
+    dispatch({ type: "SAVE_PREV_SELECTION_BUNDLE_ID", name, id: bundle.activityid });
+  } else {
+    const pairs = multipleCart.cart.map(({ typologyid, activityid }) => ({ typologyid, activityid }));
+    dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: pairs });
+  }
+}
+
+/** The later questions are asked again: their lists depend on this answer. */
+export function resetLaterCriteria(search: Search, name: CriterionName): void {
+  const { criteria } = search.getState();
+  for (const later of criteria.slice(positionOf(criteria, name) + 1)) {
+    keepAnswer(search, later);
+    if (later.name === "activities") emptyCart(search);
+    clear(search, later);
+    search.dispatch({ type: "CLEAR_RESPONSE", name: later.name });
+  }
+}
+
+/** The page's own answer, when there is only one, or when the person has given it before. */
+export function autoSelectCriterion(search: Search, name: CriterionName, selected: Selection): void {
+  applyBookabilityVisibility(search, name, selected);
+  search.dispatch({ type: "AUTO_SELECT", name, selected, selectedTitle: titleOf(selected) });
+  updateSearchObjectFromCriteria(search);
+}
+
+export function autoSelectCriterionCart(search: Search, areas: Item[]): void {
+  search.dispatch({ type: "AUTO_SELECT_CART", name: "areas", cartValue: areas });
+  if (areas[0]) applyBookabilityVisibility(search, "areas", areas[0]);
+  updateSearchObjectFromCriteria(search);
+}

@@ -1,0 +1,321 @@
+import { expect, it, vi } from "vitest";
+import { constants } from "../../../core/constants.ts";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { RequestOptions } from "../../../core/requests/request-types.ts";
+import { StorageModel } from "../../../core/session/storage.ts";
+import { fakeKiv } from "../../../core/testing.ts";
+import { decodeQuery } from "../../../utilities/query.ts";
+import { findCriterion } from "../criteria/keys.ts";
+import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
+import { searchButtonEnabled } from "../criteria/wizard.ts";
+import { addToCart, deleteFromCart, removeCart } from "./carts.ts";
+import { keepListsFilled, retryCriterion } from "./fetching.ts";
+import { availabilitiesRoute } from "./route.ts";
+import { openSearch } from "./search.ts";
+import { selectCriterion, selectedCombinedCriterion } from "./selection.ts";
+
+const service = (activityid: string, typologyid: string, more: PlatformRecord = {}) => ({
+  id: activityid,
+  activityid,
+  activityTitle: `Service ${activityid}`,
+  typologyid,
+  isActivityWebTitle: 0,
+  isHiddenArea: 0,
+  ...more,
+});
+
+const catalogue: Record<string, PlatformRecord[]> = {
+  typologies: [
+    { typologyid: "10", typologyTitle: "Heart" },
+    { typologyid: "20", typologyTitle: "Eyes & skin" },
+  ],
+  activities: [service("101", "10"), service("102", "10"), service("201", "20"), service("900", "20", { setid: 5 })],
+  insurances: [
+    { insuranceid: 7, insurance_title: "Mutua" },
+    { insuranceid: 8, insurance_title: "Cassa" },
+  ],
+  areas: [
+    { areaid: 4, areaTitle: "Centro" },
+    { areaid: 5, areaTitle: "Borgo" },
+  ],
+  resources: [
+    { resourceid: 31, resourceName: "Dr. Rossi" },
+    { resourceid: 32, resourceName: "Dr. Bianchi" },
+  ],
+};
+const bundle = {
+  activityid: "900",
+  activityTitle: "Service 900",
+  bundle: [
+    { activityid: "101", typologyid: "10" },
+    { activityid: "201", typologyid: "20" },
+  ],
+};
+
+const list = (results: unknown): ResponseEnvelope => ({ result: "OK", return: { results } });
+
+type Answer = (path: string, query: Record<string, unknown>) => Promise<ResponseEnvelope> | undefined;
+
+interface Clinic {
+  settings?: Record<string, unknown>;
+  answer?: Answer;
+}
+
+/** A search on a clinic whose lists answer at once, unless the test answers by itself. */
+function clinic({ settings = {}, answer }: Clinic = {}) {
+  const asked: { path: string; query: Record<string, unknown> }[] = [];
+  const alerts: unknown[] = [];
+  let route = "";
+  const all: Record<string, unknown> = {
+    kivConfigurationTemplate: "activity",
+    activities: {},
+    insurances: { order: 1 },
+    areas: {},
+    resources: {},
+    dates: {},
+    times: {},
+    ...settings,
+  };
+  const KIV = fakeKiv({
+    constants,
+    localStorage: new StorageModel({ id: `new-search-${Math.random()}`, type: "sessionStorage" }),
+    state: { networkReachability: true },
+    config: {
+      get: () => undefined,
+      getInstanceConfig: (name: string) => all[name],
+      isSearchWidgetEnabled: (name: string) => Boolean(all[name]),
+      isSearchWidgetCompulsory: () => false,
+      getSearchWidgetOrder: (name: string) => (all[name] as { order?: number })?.order ?? 0,
+      isAllowMultipleReservationsEnabled: () => true,
+      isSearchByPrescriptionCodeEnabled: () => false,
+      isPortalInstance: () => false,
+    },
+    isLoggedIn: () => false,
+    isAdminLoggedIn: () => false,
+    getLoggedUserDataField: () => undefined,
+    restoreSearchEntitiesVisibility: () => {},
+    forceSearchEntitiesVisibility: () => {},
+    log: () => {},
+    navigate: (address: string) => {
+      route = address;
+    },
+    ajaxRest: ({ searchPath = "", querystring = {} }: RequestOptions) => {
+      const query = querystring as Record<string, unknown>;
+      asked.push({ path: searchPath, query });
+      const own = answer?.(searchPath, query);
+      if (own) return own;
+      if (searchPath.endsWith("_bundle")) return Promise.resolve({ result: "OK", return: bundle });
+      return Promise.resolve(list(catalogue[searchPath]));
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => alerts.push(alert) });
+
+  const open = async (address = "") => {
+    const [, query = "", force = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(address) ?? [];
+    const search = openSearch(KIV, decodeQuery(query), decodeQuery(force));
+    const close = keepListsFilled(search);
+    const criterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);
+    const entry = (name: CriterionName, id: string): Selection => {
+      for (const item of criterion(name)?.data ?? []) {
+        const subItem = item.subData?.find((one) => one.id === id);
+        if (subItem) return { item, subItem };
+        if (item.id === id) return item;
+      }
+      throw new Error(`${name} has no ${id}`);
+    };
+    const settle = () =>
+      vi.waitFor(() => expect(search.getState().criteria.every((one) => one.isHidden || one.hasFetched)).toBe(true));
+    const answers = () =>
+      Object.fromEntries(
+        search
+          .getState()
+          .criteria.filter(({ isHidden }) => !isHidden)
+          .map(({ name, cart, selectedTitle }) => [name, cart.map(({ title }) => title).join() || selectedTitle]),
+      );
+    await vi.waitFor(() => expect(search.getState().criteria[0]?.hasFetched).toBe(true));
+    return {
+      search,
+      criterion,
+      entry,
+      settle,
+      answers,
+      close,
+      choose: (name: CriterionName, id: string) => selectCriterion(search, name, entry(name, id)),
+    };
+  };
+  return { KIV, open, asked, alerts, route: () => route };
+}
+
+it("finds the same answers again under the route, on the page and from the free times", async () => {
+  const { open, route } = clinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
+  const first = await open("search/query/%26/forceQuery/priority%3Da%2526b");
+  first.choose("activities", "201");
+  await first.settle();
+  first.choose("insurances", "8");
+  await first.settle();
+  first.choose("areas", "4");
+  selectCriterion(first.search, "areas", first.entry("areas", "5"), undefined, { insideCriterionCart: true });
+  await first.settle();
+  first.choose("times", "2");
+  expect(first.answers()).toMatchObject({
+    activities: "Eyes & skin: Service 201",
+    insurances: "Cassa",
+    areas: "Centro,Borgo",
+    times: "Afternoon",
+  });
+  first.close();
+
+  for (const address of [route(), availabilitiesRoute(first.search).replace("availabilities", "search")]) {
+    const again = await open(address);
+    await again.settle();
+    expect(again.answers()).toEqual(first.answers());
+    expect(again.search.searchObject.toJSON()).toEqual(first.search.searchObject.toJSON());
+    expect(again.search.searchObject.get("priority")).toBe("a&b");
+    again.close();
+  }
+});
+
+it("keeps every answer in the route while the lists are still on their way", async () => {
+  const { open, route } = clinic();
+  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7%26resourceid%3D32");
+  expect(decodeQuery(route())).toMatch(/activityid=101.*resourceid=32/);
+  await page.settle();
+  expect(page.answers()).toMatchObject({ insurances: "Mutua", resources: "Dr. Bianchi" });
+});
+
+it("asks anew for the lists behind a changed answer, and keeps what they still offer", async () => {
+  let places = catalogue.areas;
+  const answer: Answer = (path) => (path === "areas" ? Promise.resolve(list(places)) : undefined);
+  const { open } = clinic({ answer });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("areas", "4");
+  await page.settle();
+  page.choose("resources", "32");
+  places = [
+    { areaid: 5, areaTitle: "Borgo" },
+    { areaid: 6, areaTitle: "Porta" },
+  ];
+  page.choose("insurances", "7");
+  expect(page.answers()).toMatchObject({ areas: "Select the Area", resources: "Select All Resources" });
+  await page.settle();
+  expect(page.answers()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
+});
+
+it("drops the list of a search that has changed, and does not wait for it", async () => {
+  const late: (() => void)[] = [];
+  const answer: Answer = (path, query) =>
+    path === "resources" && query.activityid === "101"
+      ? new Promise((resolve) => late.push(() => resolve(list([{ resourceid: 99, resourceName: "Wrong" }]))))
+      : undefined;
+  const { open } = clinic({ answer });
+  const page = await open();
+  page.choose("activities", "101");
+  await vi.waitFor(() => expect(late).toHaveLength(1));
+  page.choose("activities", "201");
+  await page.settle();
+  late[0]?.();
+  await Promise.resolve();
+  expect(page.criterion("resources")?.data?.map(({ id }) => id)).toEqual(["CRITERION_NO_SELECTION", "31", "32"]);
+});
+
+it.each<[string, () => Promise<ResponseEnvelope>, string]>([
+  ["is refused", () => Promise.resolve({ result: "ERROR", exception: "X", msg: "Not today" }), "Not today"],
+  ["breaks off", () => Promise.reject(undefined), "Kiv Criterion Not Loaded"],
+])("goes on with the next question when a list %s, and asks again", async (_, fail, error) => {
+  let isBroken = true;
+  const { open } = clinic({ answer: (path) => (path === "areas" && isBroken ? fail() : undefined) });
+  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
+  await page.settle();
+  expect(page.criterion("areas")).toMatchObject({ error, data: [] });
+  expect(page.criterion("resources")?.data).toHaveLength(3);
+  isBroken = false;
+  retryCriterion(page.search, "areas");
+  await vi.waitFor(() => expect(page.answers().areas).toBe("Borgo"));
+});
+
+it("searches several services, and gives them back once", async () => {
+  const { open, asked } = clinic();
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  addToCart(page.search, page.entry("activities", "101") as PairChoice);
+  addToCart(page.search, page.entry("activities", "201") as PairChoice);
+  await vi.waitFor(() => expect(page.criterion("areas")?.hasFetched).toBe(true));
+  expect(page.search.searchObject.get("all_activityids")).toEqual(["101", "201"]);
+  expect(page.criterion("areas")?.compulsory).toBe(true);
+  const areas = asked.findLast(({ path }) => path === "areas");
+  expect(areas?.query).toMatchObject({ all_activityids: ["101", "201"] });
+  expect(areas?.query).not.toHaveProperty("activityid");
+
+  deleteFromCart(page.search, "101");
+  expect(page.answers().activities).toBe("Eyes & skin: Service 201");
+  deleteFromCart(page.search, "201");
+  expect(page.search.getState().multipleCart).toEqual({ cart: [], mode: null });
+  expect(page.criterion("activities")?.selected).toBeNull();
+  expect(page.criterion("areas")?.compulsory).toBe(false);
+});
+
+it("brings several services back when an earlier answer changes, but not those taken out since", async () => {
+  const { open } = clinic({ settings: { insurances: { order: 0 } } });
+  const page = await open();
+  await page.settle().catch(() => {});
+  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+  page.choose("activities", "101");
+  addToCart(page.search, page.entry("activities", "101") as PairChoice);
+  addToCart(page.search, page.entry("activities", "201") as PairChoice);
+  const cart = () => page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
+  page.choose("insurances", "7");
+  await vi.waitFor(() => expect(cart()).toEqual(["101", "201"]));
+  removeCart(page.search);
+  page.choose("insurances", "8");
+  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+  expect(cart()).toEqual([]);
+  expect(page.criterion("activities")?.selected).toBeNull();
+});
+
+it("books a set with its contents, and leaves nothing of it to the next search", async () => {
+  const { open, route } = clinic({ settings: { includeBundles: 1 } });
+  const page = await open();
+  page.choose("activities", "900");
+  await vi.waitFor(() => expect(page.search.getState().multipleCart.cart).toHaveLength(2));
+  expect(page.search.searchObject.toJSON()).toMatchObject({
+    bundle_activityid: "900",
+    all_activityids: ["101", "201"],
+  });
+
+  const again = await open(route());
+  await vi.waitFor(() => expect(again.search.getState().bundle).toMatchObject({ activityid: "900" }));
+  again.choose("activities", "101");
+  expect(again.search.getState()).toMatchObject({ bundle: null, multipleCart: { cart: [], mode: null } });
+  expect(again.search.searchObject.toJSON()).toMatchObject({ bundle_activityid: "", all_activityids: [] });
+});
+
+it("never searches for a set without its contents", async () => {
+  const answer: Answer = (path) => (path.endsWith("_bundle") ? Promise.resolve({ result: "ERROR" }) : undefined);
+  const { open, alerts } = clinic({ answer });
+  const page = await open("search/query/typologyid%3D20%26activityid%3D900");
+  expect(alerts).toMatchObject([{ type: "danger" }]);
+  expect(page.criterion("activities")?.selected).toBeNull();
+  page.choose("activities", "900");
+  await vi.waitFor(() => expect(alerts).toHaveLength(2));
+  expect(page.search.searchObject.get("activityid")).toBe("");
+  const { criteria, multipleCart } = page.search.getState();
+  expect(searchButtonEnabled(criteria, multipleCart, false)).toBe(false);
+});
+
+it("turns the box for two questions into the two", async () => {
+  const { open, route } = clinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
+  const page = await open();
+  const [, doctors] = page.criterion("COMBINED_CRITERION")?.combinedCriteria ?? [];
+  selectedCombinedCriterion(page.search, "resources", doctors?.data?.[0] as Selection);
+  expect(
+    page.search
+      .getState()
+      .criteria.map(({ name }) => name)
+      .slice(0, 3),
+  ).toEqual(["resources", "insurances", "activities"]);
+  const again = await open(route());
+  expect(again.answers().resources).toBe("Dr. Rossi");
+});
