@@ -38,6 +38,8 @@ export interface Control {
   services?: number;
   /** What a patient chooses first, with settings to match. */
   searchBy?: SearchEntry;
+  /** True opens the search with its newer front end, false with the classic one. */
+  newSearch?: boolean;
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
@@ -68,7 +70,7 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay slotLoad services searchBy fail maintenance clock advance".split(
+  "reset settings start people sessionLimits delay slotLoad services searchBy newSearch fail maintenance clock advance".split(
     " ",
   ),
 );
@@ -84,6 +86,10 @@ const merge = (target: Fields, changes: Fields = {}) => {
 
 export const applyToClinic = (clinic: Clinic, control: Control): void => {
   if (control.searchBy) beginSearchWith(clinic, control.searchBy);
+  if (control.newSearch !== undefined) {
+    const newerPages = clinic.settings.enableBetaKivPage as Fields;
+    clinic.settings.enableBetaKivPage = { ...newerPages, search: control.newSearch ? 1 : 0 };
+  }
   merge(clinic.settings, control.settings);
   merge(clinic.startAnswer, control.start);
   Object.assign(clinic.sessionLimits, control.sessionLimits);

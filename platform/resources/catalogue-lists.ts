@@ -1,5 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
+import { type ServiceSet, serviceSets } from "../demo/service-sets.ts";
 import { scheduleInfo } from "../demo/settings.ts";
 import { found } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -57,6 +58,21 @@ const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
     isActivityWebTitle: 1,
   })),
 ];
+
+/** A set of services stands among them, and looks like one. */
+const setEntry = (clinic: Clinic, set: ServiceSet, typologyTitle: string) => {
+  const [first] = catalogue(clinic).activities.filter(({ activityid }) => activityid === set.activityids[0]);
+  return {
+    ...(first && activityRecord(clinic, first, typologyTitle)),
+    id: set.activityid,
+    activityid: set.activityid,
+    activityTitle: set.activityTitle,
+    typologyid: set.typologyid,
+    synonyms: [],
+    kivNotice: set.notice,
+    setid: `S${set.activityid}`,
+  };
+};
 
 const waitingTime = ({ clinic }: Call, activity: Activity) => {
   const [first] = activity.byRequest ? [] : freeTimes(clinic, { activity, from: clinic.wall(), days: 28 });
@@ -139,11 +155,15 @@ const list = (path: string, more: string, records: (call: Call) => unknown[]): E
 export const catalogueLists: Endpoint[] = [
   list("activities", "include_activity_web_titles include_waiting_times", (call) => {
     const titles = new Map(catalogue(call.clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
-    return distinct(offers(call).map((offer) => offer.activity)).flatMap((activity) => {
+    const offered = distinct(offers(call).map((offer) => offer.activity));
+    const services = offered.flatMap((activity) => {
       const record = activityRecord(call.clinic, activity, titles.get(activity.typologyid) ?? "");
       const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
       return flag(call.data.include_activity_web_titles) ? withOtherNames(own) : [own];
     });
+    const isOffered = (id: string) => offered.some(({ activityid }) => activityid === id);
+    const sets = flag(call.data.includeBundles) ? serviceSets.filter((set) => set.activityids.every(isOffered)) : [];
+    return [...services, ...sets.map((set) => setEntry(call.clinic, set, titles.get(set.typologyid) ?? ""))];
   }),
 
   list("typologies", "", (call) => {

@@ -1,5 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, doctorsFor, type Insurance } from "../demo/catalogue.ts";
+import { serviceSets } from "../demo/service-sets.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, text, texts } from "../kernel/fields.ts";
 
@@ -31,8 +32,15 @@ const named = (criteria: Fields, entity: Entity, id: string): boolean =>
 export const worksAt = (doctor: Doctor, area: Area): boolean =>
   Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
 
+/** A set of services stands for what it holds. */
+const withoutSets = (criteria: Fields): Fields => {
+  const set = serviceSets.find((one) => one.activityid === text(criteria.activityid));
+  return set ? { ...criteria, activityid: set.activityids, typologyid: "" } : criteria;
+};
+
 /** Offers that fit everything chosen so far. */
-export const fittingOffers = (clinic: Clinic, criteria: Fields, seesHidden: boolean): Offer[] => {
+export const fittingOffers = (clinic: Clinic, searched: Fields, seesHidden: boolean): Offer[] => {
+  const criteria = withoutSets(searched);
   const all = catalogue(clinic);
   const several = texts(criteria.all_activityids);
   const doesAll = (doctor: Doctor) =>

@@ -7,6 +7,7 @@ import { booking } from "./booking.ts";
 import { catalogueLists } from "./catalogue-lists.ts";
 import { contactCodes } from "./contact-codes.ts";
 import { coupons } from "./coupons.ts";
+import { criteriaSearch } from "./criteria-search.ts";
 import { duplicates } from "./duplicates.ts";
 import { healthAccess } from "./health-access.ts";
 import { links } from "./links.ts";
@@ -36,6 +37,7 @@ export const endpoints: Endpoint[] = [
   ...healthAccess,
   ...tokens,
   ...catalogueLists,
+  ...criteriaSearch,
   ...searchChecks,
   ...reviews,
   ...messageLists,

@@ -3,7 +3,7 @@ import { people } from "../demo/people.ts";
 import { languages, ownPhrases, scheduleInfo } from "../demo/settings.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { flag, text } from "../kernel/fields.ts";
 import { paymentScripts } from "../providers/scripts.ts";
 import { extendSession, findSession, sessionRecord } from "./sessions-store.ts";
 import { deviceFields, userRecord } from "./user-record.ts";
@@ -70,7 +70,7 @@ export const start: Endpoint[] = [
           members: {},
           show_default_area: 0,
           survey_availabilities_feedback: feedbackSurvey,
-          search_by_prescription_code_enabled: 0,
+          search_by_prescription_code_enabled: flag(clinic.settings.search_by_prescription_code_enabled) ? 1 : 0,
           useWorldCities: 0,
           regions: ["Veneto"],
           spec_lang: ownPhrases(inForce),

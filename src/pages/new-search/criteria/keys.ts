@@ -49,6 +49,9 @@ export const locationIn = (criteria: readonly Criterion[]): Criterion | undefine
 export const findCriterion = (criteria: readonly Criterion[], name: string): Criterion | undefined =>
   criteria.find((one) => one.name === name);
 
+export const isAnswered = ({ name, selected, cart }: Criterion): boolean =>
+  name === "areas" ? cart.length > 0 : selected !== null;
+
 export const positionOf = (criteria: readonly Criterion[], name: string): number =>
   criteria.findIndex((one) => one.name === name);
 

@@ -1,3 +1,5 @@
+import { placeholderTitle } from "./items.ts";
+import { isAnswered } from "./keys.ts";
 import type {
   CartPair,
   Criterion,
@@ -106,7 +108,10 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "SHOW_CRITERION":
       return { isHidden: false };
     case "SET_COMPULSORY":
-      return { compulsory: action.compulsory };
+      return {
+        compulsory: action.compulsory,
+        ...(!isAnswered(criterion) && { selectedTitle: placeholderTitle({ ...criterion, ...action }) }),
+      };
     case "INSERT_IN_CRITERION_CART":
       return { cart: action.insideCart ? [...criterion.cart, action.values] : [action.values], autoSelect: false };
     case "DELETE_FROM_CRITERION_CART":

@@ -2,11 +2,8 @@ import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { BOOKABILITY_DEFERRED_LINK, BUNDLE_CART } from "./constants.ts";
-import { findCriterion, isBookable, isDeferredBookability, positionOf } from "./keys.ts";
+import { findCriterion, isAnswered, isBookable, isDeferredBookability, positionOf } from "./keys.ts";
 import { type Criterion, isPair, type MultipleCart } from "./types.ts";
-
-export const isAnswered = ({ name, selected, cart }: Criterion): boolean =>
-  name === "areas" ? cart.length > 0 : selected !== null;
 
 const isOpen = (criterion: Criterion) => criterion.compulsory && !isAnswered(criterion);
 

@@ -1,0 +1,72 @@
+import { catalogue } from "../demo/catalogue.ts";
+import { prescriptions, type ServiceSet, serviceSets } from "../demo/service-sets.ts";
+import { found, ok, refusal } from "../kernel/answers.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Endpoint, rest } from "../kernel/endpoint.ts";
+import { criteriaFields, distinct, fittingOffers } from "./criteria.ts";
+
+const serviceOf = (clinic: Clinic, activityid: string) => {
+  const { activities, typologies } = catalogue(clinic);
+  const activity = activities.find((one) => one.activityid === activityid);
+  const typology = typologies.find((one) => one.typologyid === activity?.typologyid);
+  return {
+    activityid,
+    activityTitle: activity?.activityTitle ?? "",
+    typologyid: typology?.typologyid ?? "",
+    typologyTitle: typology?.typologyTitle ?? "",
+    price: activity?.price ?? 0,
+    isHiddenPriceByInsurance: 0,
+  };
+};
+
+const setRecord = (clinic: Clinic, { closed, ...set }: ServiceSet) => ({
+  activityid: set.activityid,
+  activityTitle: set.activityTitle,
+  typologyTitle: catalogue(clinic).typologies.find((one) => one.typologyid === set.typologyid)?.typologyTitle ?? "",
+  kivNotice: set.notice,
+  bundle_nominal_search_for: set.nominal,
+  isHiddenResource: set.nominal ? 0 : 1,
+  isHiddenResourceByInsurance: 0,
+  isHiddenArea: 0,
+  bundle: set.activityids.map((activityid) => {
+    const isClosed = closed?.activityid === activityid;
+    return {
+      ...serviceOf(clinic, activityid),
+      bundle_error: isClosed ? "NOT_BOOKABLE" : "",
+      bundle_msg: isClosed ? closed.reason : "",
+    };
+  }),
+});
+
+/** What only the criteria search asks. */
+export const criteriaSearch: Endpoint[] = [
+  rest("GET", "resources/_distinct", "anyone", { accepts: `${criteriaFields} group_by` }, ({ clinic, data }) => {
+    if (data.group_by !== "resource_consumerid") throw refusal("Doctors cannot be grouped by this field.");
+    const doctors = distinct(fittingOffers(clinic, data, false).map((offer) => offer.doctor));
+    return found(
+      doctors.map((doctor) => ({
+        resource_consumerid: `C${doctor.resourceid}`,
+        resourceName: doctor.resourceName,
+        kivNotice: doctor.notice,
+        kivBookability: 1,
+      })),
+    );
+  }),
+
+  rest(
+    "GET",
+    "activities/:id/_bundle",
+    "anyone",
+    { accepts: `${criteriaFields} include_activity_web_titles` },
+    ({ clinic, path }) => {
+      const set = serviceSets.find((one) => one.activityid === path.id);
+      if (!set) throw refusal("This is no set of services.");
+      return ok(setRecord(clinic, set));
+    },
+  ),
+
+  rest("GET", "prescriptions/:code/users/:idnumber", "anyone", {}, ({ clinic, path }) => {
+    if (!/^[0-9A-Z]{15}$/.test(path.code ?? "")) throw refusal("This is not the code of an electronic prescription.");
+    return found((prescriptions[path.code ?? ""] ?? []).map((activityid) => serviceOf(clinic, activityid)));
+  }),
+];
