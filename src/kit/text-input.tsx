@@ -12,6 +12,8 @@ interface UiTextInputProps {
   label?: string;
   /** "number" takes digits only. */
   type?: "text" | "number";
+  /** What the browser or the phone may fill in, such as "one-time-code". */
+  autoComplete?: string;
   icon?: UiIconName;
   onChange?: (text: string) => void;
   keySubmit?: (text: string) => void;
@@ -49,7 +51,8 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={type === "number" ? "numeric" : undefined}
+          inputMode={type === "number" || props.autoComplete === "one-time-code" ? "numeric" : undefined}
+          autoComplete={props.autoComplete}
           className="ui-input__field"
           style={{
             ...styles.field,

@@ -36,7 +36,7 @@ export function extractForgotPasswordOptions(answer: ForgotPasswordAnswer): Forg
 }
 
 /** Where the patient was going before the password was forgotten. */
-function pageToReturnTo(KIV: Kiv): PageRoute {
+export function pageToReturnTo(KIV: Kiv): PageRoute {
   const store = KIV.localStorage;
   const profile = { page: "profile", route: "profile/expired" };
   if (store.has("last_availabilities_additional_parameters")) {

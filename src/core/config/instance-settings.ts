@@ -42,7 +42,8 @@ export interface InstanceSettings {
   kivLoginLandingPage: string;
   validation_required: Digits;
   backofficeUsersVcodeEnabled: Digits;
-  externalUserOTPValidation: { enabled?: Flag };
+  /** Patients type a code after their password; another one can be had after `resendDelay` seconds. */
+  externalUserOTPValidation: { enabled?: Flag; options?: { resendDelay?: Digits } };
   externalUserCertification: { enabled?: Digits; services?: Record<string, ServicePermissions | undefined> };
   trustabilityMinThreshold: Digits;
   allowGuestRegistration: Flag;

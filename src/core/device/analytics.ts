@@ -9,6 +9,8 @@ export const analyticsEvents = {
   LOGIN: "login",
   /** Signed in on the way from a chosen slot to its booking. */
   LOGIN_WHILE_BOOKING: "login_while_booking",
+  PASSWORD_RECOVERY: "password_recovery",
+  PASSWORD_RECOVERY_WHILE_BOOKING: "password_recovery_while_booking",
   SHOWN_ON_SITE: "shown_on_site",
   RESERVATION_CANCELLED: "reservation_cancelled",
   SUMMARY_LEFT: "summary_left",

@@ -143,8 +143,11 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
-    KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
-    store.set("lastPageUrl", window.location.href);
+    // Once somebody has signed in, the steps of the sign-in are no place to return to, but the page before them is.
+    if (KIV.getCurrentPage() !== "login" || !KIV.isLoggedIn()) {
+      KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
+      store.set("lastPageUrl", window.location.href);
+    }
     if (anchor) {
       store.set("anchorPage", anchor.page);
       store.set("anchorPageRoute", anchor.route ?? null);

@@ -31,6 +31,13 @@ test.each<[string, Visit, string]>([
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
   ["a code that is owed", { ...patient, owesLoginCode: true, ...expired }, "otp"],
   ["the code page itself", { ...patient, owesLoginCode: true, ...expired, ...at("login/otp") }, "settled"],
+  ["a code that would go to an unconfirmed contact", { ...patient, owesLoginCode: true, contactCode: "demanded" }, "vcode"],
+  [
+    "confirming the contact before the code",
+    { ...patient, owesLoginCode: true, contactCode: "reminded", ...at("login/vcode") },
+    "settled",
+  ],
+  ["a contact page that has nothing to confirm", { ...patient, owesLoginCode: true, ...at("login/vcode") }, "otp"],
   ["a back-office user is never asked for the patients' code", { ...operator, owesLoginCode: true }, "open"],
   ["an expired password", { ...patient, ...expired }, "profile/expired +"],
   ["an expired password on the profile", { ...patient, ...expired, ...at("profile") }, "open"],

@@ -73,8 +73,11 @@ function rulingForContact({ page, route, ...visit }: Visit): Ruling {
 export function ruleOn(visit: Visit): Ruling {
   if (visit.user === "nobody") return rulingForVisitor(visit) ?? { kind: "open", remindsOfContactCode: false };
   if (visit.user === "patient" && visit.owesLoginCode) {
-    // Any other demand would lead away from the code page, and the code would lead straight back to it.
-    return visit.route === "login/otp" ? { kind: "settled" } : detour("login", "otp");
+    // Any other demand would lead away from the code page, and the code would lead straight back to it. Only a contact
+    // can be put right before: a code that is sent to a wrong one never arrives.
+    const mayConfirmContact = visit.contactCode !== "none" && visit.route === "login/vcode";
+    if (visit.route === "login/otp" || mayConfirmContact) return { kind: "settled" };
+    return detour("login", visit.contactCode === "demanded" ? "vcode" : "otp");
   }
   const forBackOffice = visit.user === "back-office" ? rulingForBackOffice(visit) : undefined;
   return forBackOffice ?? rulingForPassword(visit) ?? rulingForContact(visit);

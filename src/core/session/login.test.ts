@@ -18,8 +18,10 @@ describe("after signing in, the way leads", () => {
 
   test.each<[string, Record<string, unknown>, Partial<UserFields>, string, boolean]>([
     ["to the first active page", {}, {}, "search", false],
-    ["to a new password", code, { pwd_expired: 1 }, "profile profile/expired", false],
-    ["to the validation of a contact", { ...code, validation_required: 0 }, {}, "login vcode", false],
+    ["to a new password", {}, { pwd_expired: 1 }, "profile profile/expired", false],
+    ["to the one-time code before a new password", code, { pwd_expired: 1 }, "login otp", true],
+    ["to the validation of a contact", { validation_required: 0 }, {}, "login vcode", false],
+    ["to a contact before the code that goes there", { ...code, validation_required: 0 }, {}, "login vcode", true],
     ["to the one-time code", code, { validated: 5 }, "login otp", true],
     ["to the patients, for an operator", code, { is_admin: 4 }, "patients query/&", false],
   ])("%s", async (_case, settings, user, expected, owesCode) => {

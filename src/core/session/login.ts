@@ -118,14 +118,12 @@ function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, ale
   const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
 
-  if (relative) {
-    return () => {
-      // The detour over a relative's data must not be a way around the code.
-      if (owesCode) KIV.demandLoginCode();
-      KIV.LM.saveFamilyAfterLogin(relative);
-    };
-  }
-  if (!empty(user.pwd_expired) && !KIV.isFromKEZ111()) return to("profile", "profile/expired");
+  // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
+  if (owesCode) KIV.demandLoginCode();
+  if (relative) return () => KIV.LM.saveFamilyAfterLogin(relative);
+  const mustRenew = !empty(user.pwd_expired) && !KIV.isFromKEZ111();
+  // Whoever knows an old password only must not choose the next one: the code comes first, the guard asks for the rest.
+  if (mustRenew) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     return () => {
       const age = getTimestamp() - Number(user.last_sent_vcode || 0);
@@ -133,12 +131,7 @@ function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, ale
       to("login", "vcode", alert)();
     };
   }
-  if (owesCode) {
-    return () => {
-      KIV.demandLoginCode();
-      to("login", "otp")();
-    };
-  }
+  if (owesCode) return to("login", "otp");
   if (forcedPage) return to(forcedPage);
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {

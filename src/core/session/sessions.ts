@@ -133,7 +133,11 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       // What the person before was allowed to do must not stay with the next one.
       if (user || !sessionid) loggedUser.clear({ silent: Boolean(user) });
       if (user || sessionid) loggedUser.set(fields);
-      if (!sessionid) KIV.permanentLocalStorage.unset(PENDING_CODE);
+      if (!sessionid) {
+        KIV.permanentLocalStorage.unset(PENDING_CODE);
+        // Left behind, the time of this person's code would spare the next one theirs.
+        KIV.localStorage.unset("otpLoginTimestamp");
+      }
       if (isOther || user) followSessionLimits(sessionid ? user?.session : null);
       KIV.moveSessionStore(sessionid, loginData);
       if (sessionid) KIV.vent.trigger("session:set");

@@ -1,0 +1,65 @@
+import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
+import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import "./login-change-address-dialog.hbs";
+import "./login-resend-vcode-dialog.hbs";
+
+registerIcons({ "thumbs-up": faThumbsUp });
+
+interface ChangeAddress {
+  isMobileCompulsory?: boolean;
+  /** The contact that is to be corrected. */
+  phoneNumber?: string;
+  typed?: string;
+  /** Says that somebody else uses the contact. */
+  isTaken?: boolean;
+}
+
+/** Asks for another contact and hands over what was typed, without blanks around it. */
+export class ChangeAddressDialog extends View {
+  override template = "login-change-address-dialog";
+
+  constructor(
+    private readonly address: ChangeAddress,
+    private readonly onSend: (address: string) => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.address;
+  }
+
+  override events() {
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        this.onSend(this.find<HTMLInputElement>("#newAddress")?.value.trim() ?? "");
+      },
+    };
+  }
+}
+
+/** Says where the new code went, in case that is not where the person looks for it. */
+export class ResendVcodeDialog extends View {
+  override template = "login-resend-vcode-dialog";
+
+  constructor(
+    private readonly sent: { receiver: string; showWrongAddressOption: boolean },
+    private readonly onWrongAddress: () => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.sent;
+  }
+
+  override events() {
+    return { "click .wrong_address": this.onWrongAddress };
+  }
+}
+
+export const askForAddress = (KIV: Kiv, address: ChangeAddress, onSend: (address: string) => void): void =>
+  KIV.execute("KIV:dialog:show", new ChangeAddressDialog(address, onSend));

@@ -1,0 +1,202 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+import { countDown } from "../../../shell/timeouts/clock.ts";
+import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { twoDigits, wholeOrZero } from "../../../utilities/numbers.ts";
+import { goOn } from "../go-on.ts";
+import { sendContactCode, validateContact } from "../requests.ts";
+import { askForAddress, ResendVcodeDialog } from "./dialogs.ts";
+import "./login-vcode-form.hbs";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Minutes until somebody who waits for a code may ask for another one, or go on without. */
+    validation_countdown: number | string;
+  }
+}
+
+/** Seconds in which a record that was merged into another can still be taken apart, and so has to keep its contact. */
+const REVERT_HOT_FUSION_USER_CREATION_INTERVAL = 86_400;
+/** Long enough to read that it worked. */
+const VERIFIED_SHOWN_MS = 1000;
+
+export function mayCorrectContact(KIV: Kiv): boolean {
+  const { mergeeid, created } = KIV.getLoggedUserData() ?? {};
+  return empty(mergeeid) || getTimestamp() - Number(created) >= REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
+}
+
+const clockText = (seconds: number) => `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
+
+/** The person proves a phone number or an e-mail address with the code that was sent there. */
+export class Vcode extends View {
+  override template = "login-vcode-form";
+  private stopTimer = () => {};
+  /** A corrected contact that the platform has not taken, to go on from. */
+  private typedAddress = "";
+  private readonly isRequired = this.KIV.config.isValidationRequired();
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  private isCompulsory(field: "kivMobile" | "kivEmail") {
+    const { config } = this.KIV;
+    return config.isCompulsory(config.getInstanceConfig("userInfoPolicy")?.[field]);
+  }
+
+  override data() {
+    const { phone, email } = this.KIV.getLoggedUserData() ?? {};
+    const isMobileCompulsory = this.isCompulsory("kivMobile");
+    return {
+      validationRequired: this.isRequired,
+      isMobileCompulsory,
+      contact: isMobileCompulsory ? phone : this.isCompulsory("kivEmail") && email,
+      offersCorrection: isMobileCompulsory && mayCorrectContact(this.KIV),
+    };
+  }
+
+  override events() {
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        this.submitVcode();
+      },
+      "click #vcode_resend": () => this.vcodeRequest(),
+      "click #wrong_address": () => this.changeAddress(),
+      "click #skip_vcode": () => goOn(this.KIV),
+    };
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", false);
+    this.startVcodeTimer();
+    this.field?.focus({ preventScroll: true });
+  }
+
+  override onDestroy() {
+    this.stopTimer();
+  }
+
+  private get field() {
+    return this.find<HTMLInputElement>("#vcode_confirm");
+  }
+
+  private startVcodeTimer(): void {
+    const { TM, config } = this.KIV;
+    const [button] = this.findAll<HTMLButtonElement>("#vcode_resend, #skip_vcode");
+    const [timer, message] = [this.find("#vcode_timer"), this.find("#vcode_timer_message")];
+    if (!button || !timer || !message) return;
+    this.stopTimer();
+    button.disabled = true;
+    message.textContent = t(this.isRequired ? "Registration Resend Time" : "Registration Skip Time");
+    TM.show([timer, message]);
+    const end = Date.now() + wholeOrZero(config.getInstanceConfig("validation_countdown")) * 60_000;
+    this.stopTimer = countDown(end, (seconds) => {
+      timer.textContent = clockText(seconds);
+      if (seconds > 0) return;
+      // The first tick comes while the countdown is being set up.
+      queueMicrotask(() => this.stopTimer());
+      button.disabled = false;
+      TM.hide(timer);
+      if (this.isRequired) TM.hide(message);
+      else message.textContent = t("Registration Skip Warning");
+    });
+  }
+
+  private async submitVcode(): Promise<void> {
+    const { KIV, field } = this;
+    // Copied codes bring blanks along.
+    const vcode = field?.value.replace(/\s/g, "") ?? "";
+    if (empty(vcode)) {
+      KIV.execute("KIV:alert:danger", { msg: t("Registration Empty Code") });
+      field?.focus({ preventScroll: true });
+      return;
+    }
+    KIV.execute("KIV:clearAlert");
+    const answer = await validateContact(KIV, KIV.getLoggedUserId() ?? "", vcode);
+    if (this.isDestroyed) return;
+    if (answer.result !== "OK") {
+      KIV.execute("KIV:alert:danger", { msg: answer.msg });
+      field?.focus({ preventScroll: true });
+      return;
+    }
+    KIV.updateLoggedUserData({ validated: answer.return?.validated });
+    this.leave();
+  }
+
+  private leave(): void {
+    const { KIV } = this;
+    const store = KIV.localStorage;
+    const isBooking =
+      store.get("anchorPage") === "availabilities" && String(store.get("anchorPageRoute")).includes("summary");
+    if (store.has("fromRegister") && !isBooking) {
+      KIV.changePage("reservations");
+      return;
+    }
+    KIV.TM.hide(this.find("#vcode-main-container"));
+    KIV.TM.show(this.find("#vcode-verified"));
+    setTimeout(() => {
+      if (this.isDestroyed) return;
+      if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
+      else goOn(KIV);
+    }, VERIFIED_SHOWN_MS);
+  }
+
+  private changeAddress(): void {
+    const { KIV } = this;
+    const asked = {
+      isMobileCompulsory: this.isCompulsory("kivMobile"),
+      phoneNumber: this.find("#vcode_phone")?.textContent ?? "",
+      typed: this.typedAddress,
+    };
+    askForAddress(KIV, asked, (address) => {
+      this.typedAddress = address;
+      KIV.execute("KIV:dialog:destroy");
+      if (address) this.vcodeRequest(address);
+      else KIV.execute("KIV:alert:danger", { msg: t("Empty Address") });
+    });
+  }
+
+  private async vcodeRequest(corrected?: string): Promise<void> {
+    const { KIV } = this;
+    KIV.execute("KIV:clearAlert");
+    const answer = await sendContactCode(KIV, KIV.getLoggedUserId() ?? "", corrected);
+    if (this.isDestroyed) return;
+    if (answer.result !== "OK") {
+      this.reportRefusal(answer);
+      return;
+    }
+    if (corrected) {
+      this.typedAddress = "";
+      KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
+      KIV.localStorage.set("fromRegister", corrected);
+    }
+    if (this.isRequired) this.tellReceiver(answer.return?.receiver ?? "", !corrected);
+  }
+
+  private reportRefusal({ exception, msg }: ResponseEnvelope): void {
+    const isTooEarly = exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
+    this.KIV.execute("KIV:alert", { type: isTooEarly ? "warning" : "danger", msg: msg || t("Alert Title") });
+    // Asking again stays possible, or somebody without a code would be stuck here.
+    this.startVcodeTimer();
+  }
+
+  private tellReceiver(receiver: string, inDialog: boolean): void {
+    const { KIV } = this;
+    const shown = this.find("#vcode_phone");
+    if (shown && receiver) shown.textContent = receiver;
+    this.startVcodeTimer();
+    if (!inDialog) return;
+    const showWrongAddressOption = mayCorrectContact(KIV);
+    const dialog = new ResendVcodeDialog({ receiver, showWrongAddressOption }, () => this.changeAddress());
+    KIV.execute("KIV:dialog:show", dialog);
+  }
+}
+
+export function showContactCode(KIV: Kiv): void {
+  KIV.mainRegion.show(new Vcode(KIV));
+}

@@ -1,0 +1,79 @@
+import { useEffect, useRef, useState } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView, UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { millisToMinutesAndSeconds } from "../../../utilities/clock.ts";
+import { ScreenCard, useSecondsLeft } from "../screen-card.tsx";
+import { createLoginCodeStore, type LoginCodeState, type LoginCodeStore, otpVerification, sendOtpRequest } from "./store.ts";
+
+const useLoginCode = useSelector.withTypes<LoginCodeState>();
+const useLoginCodeDispatch = useDispatch.withTypes<LoginCodeStore["dispatch"]>();
+
+function OtpPage() {
+  const KIV = useKiv();
+  const dispatch = useLoginCodeDispatch();
+  const loader = useLoginCode((state) => state.loader);
+  useEffect(() => {
+    dispatch(sendOtpRequest(KIV));
+  }, [KIV, dispatch]);
+  return loader ? <SvgSpinner size="large" /> : <OtpForm />;
+}
+
+function OtpForm() {
+  const KIV = useKiv();
+  const dispatch = useLoginCodeDispatch();
+  const { resendFrom, maxAttemptsReached } = useLoginCode((state) => state);
+  const secondsLeft = useSecondsLeft(resendFrom * 1000);
+  const [code, setCode] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => field.current?.focus({ preventScroll: true }), []);
+
+  // Copied codes bring blanks along.
+  const typed = code.replace(/\s/g, "");
+  const verify = () => {
+    if (!empty(typed)) dispatch(otpVerification(KIV, typed));
+  };
+  return (
+    <ScreenCard title={t("KIV Login OTP Page Title")}>
+      <UiText color="text_light" size="medium" icon={{ name: "ShieldSolid", color: "primary" }}>
+        {t("KIV Login Otp Description")}
+      </UiText>
+      <UiFormField title={t("KIV Login OTP Placeholder")}>
+        <UiTextInput
+          ref={field}
+          placeholder=""
+          size="big"
+          autoComplete="one-time-code"
+          onChange={setCode}
+          keySubmit={verify}
+          e2eid="login-otp-input"
+        />
+      </UiFormField>
+      <UiButton size="big" width="100%" disabled={empty(typed)} onClick={verify} e2eid="login-otp-proceed">
+        {t("KIV Login OTP Proceed")}
+      </UiButton>
+      <UiButton
+        size="big"
+        width="100%"
+        type="light"
+        disabled={secondsLeft > 0 || maxAttemptsReached}
+        onClick={() => dispatch(sendOtpRequest(KIV))}
+        e2eid="login-otp-resend"
+      >
+        {t("Resend")}
+      </UiButton>
+      {secondsLeft > 0 && !maxAttemptsReached && (
+        <div role="timer" className="qv-sign-in__timer">
+          {millisToMinutesAndSeconds(secondsLeft * 1000)} {t("Registration Resend Time")}
+        </div>
+      )}
+    </ScreenCard>
+  );
+}
+
+export function showLoginCode(KIV: Kiv): void {
+  KIV.mainRegion.show(kitView(KIV, <OtpPage />, createLoginCodeStore()));
+}

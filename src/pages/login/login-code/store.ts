@@ -1,0 +1,85 @@
+import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { t } from "../../../phrases/translator.ts";
+import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { goOn } from "../go-on.ts";
+import { tellRefusal } from "../refusals.ts";
+
+export interface LoginCodeState {
+  /** A request is on its way. */
+  loader: boolean;
+  /** Unix seconds from which another code may be asked for. */
+  resendFrom: number;
+  maxAttemptsReached: boolean;
+}
+
+const slice = createSlice({
+  name: "loginCode",
+  initialState: { loader: true, resendFrom: 0, maxAttemptsReached: false } as LoginCodeState,
+  reducers: {
+    setLoader(state, { payload }: PayloadAction<boolean>) {
+      state.loader = payload;
+    },
+    setResendFrom(state, { payload }: PayloadAction<number>) {
+      state.resendFrom = payload;
+    },
+    setMaxAttemptsReached(state) {
+      state.maxAttemptsReached = true;
+    },
+  },
+});
+const { setLoader, setResendFrom, setMaxAttemptsReached } = slice.actions;
+
+export type LoginCodeStore = PageStore<LoginCodeState>;
+type Operation = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownAction>;
+
+export const createLoginCodeStore = (): LoginCodeStore =>
+  StoreFactory<LoginCodeState>(slice.getInitialState(), slice.reducer);
+
+/** Asks for a code, unless the last one is so fresh that it must be on its way: a reload sends no second one. */
+export const sendOtpRequest =
+  (KIV: Kiv): Operation =>
+  async (dispatch) => {
+    const delay = wholeOrZero(KIV.config.getInstanceConfig("externalUserOTPValidation")?.options?.resendDelay);
+    const stamp = Number(KIV.localStorage.get("otpLoginTimestamp")) || 0;
+    dispatch(setLoader(true));
+    dispatch(setResendFrom(stamp + delay));
+    if (stamp && stamp + delay >= getTimestamp()) {
+      dispatch(setLoader(false));
+      return;
+    }
+    const now = Math.floor(getTimestamp());
+    KIV.localStorage.set("otpLoginTimestamp", now);
+    dispatch(setResendFrom(now + delay));
+    try {
+      await sendLoginOtp(KIV, KIV.getLoggedUserId() ?? "");
+      KIV.execute("KIV:alert", { type: "success", msg: t("OTP Request Sent") });
+    } catch (refusal) {
+      const answer = refusal as ResponseEnvelope;
+      tellRefusal(KIV, answer, "danger");
+      if (answer?.exception === "VELQUIN_USER_OTP_MAX_SENDING_ATTEMPTS") dispatch(setMaxAttemptsReached());
+    }
+    dispatch(setLoader(false));
+  };
+
+/** Lets the person go on to where they were going once the platform has accepted the code. */
+export const otpVerification =
+  (KIV: Kiv, code: string): Operation =>
+  async (dispatch) => {
+    dispatch(setLoader(true));
+    KIV.execute("KIV:clearAlert");
+    try {
+      await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code);
+    } catch (refusal) {
+      dispatch(setLoader(false));
+      tellRefusal(KIV, refusal as ResponseEnvelope, "danger");
+      return;
+    }
+    KIV.acceptLoginCode();
+    KIV.trigger("setDisabled", false);
+    goOn(KIV);
+  };

@@ -1,0 +1,248 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import { formatCountdown, getInstanceDateOrder, getInstanceDatePattern } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  kitView,
+  UiButton,
+  UiCodeInput,
+  UiDateInput,
+  UiFormField,
+  UiIcon,
+  UiSpinner,
+  UiText,
+  UiTextInput,
+  useKiv,
+} from "../../../kit/index.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { validator } from "../../../utilities/validator.ts";
+import { ScreenCard, useSecondsLeft } from "../screen-card.tsx";
+import {
+  codeLength,
+  createForgotStore,
+  forgotPassword,
+  type RecoveryState,
+  type RecoveryStore,
+  verifyForgotCode,
+} from "./store.ts";
+
+const useRecovery = useSelector.withTypes<RecoveryState>();
+const useRecoveryDispatch = useDispatch.withTypes<RecoveryStore["dispatch"]>();
+
+/** What the second datum is needed for, by its field. */
+const datumTexts: Record<string, string> = phraseKeys({
+  lname: "Kiv Additional Information lname",
+  email: "Kiv Additional Information email",
+  idnumber: "Kiv Additional Information idnumber",
+  birthday: "Kiv Additional Information birthday",
+});
+
+const Line = ({ children }: { children: ReactNode }) => (
+  <UiText size="medium" color="text_light">
+    {children}
+  </UiText>
+);
+
+const Wait = () => (
+  <ScreenCard>
+    <UiSpinner />
+  </ScreenCard>
+);
+
+function ForgotPasswordPage({ given }: { given?: string }) {
+  const KIV = useKiv();
+  const view = useRecovery((state) => state.view);
+  const isPending = useRecovery((state) => state.isPending);
+  useEffect(() => {
+    KIV.trigger("hideBottomBar", true);
+    KIV.trigger("showBack", true);
+    return () => {
+      KIV.trigger("showBack", false);
+      KIV.trigger("hideBottomBar", false);
+    };
+  }, [KIV]);
+  switch (view) {
+    case "FORGOT_INITIAL_VIEW":
+      return <ForgotInitialView given={given} />;
+    case "FORGOT_VCODE_VIEW":
+      return isPending ? <Wait /> : <ForgotCodeView />;
+    case "FORGOT_MAX_ATTEMPTS_VIEW":
+      return isPending ? <Wait /> : <ForgotMaxAttemptsView />;
+    case "FORGOT_USER_BLOCKED_VIEW":
+      return <ForgotUserBlockedView />;
+  }
+}
+
+const isUserName = (text: string) => validator.isEmail(text) || validator.isPhoneNumber(text);
+
+function ForgotInitialView({ given }: { given?: string }) {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const { username, isPending, additionalField } = useRecovery((state) => state);
+  const [name, setName] = useState(username || given || "");
+  const [datum, setDatum] = useState(additionalField.value ?? "");
+  const [wrong, setWrong] = useState({ name: false, datum: false });
+  const field = useRef<HTMLInputElement>(null);
+
+  const submit = (typed: string) => {
+    const text = typed.trim();
+    const faults = { name: !isUserName(text), datum: additionalField.show && !datum.trim() };
+    setWrong(faults);
+    if (!faults.name && !faults.datum) dispatch(forgotPassword(KIV, text, datum.trim() || null));
+  };
+
+  // A name that came along is enough to begin with.
+  const begin = useRef(submit);
+  useEffect(() => {
+    if (given) begin.current(given);
+  }, [given]);
+  useEffect(() => {
+    if (!isPending) field.current?.focus({ preventScroll: true });
+  }, [isPending]);
+
+  if (isPending) return <Wait />;
+  const datumError = wrong.datum ? t("KIV Forgot Additional Information Error") : undefined;
+  return (
+    <ScreenCard title={t("Password Recovery Title")}>
+      <Line>{t("Kiv Forgot Send Disposable Code")}</Line>
+      <UiFormField title={t("Forgot Media Label")}>
+        <UiTextInput
+          ref={field}
+          placeholder=""
+          size="big"
+          value={name}
+          autoComplete="username"
+          onChange={setName}
+          keySubmit={submit}
+          error={wrong.name ? t("KIV Forgot Username Error") : undefined}
+          e2eid="forgot-password-input"
+        />
+      </UiFormField>
+      {additionalField.show && (
+        <UiFormField
+          title={additionalField.placeholder}
+          description={t(datumTexts[additionalField.key] ?? "Kiv Additional Information lname")}
+        >
+          {additionalField.type === 3 ? (
+            <UiDateInput
+              placeholder={getInstanceDatePattern(KIV)}
+              pattern={getInstanceDateOrder(KIV)}
+              size="big"
+              value={datum}
+              onChange={setDatum}
+              error={datumError}
+            />
+          ) : (
+            <UiTextInput
+              placeholder=""
+              size="big"
+              value={datum}
+              onChange={setDatum}
+              keySubmit={() => submit(name)}
+              error={datumError}
+              e2eid="forgot-password-additional-field-input"
+            />
+          )}
+        </UiFormField>
+      )}
+      <UiButton size="big" width="100%" onClick={() => submit(name)} e2eid="forgot-password-proceed-btn">
+        {t("Proceed")}
+      </UiButton>
+    </ScreenCard>
+  );
+}
+
+function ForgotCodeView() {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const { isSentBySms, attempt, resendAt } = useRecovery((state) => state);
+  const [length] = useState(() => codeLength(KIV));
+  const [code, setCode] = useState("");
+  const secondsLeft = useSecondsLeft(resendAt);
+  return (
+    <ScreenCard title={t("KIV Enter Temporary Code")}>
+      <Line>
+        {isSentBySms
+          ? t("KIV Enter Temporary Code Description SMS", [length])
+          : t("KIV Enter Temporary Code Description Email", [length])}
+      </Line>
+      {attempt.isWrong && (
+        <div role="alert">
+          <UiText color="danger" size="medium">
+            {t("KIV Wrong Vcode Inserted")}
+          </UiText>
+        </div>
+      )}
+      {attempt.left > 0 && <Line>{t("KIV Left Attempts", [attempt.left])}</Line>}
+      <UiCodeInput length={length} onChange={setCode} focused />
+      <UiButton
+        size="big"
+        width="100%"
+        disabled={length === 0 || code.length !== length}
+        onClick={() => dispatch(verifyForgotCode(KIV, code))}
+        e2eid="forgot-password-login-btn"
+      >
+        {t("Login")}
+      </UiButton>
+      {secondsLeft > 0 ? (
+        <TimeLeft seconds={secondsLeft} />
+      ) : (
+        <div className="qv-sign-in__timer">
+          {t("KIV Ask new Code")}{" "}
+          <button type="button" className="qv-link" onClick={() => dispatch(forgotPassword(KIV))}>
+            {t("KIV Send New Code")}
+          </button>
+        </div>
+      )}
+    </ScreenCard>
+  );
+}
+
+function TimeLeft({ seconds }: { seconds: number }) {
+  const KIV = useKiv();
+  return (
+    <div role="timer" className="qv-sign-in__timer">
+      {t("KIV Wait for New Code")} {formatCountdown(KIV, seconds)}
+    </div>
+  );
+}
+
+const Stop = () => (
+  <div className="qv-sign-in__icon">
+    <UiIcon name="ClockLight" color="primary" size="xxxl" />
+  </div>
+);
+
+function ForgotMaxAttemptsView() {
+  const KIV = useKiv();
+  const dispatch = useRecoveryDispatch();
+  const secondsLeft = useSecondsLeft(useRecovery((state) => state.resendAt));
+  return (
+    <ScreenCard title={t("KIV Max Attempts")}>
+      <Line>{t("KIV Max Attempts Description One")}</Line>
+      <Line>{t("KIV Max Attempts Description Two")}</Line>
+      <Stop />
+      <UiButton size="big" width="100%" disabled={secondsLeft > 0} onClick={() => dispatch(forgotPassword(KIV))}>
+        {t("KIV Send New Code")}
+      </UiButton>
+      {secondsLeft > 0 && <TimeLeft seconds={secondsLeft} />}
+    </ScreenCard>
+  );
+}
+
+const ForgotUserBlockedView = () => (
+  <ScreenCard title={t("KIV User Blocked")}>
+    <Line>{t("KIV User Blocked Description One")}</Line>
+    <Line>{t("KIV User Blocked Description Two")}</Line>
+    <Stop />
+  </ScreenCard>
+);
+
+/**
+ * `username` begins a new recovery, also when it is empty. Without one the page goes on where a reload has interrupted
+ * it.
+ */
+export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
+  const store = createForgotStore(KIV, username !== undefined);
+  KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={username} />, store));
+}

@@ -1,0 +1,190 @@
+import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
+import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
+import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
+import { tellRefusal } from "../refusals.ts";
+import { type RecoverySent, requestForgotPassword, validateForgotOtp } from "../requests.ts";
+import { hasPortalForm } from "../single-sign-on/portal.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    externalUserForgotPasswordOTP: {
+      /** What is asked for where a name belongs to several people: 0 the last name, 1 e-mail, 2 document, 3 birthday. */
+      additionalDataToRequest?: number | string;
+      otpOptions?: { resendDelayInSeconds?: number | string; digitsLength?: number | string };
+    };
+  }
+}
+
+export type RecoveryView =
+  | "FORGOT_INITIAL_VIEW"
+  | "FORGOT_VCODE_VIEW"
+  | "FORGOT_MAX_ATTEMPTS_VIEW"
+  | "FORGOT_USER_BLOCKED_VIEW";
+
+export interface RecoveryState {
+  view: RecoveryView;
+  /** A request is on its way. */
+  isPending: boolean;
+  username: string;
+  /** The second datum, once the platform has asked for it. */
+  additionalField: { show: boolean; type: number; placeholder: string; key: string; value: string | null };
+  /** The code went by text message, not by e-mail. */
+  isSentBySms: boolean;
+  /** In ms: when another code may be asked for. */
+  resendAt: number;
+  /** How the platform took the last code. */
+  attempt: { isWrong: boolean; left: number };
+}
+
+const slice = createSlice({
+  name: "recovery",
+  initialState: {} as RecoveryState,
+  reducers: {
+    changed: (state, { payload }: PayloadAction<Partial<RecoveryState>>) => ({ ...state, ...payload }),
+    additionalFieldChanged(state, { payload }: PayloadAction<Partial<RecoveryState["additionalField"]>>) {
+      Object.assign(state.additionalField, payload);
+    },
+  },
+});
+const { changed, additionalFieldChanged } = slice.actions;
+
+export type RecoveryStore = PageStore<RecoveryState>;
+type Operation = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownAction>;
+
+/** The step at which a reload finds the person again. It holds no code. */
+const KEPT = "passwordRecovery";
+
+const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
+export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength);
+const nextSending = (KIV: Kiv): number =>
+  Date.now() + wholeOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
+
+/** `isNew` begins again with the name; otherwise a recovery that a reload has interrupted goes on. */
+export function createForgotStore(KIV: Kiv, isNew: boolean): RecoveryStore {
+  const type = wholeNumber(options(KIV).additionalDataToRequest);
+  const { name: key, placeholder } = getUserInfoFieldDescriptor(KIV, type);
+  const kept = isNew ? undefined : KIV.localStorage.get<Partial<RecoveryState>>(KEPT);
+  if (isNew) KIV.localStorage.unset(KEPT);
+  const state: RecoveryState = {
+    view: "FORGOT_INITIAL_VIEW",
+    isPending: false,
+    username: "",
+    additionalField: { show: false, type, placeholder, key, value: null },
+    isSentBySms: false,
+    resendAt: 0,
+    attempt: { isWrong: false, left: 0 },
+    ...kept,
+  };
+  return StoreFactory<RecoveryState>(state, slice.reducer);
+}
+
+/** Shows the step and keeps it for a reload. */
+const openView =
+  (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
+  (dispatch, getState) => {
+    dispatch(changed({ view }));
+    const { username, additionalField, isSentBySms, resendAt } = getState();
+    KIV.localStorage.set(KEPT, { view, username, additionalField, isSentBySms, resendAt });
+  };
+
+/** Clinics that send new passwords in place of codes tell about them on the sign-in page. */
+function explainOnSignIn(KIV: Kiv, answer: RecoverySent, username: string): void {
+  const parameters = { ...extractForgotPasswordOptions(answer), phone: username };
+  KIV.trigger(hasPortalForm(KIV) ? "login:index:forced" : "login:index", parameters);
+}
+
+/** Refusals that are a step of their own. */
+const refusedViews: Record<string, RecoveryView | undefined> = {
+  VELQUIN_FORGOT_PASSWORD_WAITING: "FORGOT_VCODE_VIEW",
+  VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS: "FORGOT_MAX_ATTEMPTS_VIEW",
+  VELQUIN_USER_TEMPORARY_BLOCKED: "FORGOT_USER_BLOCKED_VIEW",
+};
+
+/** What else the person is told when no code was sent. */
+function tellSendingRefusal(KIV: Kiv, answer: ResponseEnvelope): void {
+  switch (answer?.exception) {
+    case "VELQUIN_FORGOT_PASSWORD_WAITING":
+      KIV.execute("KIV:alert", { type: "warning", msg: t("KIV New Vcode Sent Waiting") });
+      break;
+    case "VELQUIN_FORGOT_PASSWORD_DUPLICATED":
+      KIV.execute("KIV:alert:danger", { msg: t("KIV Forgot User Not Retrieved") });
+      break;
+    case "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND":
+      tellRefusal(KIV, answer, "warning");
+      break;
+    default:
+      tellRefusal(KIV, answer, "danger");
+  }
+}
+
+/** Asks for a code: for the given name, or once more for the one before. */
+export const forgotPassword =
+  (KIV: Kiv, name?: string, datum: string | null = null): Operation =>
+  async (dispatch, getState) => {
+    if (name !== undefined) {
+      dispatch(changed({ username: name }));
+      dispatch(additionalFieldChanged({ value: datum }));
+    }
+    dispatch(changed({ isPending: true }));
+    KIV.execute("KIV:clearAlert");
+    const { username, additionalField } = getState();
+    try {
+      const answer = await requestForgotPassword(KIV, username, additionalField);
+      const isBooking = !empty(KIV.localStorage.get("last_availabilities_searched"));
+      AnalyticsSender.send(
+        isBooking ? analyticsEvents.PASSWORD_RECOVERY_WHILE_BOOKING : analyticsEvents.PASSWORD_RECOVERY,
+      );
+      if (empty(answer.is_new_otp_flow)) {
+        explainOnSignIn(KIV, answer, username);
+        return;
+      }
+      dispatch(changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV) }));
+      dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
+      KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") });
+    } catch (refusal) {
+      const answer = refusal as ResponseEnvelope;
+      const view = refusedViews[answer?.exception ?? ""];
+      if (view) {
+        dispatch(changed({ resendAt: nextSending(KIV) }));
+        dispatch(openView(KIV, view));
+      }
+      if (answer?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA") dispatch(additionalFieldChanged({ show: true }));
+      else if (!view || view === "FORGOT_VCODE_VIEW") tellSendingRefusal(KIV, answer);
+    }
+    dispatch(changed({ isPending: false }));
+  };
+
+/** Signs in with the code and leads to where a new password is chosen. */
+export const verifyForgotCode =
+  (KIV: Kiv, code: string): Operation =>
+  async (dispatch, getState) => {
+    dispatch(changed({ isPending: true }));
+    KIV.execute("KIV:clearAlert");
+    const { username, additionalField } = getState();
+    try {
+      const { sessionid, session, return: user = {} } = await validateForgotOtp(KIV, username, additionalField, code);
+      KIV.localStorage.unset(KEPT);
+      const { page, route } = pageToReturnTo(KIV);
+      const name = String(user.phone || user.email || username);
+      KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
+      KIV.changePage(page, route);
+    } catch (refusal) {
+      const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;
+      const exception = answer?.exception;
+      const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
+      dispatch(changed({ isPending: false, attempt: { isWrong, left: wholeOrZero(answer?.return?.left_attempts) } }));
+      if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
+        dispatch(changed({ resendAt: nextSending(KIV) }));
+        dispatch(openView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
+      } else if (!isWrong) {
+        tellRefusal(KIV, answer, "danger");
+      }
+    }
+  };

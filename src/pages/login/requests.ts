@@ -1,0 +1,67 @@
+import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { accepted } from "../../records/accepted-answer.ts";
+import type { UserFields } from "../../records/user-fields.ts";
+import { type ForgotPasswordAnswer, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+
+const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, unknown>) =>
+  KIV.ajaxRest<Value>({
+    searchPath: `users/${pathSegment(userid)}/${path}`,
+    ajax: { options: { method: "PUT" }, data },
+    loading: { enabled: true },
+    keepsPage: true,
+  });
+
+export const validateContact = (KIV: Kiv, userid: Id, vcode: string) =>
+  users<{ validated?: number }>(KIV, userid, "_validate", { vcode, userid });
+
+/** Sends another code; to a corrected contact, where one is given. */
+export const sendContactCode = (KIV: Kiv, userid: Id, newPhone?: string) =>
+  users<{ receiver?: string }>(KIV, userid, "_vcode", { userid, ...(newPhone && { newPhone }) });
+
+/** `datum` is what the platform asked for besides the name, by its field. */
+type Datum = { key: string; value: string | null };
+const given = ({ key, value }: Datum) => (key && value ? { [key]: value } : {});
+
+export interface RecoverySent extends ForgotPasswordAnswer {
+  /** Empty where the clinic still sends new passwords in place of codes. */
+  is_new_otp_flow?: Flag;
+}
+
+/** Asks for the code that stands in for a forgotten password. Rejects with the refusal. */
+export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum) {
+  const request = getForgotPasswordAjaxParams(KIV, { username, ...given(datum) });
+  return accepted(
+    KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true }) as Promise<
+      ResponseEnvelope & RecoverySent
+    >,
+  );
+}
+
+/** Signs in with the code. Rejects with the refusal, whose `return` may tell the attempts left. */
+export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp: string) =>
+  accepted(
+    KIV.ajaxRest<UserFields>({
+      searchPath: "users/_forgot_otp_validation",
+      ajax: { options: { method: "PUT" }, data: { username, otp, ...given(datum) } },
+      bypassCheckResponse: true,
+    }),
+  );
+
+/** Nobody needs to be signed in to confirm a second contact, so this goes past the request layer and its session. */
+export async function validateSecondaryContact(KIV: Kiv, token: string, vcode: string): Promise<ResponseEnvelope> {
+  const query = new URLSearchParams({
+    service: "user",
+    fn: "validateSecondaryContact",
+    token,
+    vcode,
+    dbName: KIV.getDbName(),
+  });
+  const answer = await fetch(`${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`);
+  return answer.json();
+}
+
+/** An expired password is changed before signing in, with the old one as proof. */
+export const renewPassword = (KIV: Kiv, userid: Id, passwords: { old_password: string; password: string }) =>
+  users(KIV, userid, "_renewpassword", passwords);
