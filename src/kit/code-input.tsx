@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type Ref, useId, useRef, useState } from "react";
+import { type ClipboardEvent, type Ref, useEffect, useId, useRef, useState } from "react";
 import { t } from "../phrases/translator.ts";
 import "./code-input.css";
 
@@ -7,12 +7,17 @@ interface UiCodeInputProps {
   ref?: Ref<HTMLInputElement>;
   length?: number;
   onChange?: (code: string) => void;
+  /** For a screen that is there for the code alone. */
+  takesFocus?: boolean;
 }
 
-export function UiCodeInput({ ref, length = 6, onChange }: UiCodeInputProps) {
+export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInputProps) {
   const [digits, setDigits] = useState<string[]>(() => Array(length).fill(""));
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
   const id = useId();
+  useEffect(() => {
+    if (takesFocus) boxes.current[0]?.focus({ preventScroll: true });
+  }, [takesFocus]);
 
   const take = (at: number, typed: string) => {
     const next = [...digits];

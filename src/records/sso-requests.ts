@@ -5,9 +5,10 @@ import { pathSegment } from "../utilities/path-segment.ts";
 
 /** How the browser is sent to an identity provider. */
 export interface ProviderRedirection {
-  method: string;
-  url: string;
-  params?: Record<string, unknown>;
+  method?: string;
+  url?: string;
+  /** In the order in which the provider wants them. */
+  params?: { key: string; value: string }[];
 }
 
 export interface IdentityToken {

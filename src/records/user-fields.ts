@@ -102,6 +102,10 @@ export interface UserFields extends Partial<Record<BackOfficeRight, Flag>>, Part
   trustability?: number | string;
   /** Last contact validation; empty when a contact still has to be validated. */
   validated?: UnixSeconds;
+  /** Set on a record into which another was merged. */
+  mergeeid?: Id | null;
+  /** Unix seconds. */
+  created?: number | string;
   last_sent_vcode?: UnixSeconds;
   pwd_expired?: Flag;
   cannot_edit?: Flag;

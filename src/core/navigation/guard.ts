@@ -43,16 +43,18 @@ export interface GuardMembers {
 
 type PrivacyDeadline = { enabled?: number | string; minDate?: number | string };
 
+export interface SingleSignOnSettings {
+  privacyPolicyConfigurations?: {
+    keepPrivacyUpToDate?: PrivacyDeadline;
+    generalPrivacyCommunicationType?: number | string;
+    privacyUrl?: string;
+  };
+}
+
 declare module "../config/instance-settings.ts" {
   interface InstanceSettings {
     keepPrivacyUpToDate: PrivacyDeadline;
-    singleSignOn: {
-      privacyPolicyConfigurations?: {
-        keepPrivacyUpToDate?: PrivacyDeadline;
-        generalPrivacyCommunicationType?: number | string;
-        privacyUrl?: string;
-      };
-    };
+    singleSignOn: SingleSignOnSettings;
     viewOptions: { isLoginRequired?: Flag };
     letKivIframeBecomeParentOnMobile: Flag;
     forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;

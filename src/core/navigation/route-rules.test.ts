@@ -31,7 +31,11 @@ test.each<[string, Visit, string]>([
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
   ["a code that is owed", { ...patient, owesLoginCode: true, ...expired }, "otp"],
   ["the code page itself", { ...patient, owesLoginCode: true, ...expired, ...at("login/otp") }, "settled"],
-  ["a code that would go to an unconfirmed contact", { ...patient, owesLoginCode: true, contactCode: "demanded" }, "vcode"],
+  [
+    "a code that would go to an unconfirmed contact",
+    { ...patient, owesLoginCode: true, contactCode: "demanded" },
+    "vcode",
+  ],
   [
     "confirming the contact before the code",
     { ...patient, owesLoginCode: true, contactCode: "reminded", ...at("login/vcode") },

@@ -1,7 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { unavailableView } from "../../shell/unavailable.ts";
+import { showLateScreen } from "../../shell/late-screen.ts";
+import { showContactCode } from "./contact-code/view.ts";
 import { loginGuard } from "./login-guard.ts";
+import { showSecondEmail } from "./second-email/view.ts";
 import { type SignInParameters, signInController } from "./sign-in/controller.ts";
 import { handleSSOPostRedirection, readSsoRoute, type SsoParameters } from "./sso-post.ts";
 
@@ -15,7 +17,7 @@ declare module "../../core/kiv.ts" {
     "login:index": [parameters?: SignInParameters];
     "login:index:forced": [parameters?: SignInParameters];
     "login:forgot": [parameters?: { username?: string }];
-    "login:vcode": [parameters?: unknown];
+    "login:vcode": [];
   }
 }
 
@@ -32,23 +34,23 @@ export function register(KIV: Kiv): void {
   const run = <Parameters>(action: (parameters: Parameters) => void, parameters: Parameters) =>
     KIV.executeAction(app.name, action, [parameters], () => loginGuard(KIV));
 
-  // Each page that is still to come takes the place of its `comingPage` here.
-  const comingPage = (title: string) => (_parameters: unknown) => {
-    const isSignedIn = KIV.isLoggedIn();
-    const onBack = () => (isSignedIn ? KIV.LM.doLogout() : KIV.changePage("login"));
-    const backLabel = isSignedIn ? "Logout" : "Back To Sign In";
-    KIV.mainRegion.show(unavailableView(KIV, { title, backLabel, onBack }));
-  };
-  const passwordRecovery = comingPage("I Forgot My Password");
-  const contactValidation = comingPage("Contact Validation Title");
-  const emailValidation = comingPage("Email Validation Title");
-  const loginCode = comingPage("Login Code Title");
-  const ssoFromPhoneApp = comingPage("Single Sign On Title");
+  const late =
+    <Code, Parameters>(load: () => Promise<Code>, show: (code: Code, parameters: Parameters) => void) =>
+    (parameters: Parameters) =>
+      void showLateScreen(KIV, load, (code) => show(code, parameters));
+  const passwordRecovery = late(
+    () => import("./recovery/screens.tsx"),
+    ({ showRecovery }, parameters: { username?: string }) => showRecovery(KIV, parameters),
+  );
+  const loginCode = late(
+    () => import("./login-code/screen.tsx"),
+    ({ showLoginCode }, _: undefined) => showLoginCode(KIV),
+  );
 
   const login = (parameters?: SignInParameters) => run(signIn.login, parameters);
   const loginForced = (parameters?: SignInParameters) => run(signIn.login, { ...parameters, forced: true });
-  const forgotPassword = (parameters?: { username?: string }) => run(passwordRecovery, parameters);
-  const validationCode = (parameters?: unknown) => run(contactValidation, parameters);
+  const forgotPassword = (parameters?: { username?: string }) => run(passwordRecovery, parameters ?? {});
+  const validationCode = () => run(() => showContactCode(KIV), undefined);
 
   KIV.addInitializer(() =>
     addRoutes({
@@ -58,11 +60,12 @@ export function register(KIV: Kiv): void {
       "login/forgot": () => forgotPassword(),
       "login/forgot/username/:username": (username) => forgotPassword({ username: username ?? undefined }),
       "login/vcode": () => validationCode(),
-      "login/email-validation-code/:token": (token) => run(emailValidation, { token }),
+      "login/email-validation-code/:token": (token) =>
+        run(({ token }) => showSecondEmail(KIV, token), { token: token ?? "" }),
       "login/otp": () => run(loginCode, undefined),
       "login/spidFromApp/url/:url/params/:params": (url, params) => {
         const redirection = readSsoRoute(url ?? null, params ?? null);
-        if (redirection) run(ssoFromPhoneApp, redirection);
+        if (redirection) run(signIn.spidFromApp, redirection);
       },
     }),
   );

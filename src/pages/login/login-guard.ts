@@ -13,6 +13,11 @@ export function loginGuard(KIV: Kiv): boolean {
     else KIV.changePage("profile");
     return false;
   }
+  if (CODE_ROUTES.includes(route)) {
+    // The session has ended meanwhile: there is nobody left to whom the code would belong.
+    KIV.changePage("login");
+    return false;
+  }
   const landingPage = KIV.config.getInstanceConfig("kivLoginLandingPage");
   if (!landingPage || empty(landingPage)) return true;
   window.location.assign(landingPage);

@@ -39,6 +39,12 @@ export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum) 
   );
 }
 
+/** Where the clinic sends new passwords in place of codes. */
+export const requestNewPassword = (KIV: Kiv, data: Record<string, unknown>) =>
+  KIV.ajaxRest({ ...getForgotPasswordAjaxParams(KIV, data), keepsPage: true }) as Promise<
+    ResponseEnvelope & ForgotPasswordAnswer & { phone?: string }
+  >;
+
 /** Signs in with the code. Rejects with the refusal, whose `return` may tell the attempts left. */
 export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp: string) =>
   accepted(
@@ -61,7 +67,3 @@ export async function validateSecondaryContact(KIV: Kiv, token: string, vcode: s
   const answer = await fetch(`${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`);
   return answer.json();
 }
-
-/** An expired password is changed before signing in, with the old one as proof. */
-export const renewPassword = (KIV: Kiv, userid: Id, passwords: { old_password: string; password: string }) =>
-  users(KIV, userid, "_renewpassword", passwords);

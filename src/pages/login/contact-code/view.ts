@@ -2,14 +2,15 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { countDown } from "../../../shell/timeouts/clock.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { goOn } from "../../../shell/go-on.ts";
+import { countDown } from "../../../shell/timeouts/clock.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { twoDigits, wholeOrZero } from "../../../utilities/numbers.ts";
-import { goOn } from "../go-on.ts";
 import { sendContactCode, validateContact } from "../requests.ts";
 import { askForAddress, ResendVcodeDialog } from "./dialogs.ts";
+import "../../../shell/components/screen-card.css";
 import "./login-vcode-form.hbs";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -37,10 +38,11 @@ export class Vcode extends View {
   private stopTimer = () => {};
   /** A corrected contact that the platform has not taken, to go on from. */
   private typedAddress = "";
-  private readonly isRequired = this.KIV.config.isValidationRequired();
+  private readonly isRequired: boolean;
 
   constructor(private readonly KIV: Kiv) {
     super();
+    this.isRequired = KIV.config.isValidationRequired();
   }
 
   private isCompulsory(field: "kivMobile" | "kivEmail") {

@@ -1,13 +1,18 @@
 import { useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView, UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { kitView, UiButton, UiFormField, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { ScreenCard, SvgSpinner, useSecondsLeft } from "../../../shell/components/index.ts";
 import { millisToMinutesAndSeconds } from "../../../utilities/clock.ts";
-import { ScreenCard, useSecondsLeft } from "../screen-card.tsx";
-import { createLoginCodeStore, type LoginCodeState, type LoginCodeStore, otpVerification, sendOtpRequest } from "./store.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import {
+  createLoginCodeStore,
+  type LoginCodeState,
+  type LoginCodeStore,
+  otpVerification,
+  sendOtpRequest,
+} from "./store.ts";
 
 const useLoginCode = useSelector.withTypes<LoginCodeState>();
 const useLoginCodeDispatch = useDispatch.withTypes<LoginCodeStore["dispatch"]>();
@@ -66,7 +71,7 @@ function OtpForm() {
         {t("Resend")}
       </UiButton>
       {secondsLeft > 0 && !maxAttemptsReached && (
-        <div role="timer" className="qv-sign-in__timer">
+        <div role="timer" className="qv-screen-card__timer">
           {millisToMinutesAndSeconds(secondsLeft * 1000)} {t("Registration Resend Time")}
         </div>
       )}

@@ -4,10 +4,10 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { t } from "../../../phrases/translator.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
+import { goOn } from "../../../shell/go-on.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
-import { goOn } from "../go-on.ts";
-import { tellRefusal } from "../refusals.ts";
 
 export interface LoginCodeState {
   /** A request is on its way. */

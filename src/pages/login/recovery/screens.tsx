@@ -15,8 +15,8 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
 import { validator } from "../../../utilities/validator.ts";
-import { ScreenCard, useSecondsLeft } from "../screen-card.tsx";
 import {
   codeLength,
   createForgotStore,
@@ -174,7 +174,7 @@ function ForgotCodeView() {
         </div>
       )}
       {attempt.left > 0 && <Line>{t("KIV Left Attempts", [attempt.left])}</Line>}
-      <UiCodeInput length={length} onChange={setCode} focused />
+      <UiCodeInput length={length} onChange={setCode} takesFocus />
       <UiButton
         size="big"
         width="100%"
@@ -187,7 +187,7 @@ function ForgotCodeView() {
       {secondsLeft > 0 ? (
         <TimeLeft seconds={secondsLeft} />
       ) : (
-        <div className="qv-sign-in__timer">
+        <div className="qv-screen-card__timer">
           {t("KIV Ask new Code")}{" "}
           <button type="button" className="qv-link" onClick={() => dispatch(forgotPassword(KIV))}>
             {t("KIV Send New Code")}
@@ -201,14 +201,14 @@ function ForgotCodeView() {
 function TimeLeft({ seconds }: { seconds: number }) {
   const KIV = useKiv();
   return (
-    <div role="timer" className="qv-sign-in__timer">
+    <div role="timer" className="qv-screen-card__timer">
       {t("KIV Wait for New Code")} {formatCountdown(KIV, seconds)}
     </div>
   );
 }
 
 const Stop = () => (
-  <div className="qv-sign-in__icon">
+  <div className="qv-screen-card__icon">
     <UiIcon name="ClockLight" color="primary" size="xxxl" />
   </div>
 );

@@ -6,9 +6,9 @@ import { type PageStore, StoreFactory } from "../../../core/session/store-factor
 import { t } from "../../../phrases/translator.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
-import { tellRefusal } from "../refusals.ts";
 import { type RecoverySent, requestForgotPassword, validateForgotOtp } from "../requests.ts";
 import { hasPortalForm } from "../single-sign-on/portal.ts";
 
@@ -23,10 +23,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 export type RecoveryView =
-  | "FORGOT_INITIAL_VIEW"
-  | "FORGOT_VCODE_VIEW"
-  | "FORGOT_MAX_ATTEMPTS_VIEW"
-  | "FORGOT_USER_BLOCKED_VIEW";
+  "FORGOT_INITIAL_VIEW" | "FORGOT_VCODE_VIEW" | "FORGOT_MAX_ATTEMPTS_VIEW" | "FORGOT_USER_BLOCKED_VIEW";
 
 export interface RecoveryState {
   view: RecoveryView;
@@ -155,7 +152,8 @@ export const forgotPassword =
         dispatch(changed({ resendAt: nextSending(KIV) }));
         dispatch(openView(KIV, view));
       }
-      if (answer?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA") dispatch(additionalFieldChanged({ show: true }));
+      if (answer?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA")
+        dispatch(additionalFieldChanged({ show: true }));
       else if (!view || view === "FORGOT_VCODE_VIEW") tellSendingRefusal(KIV, answer);
     }
     dispatch(changed({ isPending: false }));

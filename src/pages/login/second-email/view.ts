@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { validateSecondaryContact } from "../requests.ts";
+import "../../../shell/components/screen-card.css";
 import "./login-email-validation-code-form.hbs";
 
 /** Somebody who followed the link in an e-mail proves the address with the code that stands there. */
@@ -59,4 +60,5 @@ export class ValidateEmail extends View {
   }
 }
 
-export const showSecondEmail = (KIV: Kiv, token: string): void => void KIV.mainRegion.show(new ValidateEmail(KIV, token));
+export const showSecondEmail = (KIV: Kiv, token: string): void =>
+  void KIV.mainRegion.show(new ValidateEmail(KIV, token));

@@ -3,6 +3,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { sentPasswordContext } from "../sent-password/controls.ts";
+import { waysIn } from "../single-sign-on/offer.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -63,8 +65,8 @@ const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" 
 
 export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const { config, localStorage } = KIV;
-  const { fromRegister, fromForgot, familyToAdd } = parameters;
-  const names = [relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
+  const { fromRegister, fromForgot, familyToAdd, phone } = parameters;
+  const names = [phone, relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
   const factor = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = !empty(config.getInstanceConfig("idnumberKivRegistration"));
   const titleKey = panelTitleKey(
@@ -73,7 +75,11 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     config.allowFamilies(),
   );
   const either = (one: string, other: string) => (acceptsIdNumber ? `${t(one)} ${t("Or")} ${t(other)}` : t(one));
+  const otherWays = waysIn(KIV);
   return {
+    ...otherWays,
+    ...sentPasswordContext(KIV, parameters),
+    signupLink: t("Kiv External Signup Link"),
     bookingText: bookingText(parameters),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
@@ -81,7 +87,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     userLabel: either("Email address or Mobile number", "Idnumber"),
     passwordLabel: either("Password", "Ticket"),
     factorLabel: empty(factor?.enabled) ? undefined : factor?.placeholder?.trim(),
-    offersRegistration: !familyToAdd && config.isAllowedGuestRegistration(),
+    offersRegistration: !familyToAdd && !otherWays.loginWithSaml && config.isAllowedGuestRegistration(),
     // Without messages nobody can get a new password or finish a registration.
     isMessagingOff: empty(config.getInstanceConfig("notify")),
     // On a kiosk the next person must not find the name and password of the one before.

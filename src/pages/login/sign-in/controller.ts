@@ -1,6 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { spidFromApp } from "../single-sign-on/redirection.ts";
+import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
 import { signInView } from "./view.ts";
 
@@ -32,5 +34,11 @@ export const signInController = (KIV: Kiv) => ({
       KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
     });
     KIV.mainRegion.show(view);
+  },
+
+  /** The form stands behind it, for the case that the sign-on leads nowhere. */
+  spidFromApp(redirection: { url: string; params: SsoParameters }): void {
+    this.login();
+    spidFromApp(KIV, redirection);
   },
 });

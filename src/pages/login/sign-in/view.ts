@@ -4,7 +4,13 @@ import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { askForOtherAddress, sentPasswordEvents } from "../sent-password/controls.ts";
+import { signOnEvents } from "../single-sign-on/controls.ts";
 import { type SignInParameters, signInContext } from "./context.ts";
+import "../single-sign-on/portal-form.hbs";
+import "../single-sign-on/qv_portal_orvessa_login-form.hbs";
+import "../single-sign-on/qv_portal_orvessa_test_login-form.hbs";
 import "./login-form.hbs";
 import "./login-form-mobile.hbs";
 import "./sign-in-form.hbs";
@@ -38,6 +44,8 @@ class SignInView extends View {
   override events() {
     const { KIV } = this;
     return {
+      ...signOnEvents(KIV, this),
+      ...sentPasswordEvents(KIV, this),
       "submit form": (event: Event) => {
         event.preventDefault();
         this.submit(event.target as HTMLFormElement);
@@ -58,6 +66,7 @@ class SignInView extends View {
 
   override onShow() {
     const { KIV } = this;
+    if (this.parameters.status === "duplicates") askForOtherAddress(KIV, this, true);
     if (KIV.localStorage.get("anchorPage") !== "availabilities") {
       KIV.trigger("showBack", false);
       return;
@@ -89,7 +98,7 @@ class SignInView extends View {
   private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {
     const { KIV } = this;
     if (exception === "VELQUIN_PASSWORD_EXPIRED") {
-      KIV.changePage("profile", `profile/renew-password/${userid}`);
+      KIV.changePage("profile", `profile/renew-password/${pathSegment(userid)}`);
       return;
     }
     const isExplained = EXPLAINED_REFUSALS.includes(exception);

@@ -1,4 +1,9 @@
-import { comingScreen } from "../coming.ts";
+import { kitView } from "../../../kit/index.ts";
 import type { Screen } from "../screen.ts";
+import { expiredPasswordPage } from "./page.tsx";
 
-export const index: Screen<{ enableOtpForExpiredPassword?: boolean }> = comingScreen;
+/** With `enableOtpForExpiredPassword` the new password takes a code as well. */
+export const index: Screen<{ enableOtpForExpiredPassword?: boolean }> = (
+  KIV,
+  { enableOtpForExpiredPassword = false },
+) => kitView(KIV, expiredPasswordPage(enableOtpForExpiredPassword));

@@ -1,4 +1,6 @@
-import { comingScreen } from "../coming.ts";
+import { kitView } from "../../../kit/index.ts";
 import type { Screen } from "../screen.ts";
+import { renewPasswordPage } from "./page.tsx";
 
-export const index: Screen<{ id: string }> = comingScreen;
+/** For somebody who cannot sign in because the password has expired, and knows the old one. */
+export const index: Screen<{ id: string }> = (KIV, { id }) => kitView(KIV, renewPasswordPage(id));

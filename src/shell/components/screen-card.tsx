@@ -1,17 +1,18 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { UiFlexBox } from "../../kit/index.ts";
-import { countDown } from "../../shell/timeouts/clock.ts";
+import { countDown } from "../timeouts/clock.ts";
+import "./screen-card.css";
 
 interface ScreenCardProps {
   title?: string;
   children?: ReactNode;
 }
 
-/** One step on the way in, in the place and look of the sign-in form. */
+/** One step on the way into the app, in the place and look of the sign-in form. */
 export const ScreenCard = ({ title, children }: ScreenCardProps) => (
-  <section className="qv-card qv-card--narrow qv-sign-in">
+  <section className="qv-card qv-card--narrow qv-screen-card">
     <UiFlexBox gap="standard">
-      {title && <h1 className="qv-card__title qv-sign-in__title">{title}</h1>}
+      {title && <h1 className="qv-card__title qv-screen-card__title">{title}</h1>}
       {children}
     </UiFlexBox>
   </section>

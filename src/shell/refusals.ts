@@ -1,7 +1,7 @@
-import type { ResponseEnvelope } from "../../core/envelope.ts";
-import type { Kiv } from "../../core/kiv.ts";
-import type { AlertOptions } from "../../core/page/commands.ts";
-import { t } from "../../phrases/translator.ts";
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+import { t } from "../phrases/translator.ts";
 
 /** What concerns the whole app and not the screen that asked: a session that is over, or a clinic in maintenance. */
 const APP_WIDE = ["VELQUIN_NOT_LOGGED_IN", "VELQUIN_LOGIN_FIRST", "VELQUIN_SERVICE_NOT_ALLOWED"];

@@ -1,0 +1,59 @@
+import type { Flag } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { View, ViewEvents } from "../../../screen/index.ts";
+import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import { askForAddress } from "../contact-code/dialogs.ts";
+import { requestNewPassword } from "../requests.ts";
+import type { SignInParameters } from "../sign-in/context.ts";
+import { shownBlocks } from "./messages.ts";
+import "./sent-password.css";
+import "./sent-password.hbs";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Offers help to somebody who has twice been sent a new password in vain. */
+    notReceivedPasswordNotification: Flag;
+  }
+}
+
+export function sentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
+  const { translate1, translate2 } = parameters;
+  return {
+    sentMessages: Object.fromEntries(shownBlocks(parameters).map((block) => [block, true])),
+    translate1,
+    translate2,
+    showsNotReceivedHelp: wholeNumber(KIV.config.getInstanceConfig("notReceivedPasswordNotification")) === 1,
+  };
+}
+
+type Request = { username: string } | { pwd_address: string; new_address: string };
+
+/** Has a new password sent; the sign-in page then tells what the platform did. */
+async function askForNewPassword(KIV: Kiv, request: Request): Promise<void> {
+  const answer = await requestNewPassword(KIV, request);
+  KIV.execute("KIV:dialog:destroy");
+  if (answer.result !== "OK") {
+    KIV.execute("KIV:alert:danger", { msg: answer.msg });
+    return;
+  }
+  const fromForgot = "pwd_address" in request ? request.pwd_address : "";
+  KIV.trigger("login:index", { ...extractForgotPasswordOptions(answer), fromForgot, phone: answer.phone });
+}
+
+const userName = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";
+
+export function askForOtherAddress(KIV: Kiv, view: View, isTaken = false): void {
+  askForAddress(KIV, { isTaken }, (new_address) => {
+    askForNewPassword(KIV, { pwd_address: userName(view), new_address });
+  });
+}
+
+export function sentPasswordEvents(KIV: Kiv, view: View): ViewEvents {
+  return {
+    "click .new-forgot-trigger": () => askForNewPassword(KIV, { username: userName(view) }),
+    "click .showable": (_, { dataset }) => KIV.TM.invertVisibility(view.find(`#${dataset.showable}`) ?? []),
+    "click .js-contact-center-request": () => KIV.changePage("contactus"),
+    "click .change-address-trigger": () => askForOtherAddress(KIV, view),
+  };
+}

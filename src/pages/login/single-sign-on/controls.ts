@@ -1,0 +1,69 @@
+import { faIdCard } from "@fortawesome/free-solid-svg-icons";
+import type { Kiv } from "../../../core/kiv.ts";
+import { View, type ViewEvents } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import { externalLogin, externalPasswordRecovery, externalRegistration } from "./external-login.ts";
+import { spidProviders } from "./offer.ts";
+import { loginWithSaml, spidLoginProvider } from "./redirection.ts";
+import "./login-mobile-spid-providers-dialog.hbs";
+import "./saml-buttons.hbs";
+import "./single-sign-on.css";
+import "./spid-block.hbs";
+import "./spid-buttons.hbs";
+
+registerIcons({ "id-card": faIdCard });
+
+/** Room below the list of providers in a frame that has to grow for it, in px. */
+const FRAME_MARGIN = 10;
+
+class SpidProvidersDialog extends View {
+  override template = "login-mobile-spid-providers-dialog";
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  override data() {
+    return { spidProviders: spidProviders(this.KIV) };
+  }
+
+  override events() {
+    return {
+      "click .qv-js-modal-spid-button": (_: Event, { dataset }: HTMLElement) => {
+        this.KIV.execute("KIV:dialog:destroy");
+        spidLoginProvider(this.KIV, dataset.idp ?? "");
+      },
+    };
+  }
+}
+
+function chooseSpidProvider(KIV: Kiv, view: View, button: HTMLElement): void {
+  if (KIV.config.isMobile()) {
+    KIV.execute("KIV:dialog:show", new SpidProvidersDialog(KIV));
+    return;
+  }
+  const list = view.find(".qv-spid-buttons-container");
+  if (!list) return;
+  KIV.TM.invertVisibility(list);
+  const isOpen = !KIV.TM.isHidden(list);
+  button.setAttribute("aria-expanded", String(isOpen));
+  const overflow = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().height;
+  KIV.TM.resizeThisFrame(isOpen && overflow > 0 ? overflow + FRAME_MARGIN : 0);
+}
+
+/** The sign-in form's controls for every way in that is not the password. */
+export function signOnEvents(KIV: Kiv, view: View): ViewEvents {
+  const instead = (action: (KIV: Kiv) => void) => (event: Event) => {
+    event.preventDefault();
+    action(KIV);
+  };
+  return {
+    "click .qv-js-loginWithSaml": (_, button) => loginWithSaml(KIV, Number(button.getAttribute("saml-id"))),
+    "click .qv-js-loginWithSpid": (_, button) => chooseSpidProvider(KIV, view, button),
+    "click .qv-js-spid-button": (_, { dataset }) => spidLoginProvider(KIV, dataset.idp ?? ""),
+    "click #externalLoginBtn": instead(externalLogin),
+    "click #externalRegisterBtn": instead(externalRegistration),
+    "click #externalForgotPwdBtn": instead(externalPasswordRecovery),
+    "click #ot_registration": instead(() => KIV.changePage("profile", "profile/ot_registration")),
+  };
+}

@@ -1,0 +1,118 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { leaveTo } from "../../../core/navigation/leave-page.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
+import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
+import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
+import { handleSSOPostRedirection, type SsoParameters } from "../sso-post.ts";
+import { spidProviders } from "./offer.ts";
+
+interface Target {
+  isPost: boolean;
+  url: string;
+  params: SsoParameters;
+}
+
+function targetOf(KIV: Kiv, answer: ProviderRedirection | undefined): Target {
+  const url = externalLinkProtocolValidator(KIV, answer?.url);
+  const method = answer?.method?.toLowerCase();
+  if (!url || (method !== "get" && method !== "post")) throw new Error("The provider has no address");
+  return { isPost: method === "post", url, params: answer?.params ?? [] };
+}
+
+/** The address with its parameters behind those that it may have already. */
+export function addressWith(url: string, params: SsoParameters): string {
+  const query = new URLSearchParams(params.map(({ key, value }) => [key, value]));
+  if (params.length === 0) return url;
+  return `${url}${url.includes("?") ? "&" : "?"}${query}`;
+}
+
+async function attempt(KIV: Kiv, action: () => Promise<void>): Promise<void> {
+  KIV.TM.blockLoading();
+  try {
+    await action();
+  } catch (failure) {
+    KIV.log(failure);
+    KIV.TM.unblockLoading();
+    KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+  }
+}
+
+/** `idp` is the button's place among those shown. */
+export const loginWithSaml = (KIV: Kiv, idp: number): Promise<void> =>
+  attempt(KIV, async () => {
+    const { isPost, url, params } = targetOf(KIV, await getSaml2Redirection(KIV, idp));
+    if (isPost) handleSSOPostRedirection(KIV, url, params);
+    else leaveTo(addressWith(url, params));
+  });
+
+/** Where the person goes on after the sign-in: where they were going, where they were, or where the menu begins. */
+function landingPlace(KIV: Kiv): { page: string; route?: string } {
+  const anchor = KIV.localStorage.get<string>("anchorPage");
+  if (anchor) return { page: anchor, route: KIV.localStorage.get<string>("anchorPageRoute") };
+  const last = KIV.getLastPage();
+  return last && last !== "login" ? { page: last, route: KIV.getLastPageRoute() } : KIV.getFirstActivePage();
+}
+
+const spidQuery = (KIV: Kiv, idp: string) => {
+  const { page, route = "" } = landingPlace(KIV);
+  return {
+    idp,
+    spid_origin_querystring: encodeQuery(encodeFormData(KIV.querystring)),
+    spid_redirect_success_page: page,
+    spid_redirect_success_route: route,
+    from_app: KIV.config.isMobileApp() ? 1 : 0,
+  };
+};
+
+/** The phone's own browser can post no form that the app has made, so it opens the page that does. */
+const postingPage = (KIV: Kiv, { url, params }: Target): string =>
+  `https://${KIV.config.get("hostname")}/kiv/index.php?dbName=${encodeURIComponent(KIV.getDbName())}` +
+  `#login/spidFromApp/url/${encodeQuery(url)}/params/${encodeQuery(JSON.stringify(params))}`;
+
+async function openInPhone(KIV: Kiv, address: string): Promise<void> {
+  KIV.execute("KIV:dialog:destroy");
+  const { browserView, dialogs } = KIV.bridge;
+  if (await browserView.isAvailable()) {
+    await browserView.open(address, { barColor: `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}` });
+  } else {
+    await dialogs.alert({ message: t("KIV App Device not supported for spid login"), button: t("Ok") });
+  }
+}
+
+export const spidLoginProvider = (KIV: Kiv, idp: string): Promise<void> =>
+  attempt(KIV, async () => {
+    const target = targetOf(KIV, await getSpidRedirection(KIV, spidQuery(KIV, idp)));
+    const address = addressWith(target.url, target.params);
+    if (KIV.config.isMobileApp()) await openInPhone(KIV, target.isPost ? postingPage(KIV, target) : address);
+    else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
+    else if (KIV.getParentLocation()) KIV.embeddingPage.goTo(address);
+    else leaveTo(address);
+    KIV.TM.unblockLoading();
+  });
+
+const placeOf = (address: string) => {
+  const { origin, pathname } = new URL(address);
+  return origin + pathname;
+};
+
+/**
+ * Posts what the phone app has handed over. Anybody can write such a link, so the address must be that of a provider
+ * which the clinic's settings name; the platform knows where those are.
+ */
+export async function spidFromApp(KIV: Kiv, { url, params }: { url: string; params: SsoParameters }): Promise<void> {
+  try {
+    const wanted = placeOf(externalLinkProtocolValidator(KIV, url) ?? "");
+    await Promise.any(
+      spidProviders(KIV).map(async ({ id }) => {
+        const known = targetOf(KIV, await getSpidRedirection(KIV, spidQuery(KIV, id)));
+        if (!known.isPost || placeOf(known.url) !== wanted) throw new Error("Another provider");
+      }),
+    );
+  } catch (failure) {
+    KIV.log(failure);
+    KIV.execute("KIV:alert:danger", { msg: t("Sign On Failed") });
+    return;
+  }
+  handleSSOPostRedirection(KIV, url, params);
+}

@@ -1,0 +1,109 @@
+import { type ReactNode, useEffect, useState } from "react";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { ScreenCard } from "../../../shell/components/index.ts";
+import { goOn } from "../../../shell/go-on.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
+import { PasswordField } from "../password/index.tsx";
+import { resendOtp, updatePassword } from "./requests.ts";
+
+/** Long enough to read that it worked. */
+const COMPLETED_SHOWN_MS = 3000;
+
+export const expiredPasswordPage = (withCode: boolean): ReactNode => <ExpiredPasswordPage withCode={withCode} />;
+
+function ExpiredPasswordPage({ withCode }: { withCode: boolean }) {
+  const KIV = useKiv();
+  const [isCompleted, setCompleted] = useState(false);
+  useEffect(() => {
+    KIV.trigger("hideBottomBar", true);
+    KIV.trigger("showBack", false);
+    return () => {
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV]);
+  useEffect(() => {
+    if (!isCompleted) return;
+    const isFromBackOffice = Number(KIV.querystring.reset_pwd_src) === KIV.constants.RESET_PASSWORD_FROM_BACKOFFICE;
+    const leave = () => goOn(KIV, isFromBackOffice ? "reservations" : "search");
+    const timer = setTimeout(leave, COMPLETED_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [KIV, isCompleted]);
+
+  if (!isCompleted) return <ExpiredPasswordForm withCode={withCode} onCompleted={() => setCompleted(true)} />;
+  return (
+    <ScreenCard>
+      <div role="status">
+        <div className="qv-screen-card__icon">
+          <UiIcon name="CircleCheckLight" color="success" size="xxxl" />
+        </div>
+        <div className="qv-text-center qv-text-bold">{t("Password Update Completed")}</div>
+      </div>
+    </ScreenCard>
+  );
+}
+
+function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onCompleted: () => void }) {
+  const KIV = useKiv();
+  const [password, setPassword] = useState("");
+  const [isAccepted, setAccepted] = useState(false);
+  const [code, setCode] = useState("");
+  const [pending, setPending] = useState<"update" | "code">();
+
+  // The form stays while the platform answers, with what was typed.
+  const run = async (kind: "update" | "code", request: () => Promise<unknown>, done: () => void) => {
+    if (pending) return;
+    setPending(kind);
+    KIV.execute("KIV:clearAlert");
+    try {
+      await request();
+      done();
+    } catch (refusal) {
+      const answer = refusal as ResponseEnvelope;
+      const isTooEarly = answer?.exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
+      tellRefusal(KIV, answer, isTooEarly ? "warning" : "danger");
+    }
+    setPending(undefined);
+  };
+  const save = () => {
+    if (password) run("update", () => updatePassword(KIV, password, withCode ? code.trim() : undefined), onCompleted);
+  };
+  const sendCode = () =>
+    run(
+      "code",
+      () => resendOtp(KIV),
+      () => KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") }),
+    );
+
+  return (
+    <ScreenCard title={t("Setup New Password")}>
+      <PasswordField
+        value={password}
+        onChange={setPassword}
+        label={t("Kiv Patient Enter New Password Placeholder")}
+        onVerdict={setAccepted}
+      />
+      {withCode && (
+        <>
+          <UiText size="large" weight="bold">
+            {t("KIV Admin Ask New Code Title")}
+          </UiText>
+          <UiFormField title={t("Registration Code")} description={t("KIV Admin Ask New Code Description")}>
+            <UiTextInput placeholder="" size="big" autoComplete="one-time-code" value={code} onChange={setCode} />
+          </UiFormField>
+          <div>
+            {t("KIV Ask new Code")}{" "}
+            <button type="button" className="qv-link" aria-busy={pending === "code" || undefined} onClick={sendCode}>
+              {t("KIV Send New Code")}
+            </button>
+          </div>
+        </>
+      )}
+      <UiButton size="big" width="100%" disabled={!isAccepted} loading={pending === "update"} onClick={save}>
+        {t("Save New Password")}
+      </UiButton>
+    </ScreenCard>
+  );
+}
