@@ -73,7 +73,8 @@ function ForgotPasswordPage({ given }: { given?: string }) {
   }
 }
 
-const isUserName = (text: string) => validator.isEmail(text) || validator.isPhoneNumber(text);
+/** The strict rule for new addresses knows few endings; whoever has an account with another one needs a password too. */
+const isUserName = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
 
 function ForgotInitialView({ given }: { given?: string }) {
   const KIV = useKiv();

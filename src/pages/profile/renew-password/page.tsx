@@ -65,11 +65,11 @@ function RenewPassword({ userid }: { userid: Id }) {
           </button>
         </div>
       </div>
+      {/* biome-ignore lint/a11y/useValidAriaRole: whose rules count, not how the field is read out */}
       <PasswordField
         value={password}
         onChange={setPassword}
         label={t("Kiv Patient Enter New Password Placeholder")}
-        // biome-ignore lint/a11y/useValidAriaRole: whose rules count, not how the field is read out
         role="admin"
         onVerdict={() => {}}
       />
