@@ -260,7 +260,7 @@ const phrases: Record<string, { en: string; it: string }> = {
   "Italian tax code": { en: "Italian tax code", it: "Codice fiscale" },
   "Identity card": { en: "Identity card", it: "Carta d'identità" },
   Passport: { en: "Passport", it: "Passaporto" },
-  min_length: { en: "long enough", it: "abbastanza lunga" },
+  min_length: { en: "at least %{0} characters", it: "almeno %{0} caratteri" },
   "Family doctor": { en: "Family doctor", it: "Medico di base" },
   "First visit": { en: "First visit", it: "Prima visita" },
   "Medicines and allergies": { en: "Medicines and allergies", it: "Farmaci e allergie" },

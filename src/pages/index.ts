@@ -38,6 +38,7 @@ export const pages: PageTable = {
     menu: { profile: "" },
     demanded: [
       "profile/expired*",
+      "profile/renew-password*",
       "profile/admin/profile*",
       "profile/admin/phone*",
       "profile/complete*",
@@ -51,7 +52,7 @@ export const pages: PageTable = {
       "profile/renew-password*",
       "profile/update_privacy*",
     ],
-    beforeSignIn: ["profile/register", "profile/ot_registration"],
+    beforeSignIn: ["profile/register", "profile/ot_registration", "profile/renew-password*"],
   },
   contactus: { menu: { support: "contactus/support", info: "contactus/custom" }, beforeSignIn: ["contactus"] },
 
@@ -61,7 +62,7 @@ export const pages: PageTable = {
   login: {
     load: () => import("./login/index.ts"),
     undisturbed: ["login/otp*", "login/vcode*"],
-    beforeSignIn: ["login", "login/forced", "login/forgot"],
+    beforeSignIn: ["login*"],
   },
   maintenance: { load: () => import("./maintenance/index.ts"), beforeSignIn: ["maintenance"] },
   payment: { load: () => import("./payment/index.ts"), undisturbed: ["payment/pay*"] },

@@ -45,7 +45,9 @@ async function readPhrases(folder: string, request: PhraseRequest): Promise<Phra
   const loaded = await Promise.all(
     addresses.map(async (address): Promise<Phrases> => {
       const separator = address.includes("?") ? "&" : "?";
-      const answer = await fetch(version ? `${address}${separator}v=${encodeURIComponent(version)}` : address);
+      // Short files come within the code, where there is no cache to pass.
+      const isVersioned = version && !address.startsWith("data:");
+      const answer = await fetch(isVersioned ? `${address}${separator}v=${encodeURIComponent(version)}` : address);
       if (!answer.ok) throw new Error(`The phrases could not be loaded (${answer.status})`);
       return answer.json();
     }),

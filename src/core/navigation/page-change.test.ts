@@ -91,6 +91,8 @@ const showing = (text: string) => vi.waitFor(() => expect(shown.at(-1)).toBe(tex
 beforeEach(() => {
   shown = [];
   window.scrollTo = () => {};
+  // The texts that come with a page.
+  vi.stubGlobal("fetch", async () => new Response("{}"));
   window.KIV_globals = {};
   window.history.replaceState(null, "", root);
   document.body.innerHTML = "<main id='main-region'></main>";

@@ -56,7 +56,7 @@ export class ValidateEmail extends View {
     }
     const alert = { type: "success" as const, msg: t("Email Valid Registration Code Successful Message") };
     // The link is open to visitors, whom the appointments would send on to the sign-in without the good news.
-    KIV.changePage("login", null, "reservations", null, alert);
+    KIV.changePage("login", null, { anchor: { page: "reservations" }, alert });
   }
 }
 

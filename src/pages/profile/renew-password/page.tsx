@@ -39,7 +39,7 @@ function RenewPassword({ userid }: { userid: Id }) {
       return;
     }
     const alert = { type: "success" as const, msg: t("Kiv Expired Password Update Success") };
-    KIV.changePage("login", null, null, null, alert);
+    KIV.changePage("login", null, { alert });
   };
 
   return (
