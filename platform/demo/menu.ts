@@ -23,7 +23,7 @@ const entry = (roles: Role[], more: Partial<MenuEntry> = {}): MenuEntry => ({
 const signedIn = { login_required: 1 } as const;
 
 const menu: Record<string, MenuEntry> = {
-  search: entry(["patient", "operator"]),
+  search: entry(["patient", "operator", "doctor"]),
   myReservations: entry(["patient", "operator", "doctor"], signedIn),
   cancelReservations: entry([], signedIn),
   patients: entry(["operator"], signedIn),

@@ -52,10 +52,13 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
   KIV.mainRegion.show(new PageProblem(texts, actions));
 }
 
-export const showUnknownPage = (KIV: Kiv, page: string): void =>
-  show(KIV, page, { title: t("Page Unknown Title"), text: t("Page Unknown Text") }, [
-    startPage(KIV)[0] ?? signInOrOut(KIV),
-  ]);
+export function showUnknownPage(KIV: Kiv, page: string): void {
+  const isToCome = Object.hasOwn(KIV.pages, page) && !pageSource(KIV.pages, page);
+  const texts = isToCome
+    ? { title: t("Page To Come Title"), text: t("Page To Come Text") }
+    : { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
+  show(KIV, page, texts, [startPage(KIV)[0] ?? signInOrOut(KIV)]);
+}
 
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
 export const showFailedPage = (KIV: Kiv, page: string, route: string): void =>

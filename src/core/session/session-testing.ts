@@ -29,7 +29,9 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
     if (!answer) throw undefined;
     return answer;
   });
+  const load = async () => ({ register() {} });
   const KIV: Kiv = fakeKiv({
+    pages: { agenda: { load }, patients: { load } },
     querystring,
     config: {
       get: (name: string) => ({ dbName: "demo", lang: "en" })[name],
