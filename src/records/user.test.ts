@@ -109,6 +109,13 @@ describe("saving", () => {
     expect(user.get("validated")).toBe(given.exception ? "" : 99);
   });
 
+  it("keeps answers as pages read them, and needs no name to change something else", async () => {
+    const user = person({ memberid: 5, fname: "Ana", custom_0: "Dr. Po" });
+    await user.save({ custom_0: "null", privacy_review: true as never });
+    expect(sent()[2]).toEqual({ custom_0: "null", privacy_review: true, userid: 5 });
+    expect([user.get("fname"), user.get("custom_0"), user.get("privacy_review")]).toEqual(["Ana", "", "1"]);
+  });
+
   it("completes a relative's profile without touching the user's", async () => {
     await KIV.state.loggedUser.completeProfile({ fname: "Leo" }, 7);
     expect(sent()).toEqual(["PUT", "users/7", { fname: "Leo", userid: 7, forceUserDataUpdate: 1 }]);

@@ -51,6 +51,15 @@ const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDA
  */
 const FROM_A_FORM = { keepsPage: true, preventThrowException: true } satisfies RequestOptions;
 
+/** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
+const asStored = (data: UserData): UserData =>
+  Object.fromEntries(
+    Object.entries(data).map(([name, value]) => [
+      name,
+      value === "null" ? "" : typeof value === "boolean" ? String(Number(value)) : value,
+    ]),
+  );
+
 const sameId = (a: unknown, b: unknown) => !empty(a) && String(a) === String(b);
 
 interface PrivacyHistory {
@@ -62,7 +71,9 @@ export class User extends HealthRecordUser {
   /** What must be mended before the data can be sent: text keys by field. */
   validate(data: UserData): { fname?: string; privacy?: string } | undefined {
     const errors: { fname?: string; privacy?: string } = {};
-    if (empty(data.fname)) errors.fname = "First name is required.";
+    // Of a known person only what has changed is sent.
+    const isNameSent = this.isNew() || "fname" in data;
+    if (isNameSent && empty(data.fname)) errors.fname = "First name is required.";
     if (this.isNew() && empty(data.privacy)) errors.privacy = "Privacy NO";
     return empty(errors) ? undefined : errors;
   }
@@ -100,7 +111,7 @@ export class User extends HealthRecordUser {
   private takeSaved(answer: ResponseEnvelope, data: UserData): ResponseEnvelope {
     const isInvalidated = isStoredButInvalidated(answer);
     const isStored = answer.result === "OK" || isInvalidated;
-    if (isStored) this.set(isInvalidated ? { ...data, validated: "" } : data);
+    if (isStored) this.set(isInvalidated ? { ...asStored(data), validated: "" } : asStored(data));
     return announce(this, answer, isStored);
   }
 

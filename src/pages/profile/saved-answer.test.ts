@@ -1,0 +1,29 @@
+import { expect, it, vi } from "vitest";
+import { fakeKiv } from "../../core/testing.ts";
+import { readSavedAnswer } from "./saved-answer.ts";
+
+const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+const closed = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+const info = { type: "info", msg: "Text" };
+
+it.each([
+  ["accepted", { result: "OK" }, true, { stored: true, alert: { type: "success", msg: "Text" } }],
+  ["a code for the user", { exception: code }, true, { stored: false, led: [["login", "vcode", { alert: info }]] }],
+  ["a code for somebody else", { exception: code }, false, { stored: true, alert: info }],
+  ["the health record closed", { exception: closed }, true, { stored: true, alert: info }],
+  ["a duplicate", { exception: "VELQUIN_USER_DUPLICATE", return: [{ user_id: 1 }] }, true, { told: "Taken" }],
+  ["a refused field", { return: { cp: "Wrong" } }, true, { told: "Text", errors: { cp: "Wrong" } }],
+])("%s", (_, answer, isOwn, expected) => {
+  const [changePage, alert] = [vi.fn(), vi.fn()];
+  const KIV = fakeKiv({ changePage, config: { getInstanceConfig: () => "" } });
+  KIV.commands.setHandler("KIV:alert", alert);
+  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn() };
+  const given = { result: "ERROR", msg: "Text", ...answer } as const;
+  const saved = readSavedAnswer(KIV, given, { isOwn, duplicateText: "Taken", form });
+  const { stored = false, led = [], alert: shown, told, errors } = { ...expected } as Record<string, unknown>;
+  expect(saved).toEqual(stored ? { isStored: true, alert: shown } : { isStored: false });
+  expect(changePage.mock.calls).toEqual(led);
+  expect(form.markSaved).toHaveBeenCalledTimes(told ? 0 : 1);
+  expect(alert.mock.calls).toEqual(told ? [[{ type: "danger", msg: told }]] : []);
+  expect(form.showErrors.mock.calls).toEqual(errors ? [[errors]] : []);
+});

@@ -1,0 +1,55 @@
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { FieldErrors, FormHandle } from "./form/types.ts";
+
+/** The data are stored, and a contact has to be confirmed with the code that has just been sent. */
+const CODE_SENT = [
+  "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED",
+  "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED",
+];
+/** The data are stored, and the health record asks for its own protection again. */
+const RECORD_CLOSED = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+
+interface Saving {
+  /** The signed-in user's own data. */
+  isOwn: boolean;
+  /** Said when a unique datum belongs to somebody else. */
+  duplicateText: string;
+  form: FormHandle;
+}
+
+/**
+ * What the screen does after a save: go on and tell of it, or nothing because the person has been led to the code page,
+ * or stays with a message and the refused fields marked.
+ */
+export type Saved = { isStored: true; alert: AlertOptions } | { isStored: false };
+
+const refused: Saved = { isStored: false };
+
+/** An answer that is missing has been told of already. */
+export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, saving: Saving): Saved {
+  const { isOwn, duplicateText, form } = saving;
+  if (!answer) return refused;
+  const { exception = "", msg } = answer;
+  if (answer.result === "OK") {
+    form.markSaved();
+    return { isStored: true, alert: { type: "success", msg } };
+  }
+  if (CODE_SENT.includes(exception) || exception === RECORD_CLOSED) {
+    form.markSaved();
+    const alert: AlertOptions = { type: "info", msg };
+    if (isOwn && !empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
+    if (!isOwn || exception === RECORD_CLOSED) return { isStored: true, alert };
+    KIV.changePage("login", "vcode", { alert });
+    return refused;
+  }
+  const errors = answer.return && typeof answer.return === "object" ? (answer.return as FieldErrors) : {};
+  const isDuplicate = exception === "VELQUIN_USER_DUPLICATE";
+  if (!isDuplicate) form.showErrors(errors);
+  KIV.execute("KIV:alert", { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") });
+  return refused;
+}
