@@ -59,7 +59,7 @@ export function register(KIV: Kiv): void {
   const expired = async () => (await import("./expired/index.ts")).index;
 
   const newProfile = () => run(registration, {});
-  const editProfile = () => run(async () => (await import("./editing/index.ts")).editProfile, undefined);
+  const editProfile = () => run(async () => (await import("./editing/index.tsx")).editProfile, undefined);
   const newFamily = (options: RelativesOptions = {}) => run(relatives, options);
   const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
   const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });

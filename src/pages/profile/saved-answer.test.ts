@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { readSavedAnswer } from "./saved-answer.ts";
 
@@ -6,7 +7,7 @@ const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
 const closed = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 const info = { type: "info", msg: "Text" };
 
-it.each([
+it.each<[string, Partial<ResponseEnvelope>, boolean, object]>([
   ["accepted", { result: "OK" }, true, { stored: true, alert: { type: "success", msg: "Text" } }],
   ["a code for the user", { exception: code }, true, { stored: false, led: [["login", "vcode", { alert: info }]] }],
   ["a code for somebody else", { exception: code }, false, { stored: true, alert: info }],
@@ -18,9 +19,9 @@ it.each([
   const KIV = fakeKiv({ changePage, config: { getInstanceConfig: () => "" } });
   KIV.commands.setHandler("KIV:alert", alert);
   const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn() };
-  const given = { result: "ERROR", msg: "Text", ...answer } as const;
+  const given: ResponseEnvelope = { result: "ERROR", msg: "Text", ...answer };
   const saved = readSavedAnswer(KIV, given, { isOwn, duplicateText: "Taken", form });
-  const { stored = false, led = [], alert: shown, told, errors } = { ...expected } as Record<string, unknown>;
+  const { stored, led = [], alert: shown, told, errors } = expected as Record<string, never>;
   expect(saved).toEqual(stored ? { isStored: true, alert: shown } : { isStored: false });
   expect(changePage.mock.calls).toEqual(led);
   expect(form.markSaved).toHaveBeenCalledTimes(told ? 0 : 1);

@@ -1,0 +1,53 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserData } from "../../../records/user.ts";
+import type { FieldErrors, FormHandle, FormValues } from "../form/index.tsx";
+import { readSavedAnswer } from "../saved-answer.ts";
+import { parseEmptyData } from "../validation/index.ts";
+
+/** True when the platform has taken the password; otherwise the person knows why not. */
+async function changePassword(KIV: Kiv, password: string, form: FormHandle): Promise<boolean> {
+  try {
+    await KIV.getLoggedUser().updatePassword({ password });
+  } catch (refusal) {
+    const { msg } = (refusal ?? {}) as ResponseEnvelope;
+    KIV.execute("KIV:alert", { type: "danger", msg: msg || t("Something Went Wrong") });
+    return false;
+  }
+  // A second "Save" must not change it again: the clinic may forbid the same password twice.
+  form.clearPassword();
+  return true;
+}
+
+/** Saves what the person has changed: the password first, which may be refused by itself. */
+export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: FormHandle): Promise<void> {
+  const { password, ...data } = changes;
+  if (password && !(await changePassword(KIV, String(password), form))) return;
+  if (Object.keys(data).length === 0) {
+    if (password) KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
+    else KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
+    return;
+  }
+
+  const user = KIV.getLoggedUser();
+  const saving = user.save(parseEmptyData(data) as UserData);
+  if (!saving) {
+    const errors = Object.entries(user.validationError as FieldErrors);
+    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+    return;
+  }
+  KIV.TM.blockLoading();
+  const answer = await saving.catch(() => undefined);
+  KIV.TM.unblockLoading();
+  const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText: t("User Update Unique Matching"), form });
+  if (!saved.isStored) return;
+  if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
+  const language = KIV.checkUserLanguage();
+  if (language) {
+    KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { alert: saved.alert, language });
+    return;
+  }
+  KIV.trigger("profile:edit");
+  KIV.execute("KIV:alert", saved.alert);
+}
