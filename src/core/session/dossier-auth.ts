@@ -43,3 +43,13 @@ export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
   KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(closed));
   return closed;
 }
+
+/** Whether the phone's owner opens the health record with face or finger. */
+export const isDossierBiometricsActive = (KIV: Kiv): boolean =>
+  readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null)?.biometrics_active === 1;
+
+/** Switches biometrics off, or leads to the code that switches them on. */
+export function requireDossierAuth(KIV: Kiv): void {
+  if (isDossierBiometricsActive(KIV)) resetDossierAuth(KIV);
+  else KIV.changePage("dossier", `dossier/user/${KIV.getLoggedUserId()}/auth/otp`);
+}

@@ -53,8 +53,8 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, open<Parameters>, [load, parameters], () => profileGuard(KIV));
 
   const registration = async () => (await import("./registration/index.tsx")).newProfile;
-  const relatives = async () => (await import("./relatives/index.ts")).newFamily;
-  const relative = async () => (await import("./relatives/index.ts")).editFamily;
+  const relatives = async () => (await import("./relatives/index.tsx")).newFamily;
+  const relative = async () => (await import("./relatives/index.tsx")).editFamily;
   const invitationScreen = async () => (await import("./invitation/index.ts")).invitation;
   const expired = async () => (await import("./expired/index.ts")).index;
 
@@ -64,14 +64,14 @@ export function register(KIV: Kiv): void {
   const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
   const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });
   const editFamily = (id: Id | null) => run(relative, { id: String(id ?? "") });
-  const newProfileByAdmin = () => run(async () => (await import("./admin/index.ts")).newProfile, undefined);
+  const newProfileByAdmin = () => run(async () => (await import("./admin/index.tsx")).newProfile, undefined);
   const editProfileByAdmin = (id: string | null) =>
-    run(async () => (await import("./admin/index.ts")).editProfile, { id: id ?? "" });
+    run(async () => (await import("./admin/index.tsx")).editProfile, { id: id ?? "" });
   const showExpired = () => run(expired, {});
   const showExpiredWithOtp = () => run(expired, { enableOtpForExpiredPassword: true });
   const showPaymentMethod = () => run(async () => (await import("./stored-card/index.ts")).paymentMethod, undefined);
   const showAdvancedOptions = () =>
-    run(async () => (await import("./advanced-options/index.ts")).advancedOptions, undefined);
+    run(async () => (await import("./advanced-options/index.tsx")).advancedOptions, undefined);
   const showOTRegistration = () => run(registration, { showOTRegistration: true });
   const invitation = () => run(invitationScreen, {});
   const invitationSearchFallback = (query: string | null) =>
@@ -79,8 +79,8 @@ export function register(KIV: Kiv): void {
   const renewPassword = (id: string | null) =>
     run(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
   const completeProfile = (id: string | null) =>
-    run(async () => (await import("./completion/index.ts")).complete, { id: id ?? undefined });
-  const addPhone = () => run(async () => (await import("./phone/index.ts")).addPhone, undefined);
+    run(async () => (await import("./completion/index.tsx")).complete, { id: id ?? undefined });
+  const addPhone = () => run(async () => (await import("./phone/index.tsx")).addPhone, undefined);
   const updatePrivacy = () => run(async () => (await import("./privacy-update/index.ts")).index, undefined);
   const spid = (tokenid: string | null) => run(registration, { tokenid: tokenid ?? "", fromSpid: true });
 

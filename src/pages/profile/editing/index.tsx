@@ -64,7 +64,7 @@ function PrivacyRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   if (PORTALS_WITH_OWN_PRIVACY.includes(KIV.getDbName()) || !empty(user.cannot_edit)) return null;
   return (
-    <FormPart title="Privacy">
+    <FormPart title={t("Privacy")}>
       <div className="qv-profile__field--wide">
         <LinkRow
           icon="LockLight"

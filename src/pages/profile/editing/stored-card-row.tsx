@@ -31,7 +31,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
   const [before, after] = about.split("\n");
   const brand = card?.type === "paypal" ? "paypal" : card?.card_type?.toLowerCase();
   return (
-    <FormPart title="KIV Prefs Payment">
+    <FormPart title={t("KIV Prefs Payment")}>
       <div className="qv-profile__field--wide">
         <LinkRow
           icon="CreditCardRegular"

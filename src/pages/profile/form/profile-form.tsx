@@ -38,11 +38,12 @@ function Part({ form, section, after }: { form: Form; section: FormSection; afte
   const hasPassword = section === "password" && passwordKind !== "none";
   // A short list of what is missing needs no titles, except above consents.
   const isTitled = context.settings.variant !== "completion" || section === "privacy";
+  const title = sectionTitles[section];
   const isEmpty = fields.length === 0 && !hasPassword;
   return (
     <>
       {!isEmpty && (
-        <FormPart title={isTitled ? sectionTitles[section] : undefined}>
+        <FormPart title={isTitled && title ? t(title) : undefined}>
           {fields.map((field) => (
             <FieldInput
               key={field.name}

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from "react";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { phraseKeys } from "../../../phrases/translator.ts";
 import type { FormSection } from "./types.ts";
 
 export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys({
@@ -24,7 +24,7 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
     <section className="qv-profile__section" aria-labelledby={title && id}>
       {title && (
         <h2 id={id} className="qv-profile__heading">
-          {t(title)}
+          {title}
         </h2>
       )}
       <div className="qv-profile__fields">{children}</div>

@@ -1,0 +1,29 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getUserById } from "../../../records/user-requests.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+const EQUAL = ["email", "idnumber", "fname", "lname", "lname_2", "social_name"] as const;
+export type ConflictField = "phone" | (typeof EQUAL)[number];
+
+export interface Conflict {
+  user: UserFields;
+  /** What this patient has in common with the data being saved. */
+  fields: ConflictField[];
+}
+
+export function conflictOf(user: UserFields, data: UserFields): Conflict {
+  // Numbers are stored with and without their prefix.
+  const hasSamePhone = !empty(user.phone) && !empty(data.phone) && String(user.phone).includes(String(data.phone));
+  const same = EQUAL.filter((name) => !empty(user[name]) && user[name] === data[name]);
+  return { user, fields: [...(hasSamePhone ? (["phone"] as const) : []), ...same] };
+}
+
+/** All of them, each asked for a second time when the first attempt fails; nothing when one cannot be had. */
+export async function fetchPatients(KIV: Kiv, ids: readonly Id[]): Promise<UserFields[] | undefined> {
+  const fetchOne = (id: Id) => getUserById(KIV, id);
+  const attempts = await Promise.allSettled(ids.map((id) => fetchOne(id).catch(() => fetchOne(id))));
+  const found = attempts.flatMap((attempt) => (attempt.status === "fulfilled" && attempt.value ? [attempt.value] : []));
+  return found.length === ids.length ? found : undefined;
+}

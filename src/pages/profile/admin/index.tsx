@@ -1,0 +1,152 @@
+import { useEffect, useRef, useState } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getUserById } from "../../../records/user-requests.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { formatCommunicationData } from "../communication.ts";
+import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
+import { ProfileForm, type Submission } from "../form/index.tsx";
+import type { FormHandle, FormValues } from "../form/types.ts";
+import { LinkRow } from "../link-row.tsx";
+import type { Screen } from "../screen.ts";
+import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
+import type { Conflict } from "./conflicts.ts";
+import { ConflictsDialog } from "./conflicts-dialog.tsx";
+import { type DuplicateAction, DuplicatesDialog } from "./duplicates-dialog.tsx";
+import { returnWithPatient, saveUserByAdmin } from "./save.ts";
+import "./patient-form.css";
+
+const CHANNELS = ["wants_sms", "wants_email", "wants_voice"] as const;
+
+/** What has changed of a known patient; the three channels are one answer. */
+function changedData(KIV: Kiv, { values, changes: changed }: Submission): FormValues {
+  const changes = withSurveyAnswer(KIV, changed);
+  if (!CHANNELS.some((name) => name in changes)) return changes;
+  const channels = CHANNELS.flatMap((name) => (name in values ? [[name, values[name]]] : []));
+  const data = { ...changes, ...Object.fromEntries(channels) };
+  formatCommunicationData(KIV, data);
+  return data;
+}
+
+/** The patients who might be the new one. Nothing when the operator has been told something else. */
+async function findMatches(KIV: Kiv, data: FormValues, form: FormHandle): Promise<ListedMatch[] | undefined> {
+  const tell = (msg: string) => void KIV.execute("KIV:alert", { type: "danger", msg });
+  const answer = await checkDuplicates(KIV, data);
+  if (!answer) return undefined;
+  if (answer.result !== "OK") {
+    if (answer.return && typeof answer.return === "object") form.showErrors(answer.return);
+    tell(answer.msg || t("Something Went Wrong"));
+    return undefined;
+  }
+  const match = readMatch(answer.return);
+  if (!match) return [];
+  const listed = listedMatches(match);
+  if (!listed) tell(matchMessage(match, answer.msg));
+  return listed;
+}
+
+const offeredActions = (KIV: Kiv): DuplicateAction[] => [
+  ...(KIV.getLastPage() === "availabilities" ? (["use"] as const) : []),
+  "ignore",
+  ...(KIV.config.allowFamilies() ? (["relative"] as const) : []),
+];
+
+function InsuranceRow({ patient }: { patient: UserFields }) {
+  const KIV = useKiv();
+  if (empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"))) return null;
+  return (
+    <div>
+      <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(patient.id)}>
+        {t("Kiv Patient Policies")}
+      </LinkRow>
+      <div id="qv-policy-number-select" />
+    </div>
+  );
+}
+
+function PatientForm({ patient }: { patient?: UserFields }) {
+  const KIV = useKiv();
+  const [matches, setMatches] = useState<ListedMatch[]>([]);
+  const [conflicts, setConflicts] = useState<Conflict[]>();
+  /** What a dialog goes on with. */
+  const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
+
+  useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+
+  const save = async (data: FormValues, form: FormHandle) => {
+    waiting.current = { data, form };
+    setConflicts(await saveUserByAdmin(KIV, { patient, data, form }));
+  };
+
+  const submit = async (submission: Submission, form: FormHandle) => {
+    if (patient) {
+      const changes = changedData(KIV, submission);
+      if (Object.keys(changes).length > 0) return save(changes, form);
+      return KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
+    }
+    const data = withSurveyAnswer(KIV, submission.values);
+    formatCommunicationData(KIV, data);
+    const found = await findMatches(KIV, data, form);
+    if (!found) return;
+    waiting.current = { data, form };
+    if (found.length > 0) setMatches(found);
+    else await save(data, form);
+  };
+
+  const proceed = (action: DuplicateAction, id: string) => {
+    setMatches([]);
+    if (action === "use") return returnWithPatient(KIV, id);
+    const { data, form } = waiting.current ?? {};
+    if (data && form) void save(action === "relative" ? { ...data, parentid: id } : data, form);
+  };
+
+  const force = () => {
+    setConflicts(undefined);
+    const { data, form } = waiting.current ?? {};
+    if (data && form) void save({ ...data, bypass_all_duplicates: true }, form);
+  };
+
+  return (
+    <>
+      <ProfileForm
+        settings={{
+          variant: patient ? "patient" : "newPatient",
+          extraFields: surveyFields(KIV, { isRequired: false }),
+        }}
+        user={patient ?? {}}
+        draft={`patient-${patient?.id ?? "new"}`}
+        onSubmit={submit}
+        onCancel={() => returnWithPatient(KIV, patient?.id)}
+        submitLabel={t("Save")}
+        slots={{
+          top: (
+            <h1 className="qv-card__title">
+              {patient ? `${patient.fname ?? ""} ${patient.lname ?? ""}` : t("Kiv New Patient")}
+            </h1>
+          ),
+          afterName: patient && <InsuranceRow patient={patient} />,
+        }}
+      />
+      {matches.length > 0 && (
+        <DuplicatesDialog
+          matches={matches}
+          actions={offeredActions(KIV)}
+          onClose={() => setMatches([])}
+          onProceed={proceed}
+        />
+      )}
+      <ConflictsDialog conflicts={conflicts} onClose={() => setConflicts(undefined)} onForce={force} />
+    </>
+  );
+}
+
+export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm />);
+
+export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
+  const patient = await getUserById(KIV, id).catch(() => undefined);
+  if (patient) return kitView(KIV, <PatientForm patient={patient} />);
+  returnWithPatient(KIV, undefined, { type: "danger", msg: t("Something Went Wrong") });
+  return undefined;
+};

@@ -1,0 +1,120 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { usesNewerPage } from "../../../core/config/front-ends.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
+import { kitView, UiButton, UiCheckbox, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { FormPart } from "../form/section.tsx";
+import type { Screen } from "../screen.ts";
+import { ChannelSwitches } from "./channels.tsx";
+import { Consents } from "./consents.tsx";
+import { canRequest, type Removal } from "./removal.ts";
+import { RemovalDialog } from "./removal-dialog.tsx";
+import { isOn } from "./settings.ts";
+import "../form/profile-form.css";
+import "./advanced-options.css";
+
+const Part = ({ title, about, children }: { title: string; about: string; children: ReactNode }) => (
+  <FormPart title={title}>
+    <div className="qv-profile__field--wide qv-privacy-page__part">
+      <p>{about}</p>
+      {children}
+    </div>
+  </FormPart>
+);
+
+/** Only the phone app knows its owner's face or finger. */
+const offersBiometrics = (KIV: Kiv) =>
+  usesNewerPage(KIV, "dossier") &&
+  isMobileApp(true) &&
+  !empty(KIV.config.getInstanceConfig("dossierOTPVerification")) &&
+  !empty(KIV.config.getInstanceConfig("enableBiometricRecognition"));
+
+function Biometrics() {
+  const KIV = useKiv();
+  const [isActive, setActive] = useState(() => isDossierBiometricsActive(KIV));
+  return (
+    <Part title={t("Kiv Privacy Dossier Title")} about={t("Kiv Privacy Dossier Desc")}>
+      <UiCheckbox
+        checked={isActive}
+        onClick={() => {
+          requireDossierAuth(KIV);
+          setActive(isDossierBiometricsActive(KIV));
+        }}
+      >
+        {t("Kiv Privacy Dossier Checkbox Text")}
+      </UiCheckbox>
+    </Part>
+  );
+}
+
+function Removals() {
+  const KIV = useKiv();
+  const [open, setOpen] = useState<Removal>();
+  const [done, setDone] = useState<Removal[]>([]);
+  const user = KIV.getLoggedUser();
+  const { hide_history } = user.toJSON() as { hide_history?: unknown };
+  const isRecordActive = user.isDossierActive(KIV.getLoggedUserId());
+  const button = (removal: Removal, label: string) => (
+    <div id={`hide_history_${removal}`}>
+      <UiButton
+        danger
+        disabled={done.includes(removal) || !canRequest(removal, hide_history, isRecordActive)}
+        onClick={() => setOpen(removal)}
+      >
+        {label}
+      </UiButton>
+    </div>
+  );
+  return (
+    <>
+      {isOn(KIV, "personalHealthRecord") && (
+        <Part title={t("Menu Dossier")} about={t("Kiv Privacy Dossier")}>
+          {button("dossier", isRecordActive ? t("Kiv Privacy Dossier Disable") : t("Kiv Privacy Dossier Deactivated"))}
+        </Part>
+      )}
+      <Part title={t("Kiv Privacy Remove Appointments Title")} about={t("Kiv Privacy Remove Appointments Description")}>
+        {button("partial", t("Kiv Privacy Remove Appointments Button"))}
+      </Part>
+      <Part title={t("Kiv Privacy Remove Account Title")} about={t("Kiv Privacy Remove Account Description")}>
+        {button("full", t("Kiv Privacy Remove Account Button"))}
+      </Part>
+      {open && (
+        <RemovalDialog
+          removal={open}
+          onClose={() => setOpen(undefined)}
+          onDone={() => setDone((before) => [...before, open])}
+        />
+      )}
+    </>
+  );
+}
+
+function AdvancedOptions() {
+  const KIV = useKiv();
+  const user = KIV.getLoggedUserData() ?? {};
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
+  }, [KIV]);
+  return (
+    <div className="qv-card qv-profile">
+      <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
+      <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
+        <Consents user={user} />
+      </Part>
+      {!empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) && (
+        <Part title={t("Kiv Notifications Settings")} about={t("Kiv Choose Media")}>
+          <ChannelSwitches user={user} />
+        </Part>
+      )}
+      {offersBiometrics(KIV) && <Biometrics />}
+      {isOn(KIV, "enableOblivion") && <Removals />}
+    </div>
+  );
+}
+
+/** Each answer on this page is saved as it is given. */
+export const advancedOptions: Screen<void> = (KIV) => kitView(KIV, <AdvancedOptions />);

@@ -1,0 +1,32 @@
+import { constants } from "../../../core/constants.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { forgetVisit } from "../../../core/session/login.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+
+/** The health record, the past appointments, or the whole account. */
+export type Removal = "dossier" | "partial" | "full";
+
+const { HIDE_HISTORY_PARTIAL_REQUESTED, HIDE_HISTORY_FULL_REQUESTED, HIDE_HISTORY_DOSSIER_REQUESTED } = constants;
+
+/** Whether the patient can ask for a removal, given the request that is under way. */
+export function canRequest(removal: Removal, hide_history: unknown, isRecordActive: boolean): boolean {
+  const request = wholeNumber(hide_history);
+  if (request === HIDE_HISTORY_FULL_REQUESTED) return false;
+  if (removal === "full") return true;
+  if (request === HIDE_HISTORY_PARTIAL_REQUESTED) return false;
+  return removal === "partial" || (request !== HIDE_HISTORY_DOSSIER_REQUESTED && isRecordActive);
+}
+
+/** The account is gone, so nobody may stay signed in with it, whatever becomes of the request. */
+export async function leaveRemovedAccount(KIV: Kiv): Promise<void> {
+  await KIV.ajaxRest({
+    fetch_fn: "logout",
+    bypassCheckResponse: true,
+    preventThrowException: true,
+    loading: { enabled: true },
+  }).catch(KIV.log);
+  KIV.resetSession();
+  KIV.changePage("login", null, { alert: { type: "info", msg: t("Kiv Privacy Remove Account Success") } });
+  forgetVisit(KIV);
+}

@@ -1,0 +1,35 @@
+import { useRef, useState } from "react";
+
+/**
+ * An answer that is saved as soon as it is given. Quick changes are sent one after the other, the last one in any case;
+ * a refused one goes back to what the platform has. `isSaving` is for whoever wants to see that something happens.
+ */
+export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<boolean>) {
+  const [value, show] = useState(stored);
+  const [isSaving, setSaving] = useState(false);
+  const state = useRef({ stored, wanted: stored, isRunning: false });
+
+  async function run(): Promise<void> {
+    const { current } = state;
+    current.isRunning = true;
+    setSaving(true);
+    while (current.wanted !== current.stored) {
+      const sent = current.wanted;
+      if (await save(sent)) {
+        current.stored = sent;
+      } else {
+        current.wanted = current.stored;
+        show(current.stored);
+      }
+    }
+    current.isRunning = false;
+    setSaving(false);
+  }
+
+  const change = (next: Value) => {
+    state.current.wanted = next;
+    show(next);
+    if (!state.current.isRunning) void run();
+  };
+  return { value, change, isSaving };
+}

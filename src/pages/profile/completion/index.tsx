@@ -1,0 +1,109 @@
+import { useEffect } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getUserById } from "../../../records/user-requests.ts";
+import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { ProfileForm, type Submission } from "../form/index.tsx";
+import type { FormHandle } from "../form/types.ts";
+import { readSavedAnswer } from "../saved-answer.ts";
+import type { Screen } from "../screen.ts";
+
+/** Left by the booking that was interrupted for want of these data. */
+const INTERRUPTED_BOOKING = "complete_profile_flow_params_to_add_reservation";
+
+/** Back to the booking as it stood, or to wherever the person was. */
+function goBack(KIV: Kiv, alert?: { type: "danger"; msg: string }): void {
+  const booking = KIV.localStorage.get<{ page_route?: { page?: string; route?: string } }>(INTERRUPTED_BOOKING);
+  if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
+  else KIV.goToLastPage(alert, "search");
+}
+
+interface CompleteProps {
+  user: UserFields;
+  userid: Id;
+  missing: readonly string[];
+}
+
+async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHandle): Promise<void> {
+  KIV.TM.blockLoading();
+  const answer = await KIV.getLoggedUser()
+    .completeProfile(values, userid)
+    .catch(() => undefined);
+  KIV.TM.unblockLoading();
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText: t("User Update Unique Matching"), form });
+  if (!saved.isStored) return;
+  const isPlain = saved.alert.type === "success";
+  if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
+    completProfileFlowToAddReservation(KIV, isPlain ? null : saved.alert);
+    return;
+  }
+  const thanks = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
+  KIV.goToLastPage(isPlain ? thanks : saved.alert, "search");
+}
+
+function Complete({ user, userid, missing }: CompleteProps) {
+  const KIV = useKiv();
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    KIV.trigger("header:show", true);
+    return () => void KIV.trigger("header:show");
+  }, [KIV]);
+
+  const about = isOwn
+    ? t("Update Your Profile To Continue")
+    : t("Update Relative Profile To Book", [`${user.fname ?? ""} ${user.lname ?? ""}`]);
+  return (
+    <ProfileForm
+      settings={{ variant: "completion", fieldsToComplete: missing }}
+      user={user}
+      draft={`completion-${userid}`}
+      onSubmit={(submission, form) => save(KIV, userid, submission, form)}
+      slots={{
+        top: (
+          <header>
+            <h1 className="qv-card__title">{t("Fields To Update")}</h1>
+            <p>{about}</p>
+          </header>
+        ),
+      }}
+      buttons={
+        KIV.localStorage.has(INTERRUPTED_BOOKING) && (
+          <button
+            type="button"
+            className="qv-button qv-button--secondary js-goBackToSummary"
+            onClick={() => goBack(KIV)}
+          >
+            {t("Back")}
+          </button>
+        )
+      }
+    />
+  );
+}
+
+/** Asks for what the clinic demands and the record lacks: the signed-in user's, or a relative's on the way to a booking. */
+export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
+  const ownId = KIV.getLoggedUserId() ?? "";
+  const userid = id || ownId;
+  const isOwn = String(userid) === String(ownId);
+  const record = isOwn ? KIV.getLoggedUserData() : await getUserById(KIV, userid).catch(() => undefined);
+  if (!record) {
+    // An empty record would ask for everything anew and overwrite what is stored.
+    goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
+    return undefined;
+  }
+  const missing = KIV.getProfileFieldToUpdate(record);
+  if (missing.length === 0) {
+    const { page, route } = KIV.getFirstActivePage();
+    KIV.changePage(page, route);
+    return undefined;
+  }
+  const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
+  return kitView(KIV, <Complete user={user} userid={userid} missing={missing} />);
+};

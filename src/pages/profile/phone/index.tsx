@@ -1,0 +1,84 @@
+import { useState } from "react";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView, UiButton, UiCard, UiFlexBox, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { FieldInput } from "../form/field-input.tsx";
+import type { FormField } from "../form/types.ts";
+import type { Screen } from "../screen.ts";
+import { fieldError } from "../validation/index.ts";
+import "../form/profile-form.css";
+import "../profile-card.css";
+
+const CODE_SENT = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+
+/** Asked whatever the clinic's policy for patients says: without a number there is no way on. */
+const phoneField = (): FormField => ({
+  name: "phone",
+  key: "kivMobile",
+  section: "contacts",
+  kind: "tel",
+  label: t("Mobile"),
+  error: t("Mobile is required"),
+  isRequired: true,
+  isLocked: false,
+  autoComplete: "tel",
+});
+
+async function savePhone(KIV: Kiv, phone: string): Promise<void> {
+  const user = KIV.getLoggedUser();
+  try {
+    const { exception, msg } = await user.updatePhone({ phone });
+    const text = exception === CODE_SENT ? t("Admin First Access KIV Insert Vcode") : msg;
+    KIV.changePage("login", "vcode", { alert: { type: "success", msg: text } });
+  } catch (refusal) {
+    const { msg } = (refusal ?? {}) as ResponseEnvelope;
+    KIV.execute("KIV:alert", { type: "danger", msg: msg || t("Something Went Wrong") });
+  }
+}
+
+function AddPhone() {
+  const KIV = useKiv();
+  const [phone, setPhone] = useState("");
+  const [error, setError] = useState<string>();
+  const [isSending, setSending] = useState(false);
+  const field = phoneField();
+
+  const submit = async () => {
+    const problem = fieldError(KIV, field, phone, { isRelative: false });
+    setError(problem);
+    if (problem) return;
+    setSending(true);
+    await savePhone(KIV, phone);
+    setSending(false);
+  };
+
+  return (
+    <div className="qv-profile-card">
+      <UiCard padding="large" border="standard">
+        <UiFlexBox gap="large">
+          <h1 className="qv-profile-card__title">{t("Phone")}</h1>
+          <p>{t("First Access KIV Phone Required")}</p>
+          <FieldInput
+            field={field}
+            value={phone}
+            error={error}
+            onChange={(text) => {
+              setPhone(String(text));
+              setError(undefined);
+            }}
+          />
+          <UiButton loading={isSending} onClick={() => void submit()}>
+            {t("Proceed")}
+          </UiButton>
+        </UiFlexBox>
+      </UiCard>
+    </div>
+  );
+}
+
+/** The clinic's staff sign in with a code, which needs a number to go to. */
+export const addPhone: Screen<void> = (KIV) => {
+  KIV.trigger("showBack", false);
+  return kitView(KIV, <AddPhone />);
+};

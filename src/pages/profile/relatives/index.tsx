@@ -1,0 +1,121 @@
+import { useEffect } from "react";
+import { kitView, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { getUserById } from "../../../records/user-requests.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { ProfileForm } from "../form/index.tsx";
+import { LinkRow } from "../link-row.tsx";
+import type { Screen } from "../screen.ts";
+import { leaveRelatives } from "./return.ts";
+import { removeRelative, saveRelative } from "./save.ts";
+import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
+import "../form/profile-form.css";
+
+function useWayBack(): void {
+  const KIV = useKiv();
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    KIV.trigger("showBack", true, () => leaveRelatives(KIV));
+  }, [KIV]);
+}
+
+function Relatives() {
+  const KIV = useKiv();
+  useWayBack();
+  const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
+  return (
+    <div className="qv-card qv-profile" id="parentsRow">
+      <h1 className="qv-card__title">{t("Family List")}</h1>
+      {relatives.length > 0 ? (
+        <ul className="qv-profile__rows qv-profile__rows--list">
+          {relatives.map(({ id, name }) => (
+            <li key={id}>
+              <LinkRow onClick={() => KIV.trigger("profile:family:edit", id)}>{name}</LinkRow>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p>{t("Kiv No Relatives")}</p>
+      )}
+      <div className="qv-profile__buttons">
+        {mayAddRelative(KIV, relatives.length) && (
+          <button
+            type="button"
+            id="profile_addNewFamilyToggle"
+            className="qv-button qv-button--primary"
+            onClick={() => KIV.trigger("profile:family:new")}
+          >
+            {t("Add Relatives")}
+          </button>
+        )}
+        <button type="button" className="qv-button qv-button--secondary" onClick={() => leaveRelatives(KIV)}>
+          {t("Kiv Back To Profile")}
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** What the clinic wants known before a relative is added. */
+function useBanner(isNew: boolean): void {
+  const KIV = useKiv();
+  useEffect(() => {
+    const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
+    if (!isNew || empty(banner)) return;
+    KIV.execute("KIV:alert", { type: "info", msg: banner });
+    return () => KIV.execute("KIV:clearAlert");
+  }, [KIV, isNew]);
+}
+
+/** Without a relative it is the form of a new one. */
+function RelativeForm({ relative }: { relative?: UserFields }) {
+  const KIV = useKiv();
+  useWayBack();
+  useBanner(!relative);
+  const holder = KIV.getLoggedUserData() ?? {};
+  const mayRemove = relative && Number(relative.cannot_edit) !== 1;
+  return (
+    <ProfileForm
+      settings={relativeSettings(KIV, holder, relative)}
+      user={relative ?? {}}
+      draft={`relative-${relative?.id ?? "new"}`}
+      onSubmit={(submission, form) => saveRelative(KIV, relative, submission, form)}
+      onCancel={() => leaveRelatives(KIV)}
+      slots={{
+        top: (
+          <h1 className="qv-card__title">
+            {relative ? `${relative.fname ?? ""} ${relative.lname ?? ""}` : t("Kiv New Relative")}
+          </h1>
+        ),
+      }}
+      buttons={
+        mayRemove && (
+          <button
+            type="button"
+            id="profile_deleteParent"
+            className="qv-button qv-button--danger"
+            onClick={() => void removeRelative(KIV, relative)}
+          >
+            {t("Delete")}
+          </button>
+        )
+      }
+    />
+  );
+}
+
+export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => {
+  const hasRelatives = KIV.getLoggedUser().getParentsNumber() > 0;
+  // Somebody without relatives has come to add the first.
+  const isList = showForm === false || (!showForm && hasRelatives);
+  return kitView(KIV, isList ? <Relatives /> : <RelativeForm />);
+};
+
+export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
+  const relative = await getUserById(KIV, id).catch(() => undefined);
+  if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
+  KIV.trigger("profile:family:list");
+  KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+  return undefined;
+};

@@ -1,0 +1,36 @@
+import { usesNewerPage } from "../../../core/config/front-ends.ts";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
+
+const anchor = (KIV: Kiv) => ({
+  page: String(KIV.localStorage.get("anchorPage") || ""),
+  route: String(KIV.localStorage.get("anchorPageRoute") || ""),
+});
+
+/** Back to the page that wanted a relative, for whom it then goes on. False when the person came for the family's sake. */
+export function returnWithRelative(KIV: Kiv, userid: Id, alert: AlertOptions): boolean {
+  if (KIV.getLastPage() === "reservations") {
+    KIV.navigateBack();
+    return true;
+  }
+  const { page, route } = anchor(KIV);
+  const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
+  const isAwaited = ["availabilities", "dossier"].includes(page) || route.includes(ofSearch) || route.includes("/user");
+  if (isAwaited) goBackToAnchorPageWithUserID(KIV, userid, alert);
+  return isAwaited;
+}
+
+/** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */
+export function leaveRelatives(KIV: Kiv): void {
+  const { page, route } = anchor(KIV);
+  if (page === "availabilities" || route.includes("search/deferred")) {
+    KIV.goToAnchorPage();
+    return;
+  }
+  const current = KIV.getCurrentRoute();
+  const hasList = KIV.getLoggedUser().getParentsNumber() > 0;
+  const isOutermost = current === "profile/family/list" || current === "profile/family" || !hasList;
+  KIV.trigger(isOutermost ? "profile:edit" : "profile:family:list");
+}

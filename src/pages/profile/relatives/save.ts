@@ -1,0 +1,74 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserData, UserFields } from "../../../records/user.ts";
+import type { FieldErrors, FormHandle, FormValues, Submission } from "../form/types.ts";
+import { asRecord } from "../form/values.ts";
+import { askQuestion } from "../question/index.ts";
+import { newPersonId, readSavedAnswer } from "../saved-answer.ts";
+import { parseEmptyData } from "../validation/index.ts";
+import { returnWithRelative } from "./return.ts";
+
+/** Adds a relative, or saves what has changed of one. */
+export async function saveRelative(
+  KIV: Kiv,
+  relative: UserFields | undefined,
+  { values, changes }: Submission,
+  form: FormHandle,
+): Promise<void> {
+  const data: FormValues = relative ? changes : values;
+  if (Object.keys(data).length === 0) {
+    const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
+    if (!returnWithRelative(KIV, relative?.id ?? "", alert)) KIV.execute("KIV:alert", alert);
+    return;
+  }
+
+  const record = KIV.request("user:entity:new");
+  if (relative) record.set(relative);
+  const saving = record.save({ ...parseEmptyData(data), parentid: KIV.getLoggedUserId() } as UserData, true);
+  if (!saving) {
+    const errors = Object.entries(record.validationError as FieldErrors);
+    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+    return;
+  }
+  KIV.TM.blockLoading();
+  const answer = await saving.catch(() => undefined);
+  KIV.TM.unblockLoading();
+  if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
+    KIV.trigger("profile:family:list");
+    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+    return;
+  }
+  const duplicateText = relative
+    ? t("Family Member Update Unique Matching")
+    : t("Family Member Signup Unique Matching");
+  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form });
+  if (!answer || !saved.isStored) return;
+  const id = relative?.id ?? newPersonId(answer);
+  if (id) KIV.updateLoggedUserDataParents(id, { ...relative, ...asRecord(data), id });
+  if (id && returnWithRelative(KIV, id, saved.alert)) return;
+  // The address now names the person, so that another "Save" changes them and adds nobody.
+  if (id) KIV.trigger("profile:family:edit", id);
+  else KIV.trigger("profile:family:list");
+  KIV.execute("KIV:alert", saved.alert);
+}
+
+export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
+  const choice = await askQuestion(KIV, t("Delete Account"), [
+    { action: "keep", label: t("Clear") },
+    { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
+  ]);
+  if (choice !== "remove") return;
+  KIV.TM.blockLoading();
+  const record = KIV.request("user:entity:new").set(relative);
+  const answer = await record.destroy().catch(() => undefined);
+  KIV.TM.unblockLoading();
+  if (!answer) return;
+  if (answer.result !== "OK") {
+    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+    return;
+  }
+  KIV.updateLoggedUserDataParents((answer.return as Id | undefined) || (relative.id ?? ""));
+  KIV.trigger("profile:family:list");
+  KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
+}

@@ -1,0 +1,54 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
+import type { FormSettings } from "../form/index.tsx";
+
+type Flag = import("../../../core/envelope.ts").Flag;
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    maxRelativesNum: number | string;
+    /** Relatives may have contacts of their own. */
+    disableParentAuthorityOverRelatives: Flag;
+    showCaregiverPrivacyPolicy: Flag;
+    /** Markup above the form of a new relative. */
+    preChildrenRegistrationBanner: string;
+  }
+}
+
+export interface Relative {
+  id: string;
+  name: string;
+}
+
+/** By name, in the order that a reader expects. */
+export const listRelatives = (parents: Record<string, string> = {}): Relative[] =>
+  Object.entries(parents)
+    .map(([id, name]) => ({ id, name }))
+    .sort((one, other) => one.name.toUpperCase().localeCompare(other.name.toUpperCase()));
+
+export function mayAddRelative(KIV: Kiv, count: number): boolean {
+  const limit = wholeNumber(KIV.config.getInstanceConfig("maxRelativesNum"));
+  return count === 0 || Number.isNaN(limit) || count < limit;
+}
+
+const CONTACTS = ["phone", "email", "hometel"] as const;
+const ADDRESS = ["cp", "city", "address", "street_number", "province", "country", "region", "neighborhood"] as const;
+
+/** Relatives are reached through their holder, and somebody new most likely lives with them. */
+function inherited(holder: UserFields, isNew: boolean): Partial<UserFields> {
+  const names = [...CONTACTS, ...(isNew ? ADDRESS : [])];
+  return Object.fromEntries(names.map((name) => [name, holder[name]]));
+}
+
+export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFields | undefined): FormSettings {
+  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
+  const hasOwnContacts = !empty(setting("disableParentAuthorityOverRelatives")) && empty(relative?.cannot_edit);
+  return {
+    variant: "relative",
+    lockedFields: hasOwnContacts ? [] : ["phone", "email"],
+    inherited: inherited(holder, !relative),
+    asksCaregiverConsent: !empty(setting("showCaregiverPrivacyPolicy")) && empty(relative?.privacy_caregiver),
+  };
+}
