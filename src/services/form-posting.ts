@@ -1,3 +1,4 @@
+import type { InAppWindow } from "../bridge/bridge.ts";
 import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
@@ -43,8 +44,8 @@ export function openUrlInNewTabWithPostParameters(address: string, fields: Recor
   form.remove();
 }
 
-/** In the phone app the clinic's page opens over the app, from a small page that sends the form by itself. */
-function postFromInAppBrowser(KIV: Kiv, form: HTMLFormElement): void {
+/** In the phone app another site opens over the app, from a small page that sends the form by itself. */
+export function openFormInAppBrowser(KIV: Kiv, form: HTMLFormElement): InAppWindow {
   const copy = document.createElement("form");
   for (const name of ["id", "action"]) copy.setAttribute(name, form.getAttribute(name) ?? "");
   copy.setAttribute("method", "post");
@@ -53,7 +54,11 @@ function postFromInAppBrowser(KIV: Kiv, form: HTMLFormElement): void {
   // The form is sent in the encoding of its page: without a declared one, accents and other scripts arrive garbled.
   const page = `<html><head><meta charset="utf-8"></head><body>${copy.outerHTML}<script>${SUBMIT_FIRST_FORM}</script></body></html>`;
   const address = `data:text/html;base64,${base64(page)}`;
-  const opened = KIV.bridge.inAppBrowser.open(address, "_blank", "location=no,hidespinner=yes");
+  return KIV.bridge.inAppBrowser.open(address, "_blank", "location=no,hidespinner=yes");
+}
+
+function postFromInAppBrowser(KIV: Kiv, form: HTMLFormElement): void {
+  const opened = openFormInAppBrowser(KIV, form);
   opened.addEventListener("exit", () => KIV.changePage("home"));
 }
 

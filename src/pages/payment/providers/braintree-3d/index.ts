@@ -1,0 +1,3 @@
+import { braintree } from "../braintree/module.ts";
+
+export default braintree(true);

@@ -1,0 +1,3 @@
+import { braintree } from "./module.ts";
+
+export default braintree(false);

@@ -1,0 +1,36 @@
+import { defaultUtilities } from "../../contract.ts";
+import { Pay, type PayData } from "../../view/pay-view.ts";
+
+/**
+ * The patient pays on the provider's own page. The platform has prepared all that the page needs; it stands in a hidden
+ * form of the template.
+ */
+export abstract class FormPostView extends Pay {
+  /** The id of the hidden form. */
+  protected abstract readonly formId: string;
+
+  protected get form(): HTMLFormElement | null {
+    return this.find<HTMLFormElement>(`#${this.formId}`);
+  }
+
+  override onShow(): void {
+    this.KIV.trigger("showBack", false);
+    this.KIV.trigger("hideBottomBar", true);
+  }
+
+  back(): void {
+    this.KIV.navigateBack();
+  }
+
+  /** Where terms have to be accepted the button does not promise that everything is said. */
+  override serializeData(): PayData {
+    const data = super.serializeData();
+    return { ...data, payLabel: data.enablePaymentTerm ? "Proceed" : "Pay Now" };
+  }
+
+  override async submitClicked(): Promise<void> {
+    if (await this.mayPay()) this.handOver(this.form);
+  }
+}
+
+export const formPostUtilities = { ...defaultUtilities, delayPostExternalPayment: () => 2500 };
