@@ -14,24 +14,41 @@ export function isProviderAddress(KIV: Kiv, address: unknown): address is string
   return protocol === "https:" || (protocol === "http:" && KIV.config.isLocalHost());
 }
 
+/** A patient should not wait longer for a form in which nothing happens. */
+const PATIENCE = 30_000;
+
 /** Loads a provider's script; rejects when its address is missing or not safe, or when it does not arrive. */
-export function loadProviderScript(KIV: Kiv, address: unknown, integrity?: string): Promise<HTMLScriptElement> {
+export function loadProviderScript(
+  KIV: Kiv,
+  address: unknown,
+  attributes: Record<string, string> = {},
+): Promise<HTMLScriptElement> {
   if (!isProviderAddress(KIV, address)) return Promise.reject(new Error("The payment script has no safe address"));
   const script = document.createElement("script");
-  script.src = address;
-  if (integrity) Object.assign(script, { integrity, crossOrigin: "anonymous" });
+  for (const [name, value] of Object.entries({ ...attributes, src: address })) script.setAttribute(name, value);
   return new Promise((resolve, reject) => {
-    script.addEventListener("load", () => resolve(script));
-    script.addEventListener("error", () => {
+    const fail = () => {
+      clearTimeout(timer);
       script.remove();
       reject(new Error("The payment script did not arrive"));
+    };
+    const timer = setTimeout(fail, PATIENCE);
+    script.addEventListener("load", () => {
+      clearTimeout(timer);
+      resolve(script);
     });
+    script.addEventListener("error", fail);
     document.body.append(script);
   });
 }
 
-/** The script of a payment method at the address that the clinic's settings name. */
-export function loadMethodScript(KIV: Kiv, method: string): Promise<HTMLScriptElement> {
-  const { src, integrity } = KIV.config.getInstanceConfig("paymentScripts")?.[method] ?? {};
-  return loadProviderScript(KIV, src, integrity);
+/** The script of a payment method at the address that the clinic's settings name, else where its maker publishes it. */
+export function loadMethodScript(
+  KIV: Kiv,
+  method: string,
+  published?: string,
+  attributes: Record<string, string> = {},
+): Promise<HTMLScriptElement> {
+  const { src, integrity } = KIV.config.getInstanceConfig("paymentScripts")?.[method] ?? { src: published };
+  return loadProviderScript(KIV, src, { ...attributes, ...(integrity && { integrity, crossorigin: "anonymous" }) });
 }

@@ -1,7 +1,7 @@
-import type { ProviderModule } from "../../contract.ts";
-import type { PaymentEntity } from "../../model.ts";
 import { openFormInAppBrowser } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
+import type { ProviderModule } from "../../contract.ts";
+import type { PaymentEntity } from "../../model.ts";
 import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
 import { returnWhenClosed } from "../form-post/in-app-payment.ts";
 import "./cartasi.hbs";

@@ -1,6 +1,13 @@
 import { type ProviderUtilities, WAIT_FOR_PROVIDER } from "../../contract.ts";
 import { formPostUtilities } from "./form-post-view.ts";
 
+declare module "../../../../core/config/config-settings.ts" {
+  interface ConfigFields {
+    /** What PayPal's pages are told about the clinic. */
+    payment: { lc?: string; cbt?: string; night_phone_a?: string };
+  }
+}
+
 const PRO = "pro";
 
 /** The same for both kinds of account; PayPal Pro takes the money inside the page, which then waits for the platform. */

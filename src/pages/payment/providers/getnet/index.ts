@@ -1,6 +1,6 @@
 import type { ProviderModule } from "../../contract.ts";
 import type { PaymentEntity } from "../../model.ts";
-import { loadProviderScript } from "../../provider-address.ts";
+import { isProviderAddress, loadProviderScript } from "../../provider-address.ts";
 import { isBillingFormShown } from "../../view/billing.ts";
 import { fetchAgain } from "../form-post/fetch-again.ts";
 import { formPostUtilities } from "../form-post/form-post-view.ts";
@@ -47,6 +47,10 @@ class GetNetView extends ScriptView {
   private async loadGetnetSDK(data: GetnetData): Promise<void> {
     this.clearAway();
     const address = String(data.src ?? "");
+    if (!isProviderAddress(this.KIV, address)) {
+      this.trigger("form:iframe:submit", "error");
+      return;
+    }
     const listener = ({ origin, data: message }: MessageEvent) => {
       const outcome = origin === address.replace("/loader.js", "") ? outcomeOf(message) : undefined;
       if (outcome) this.end(outcome);

@@ -1,0 +1,19 @@
+import type { PaymentEntity } from "../../model.ts";
+
+export interface ConektaEntity extends PaymentEntity {
+  /** The text "error" when the provider has not opened this payment. */
+  conekta_data?: { public_key?: string; redirect_url?: string; [field: string]: unknown } | "error" | null;
+  payment_checkout_type?: string;
+}
+
+export const hasConektaData = ({ conekta_data }: ConektaEntity): boolean =>
+  Boolean(conekta_data) && conekta_data !== "error";
+
+export const conektaFields = ({ conekta_data }: ConektaEntity): Record<string, unknown> =>
+  typeof conekta_data === "object" && conekta_data ? conekta_data : {};
+
+/** A form that is sent as a link loses the query of its address, so that the query travels in fields. */
+export const redirectQuery = (address: unknown): { name: string; value: string }[] =>
+  typeof address === "string" && URL.canParse(address)
+    ? [...new URL(address).searchParams].map(([name, value]) => ({ name, value }))
+    : [];
