@@ -21,7 +21,7 @@ export const launchBrowser = (): Promise<Browser> =>
   // Root may not use the browser's sandbox, and containers mostly run as root.
   chromium.launch({ executablePath: findChromium(), chromiumSandbox: process.getuid?.() !== 0 });
 
-export async function signIn(page: Page, who: "patient" | "operator" | "doctor" = "patient"): Promise<void> {
+export async function signIn(page: Page, who = "patient"): Promise<void> {
   const form = page.getByRole("main");
   await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);

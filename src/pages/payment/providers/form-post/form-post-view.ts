@@ -1,5 +1,6 @@
 import { defaultUtilities } from "../../contract.ts";
 import { Pay, type PayData } from "../../view/pay-view.ts";
+import "../cards/brand-icons.ts";
 
 /**
  * The patient pays on the provider's own page. The platform has prepared all that the page needs; it stands in a hidden

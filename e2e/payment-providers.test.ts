@@ -1,0 +1,194 @@
+import type { Page } from "playwright-core";
+import { describe, expect, it } from "vitest";
+import { expectNoBarriers, journeys, phone } from "./journey.ts";
+
+const clinic = journeys();
+
+const accepted = "4000 0000 0000 1000";
+const refused = "4000 0000 0000 0002";
+const challenged = "4000 0000 0000 0003";
+const bankCode = "123456";
+
+/** Petra Lenz has something to pay by every method. */
+async function openPayment(resid: string, viewport = phone): Promise<Page> {
+  const page = await clinic.open(`#payment/pay/${resid}/userid/1017`, viewport);
+  await clinic.signIn(page, "petra.lenz");
+  await page.getByRole("heading", { name: "Online payment" }).waitFor();
+  return page;
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+
+const charges = () => clinic.platform.log().filter(({ call }) => call.endsWith("/_pay"));
+
+async function expectPaid(page: Page, resid: string): Promise<void> {
+  await page.waitForURL(new RegExp(`#reservations/.*print/${resid}`));
+  await page.getByText("Prevention").first().waitFor();
+  expect(await statusOf(page, resid)).toBe(2);
+}
+
+/** What the platform says, whatever the page shows. */
+const statusOf = (page: Page, resid: string): Promise<number> =>
+  page.evaluate(async (id) => {
+    const sessionid = /sessionid=([^;]+)/.exec(document.cookie)?.[1];
+    const answer = await fetch(`/api/v3/demo/reservations/${id}`, {
+      headers: { authorization: `Bearer ${sessionid}` },
+    });
+    return (await answer.json()).return.payment_status;
+  }, resid);
+
+async function typeHostedCard(page: Page, number: string): Promise<void> {
+  const type = (field: string, value: string) => page.frameLocator(`#${field} iframe`).locator("input").fill(value);
+  await type("card-number", number);
+  await type("card-expiry", "09/31");
+  await type("card-cvc", "123");
+}
+
+describe("cards", () => {
+  it("a stored card pays once, however often the button is pressed", async () => {
+    const page = await openPayment("7201");
+    await expectNoBarriers(page);
+    await button(page, "Pay now").dblclick();
+    await expectPaid(page, "7201");
+    expect(charges()).toHaveLength(1);
+  });
+
+  it("a new card is confirmed by the bank; after a refusal another one pays", async () => {
+    const page = await openPayment("7202");
+    await button(page, /4417/).click();
+    await page.getByLabel("Name on the card").fill("Petra Lenz");
+    await typeHostedCard(page, refused);
+    await expectNoBarriers(page);
+    await button(page, "Continue").click();
+    await page.getByText(/0002/).waitFor();
+    await button(page, "Pay now").click();
+    await page.getByText(/refused this card/).waitFor();
+
+    await typeHostedCard(page, challenged);
+    await button(page, "Continue").click();
+    await page.getByRole("dialog").getByLabel(/Code/).fill(bankCode);
+    await button(page, "Confirm").click();
+    await page.getByText(/0003/).waitFor();
+    await button(page, "Pay now").click();
+    await expectPaid(page, "7202");
+    expect(charges().at(-1)?.body).not.toContain("&user_paymentid=");
+  });
+
+  it("a card is typed into the app's own fields, and can be kept", async () => {
+    const page = await openPayment("7203");
+    await button(page, /4417/).click();
+    await page.getByLabel("Card number").fill(accepted);
+    await page.getByLabel("Expiry date").pressSequentially("0931");
+    await page.getByLabel("Security code").fill("1");
+    await button(page, "Continue").click();
+    await page.getByText(/check the security code/).waitFor();
+    await page.getByLabel("Security code").fill("123");
+    await page.getByLabel(/Remember this card/).check();
+    await button(page, "Continue").click();
+    await button(page, /1000/).waitFor();
+    await button(page, "Pay now").click();
+    await expectPaid(page, "7203");
+  });
+});
+
+describe("a payment page of the provider", () => {
+  const pages: [method: string, resid: string, start: string][] = [
+    ["CartaSi", "7205", "Pay now"],
+    ["Redsys", "7206", "Pay with another card"],
+    ["Ingenico", "7207", "Pay now"],
+    ["Transbank", "7208", "Pay now"],
+    ["Conekta", "7212", "Pay now"],
+    ["PayPal", "7215", "Continue"],
+  ];
+  it.each(pages)("leads there and back: %s", async (_method, resid, start) => {
+    const page = await openPayment(resid);
+    await button(page, start).click();
+    await page.getByLabel("Card number").fill(accepted);
+    await button(page, /^Pay €/).click();
+    await expectPaid(page, resid);
+  });
+
+  it("can be left without paying", async () => {
+    const page = await openPayment("7206");
+    await button(page, "Pay now").click();
+    await button(page, "Cancel and go back").click();
+    await page.waitForURL(/#reservations/);
+    expect(await statusOf(page, "7206")).toBe(0);
+  });
+
+  it("opens in a frame, and the app waits until the money has arrived", async () => {
+    const page = await openPayment("7204");
+    await button(page, "Continue").click();
+    const frame = page.frameLocator("#paypal_hss_iframe");
+    await frame.getByLabel("Card number").fill(accepted);
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await expectPaid(page, "7204");
+  });
+});
+
+describe("a form that the provider's script draws", () => {
+  it("asks the bank's question and takes another card after a refusal", async () => {
+    const page = await openPayment("7209");
+    clinic.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });
+    await button(page, "Continue").click();
+    await page.getByText(/could not be opened. Nothing was paid/).waitFor();
+    await button(page, "Continue").click();
+    const pay = async (number: string) => {
+      await page.getByLabel("Card number").fill(number);
+      await page.getByLabel("Expiry date").fill("09/31");
+      await page.getByLabel("Security code").fill("123");
+      await page.getByLabel("Name on the card").fill("Petra Lenz");
+      await button(page, /^Pay €/).click();
+    };
+    await pay(refused);
+    await page.getByText(/refused this card/).waitFor();
+    await pay(challenged);
+    await page.getByLabel(/Code/).fill(bankCode);
+    await button(page, "Confirm").click();
+    await expectPaid(page, "7209");
+  });
+
+  it("is a wall that begins anew after a refusal", async () => {
+    const page = await openPayment("7210");
+    for (const number of [refused, accepted]) {
+      await button(page, "Continue").click();
+      await page.getByLabel("Card number").fill(number);
+      await button(page, "Pay now").click();
+      if (number === refused) await page.getByText(/refused this card/).waitFor();
+    }
+    await expectPaid(page, "7210");
+  });
+
+  it("is a checkout over the page that can be closed and opened again", async () => {
+    const page = await openPayment("7211");
+    const checkout = page.frameLocator("#getnet-checkout");
+    await button(page, "Continue").click();
+    await checkout.getByRole("button", { name: "Cancel and go back" }).click();
+    await page.getByText("You have not paid for the appointment yet.").waitFor();
+    await page.goto(`${clinic.platform.url}/kiv/index.php?again=1#payment/pay/7211/userid/1017`);
+    await button(page, "Continue").click();
+    await checkout.getByLabel("Card number").fill(accepted);
+    await checkout.getByRole("button", { name: /^Pay €/ }).click();
+    await expectPaid(page, "7211");
+  });
+
+  it("is a card form in a window that leaves the page where it was", async () => {
+    const page = await openPayment("7213");
+    const form = page.frameLocator("#conekta-embedded-iframe iframe");
+    await button(page, "Pay now").click();
+    await form.getByLabel("Card number").waitFor();
+    expect(await page.evaluate(() => document.body.style.position)).toBe("fixed");
+    await button(page, "Close").click();
+    expect(await page.evaluate(() => document.body.style.position)).toBe("");
+    const pay = async (number: string) => {
+      await button(page, "Pay now").click();
+      await form.getByLabel("Card number").fill(number);
+      await form.getByLabel("Name on the card").fill("Petra Lenz");
+      await form.getByRole("button", { name: "Pay" }).click();
+    };
+    await pay(refused);
+    await page.getByText(/refused this card/).waitFor();
+    await pay(accepted);
+    await expectPaid(page, "7213");
+  });
+});
