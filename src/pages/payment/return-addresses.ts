@@ -101,8 +101,15 @@ export function returnAddresses(
   };
 }
 
+/** Providers receive this address, and whoever has the session is the patient. */
+function withoutSession(address: string): string {
+  const url = new URL(address, window.location.href);
+  url.searchParams.delete("sessionid");
+  return url.href;
+}
+
 /** The page to which the platform leads a patient who comes back from a provider. */
 export function entryAddress(KIV: Kiv): string {
   const parent = KIV.config.isInIFrame() ? KIV.getParentLocation() : undefined;
-  return isWebAddress(parent) ? parent : KIV.getKivPageUrl({ page: "index" });
+  return isWebAddress(parent) ? parent : withoutSession(KIV.getKivPageUrl({ page: "index" }));
 }

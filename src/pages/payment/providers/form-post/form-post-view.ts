@@ -1,26 +1,17 @@
 import { defaultUtilities } from "../../contract.ts";
-import { Pay, type PayData } from "../../view/pay-view.ts";
-import "../cards/brand-icons.ts";
+import type { PayData } from "../../view/pay-view.ts";
+import { ProviderPage } from "./provider-page.ts";
 
 /**
  * The patient pays on the provider's own page. The platform has prepared all that the page needs; it stands in a hidden
  * form of the template.
  */
-export abstract class FormPostView extends Pay {
+export abstract class FormPostView extends ProviderPage {
   /** The id of the hidden form. */
   protected abstract readonly formId: string;
 
   protected get form(): HTMLFormElement | null {
     return this.find<HTMLFormElement>(`#${this.formId}`);
-  }
-
-  override onShow(): void {
-    this.KIV.trigger("showBack", false);
-    this.KIV.trigger("hideBottomBar", true);
-  }
-
-  back(): void {
-    this.KIV.navigateBack();
   }
 
   /** Where terms have to be accepted the button does not promise that everything is said. */

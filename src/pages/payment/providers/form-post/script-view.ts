@@ -1,25 +1,16 @@
 import { t } from "../../../../phrases/translator.ts";
-import { Pay } from "../../view/pay-view.ts";
+import { ProviderPage } from "./provider-page.ts";
 
 /**
  * The provider's script draws its own form into the page once the patient has pressed the button. Where it does not
  * arrive the page is as it was, and the button loads it again.
  */
-export abstract class ScriptView extends Pay {
+export abstract class ScriptView extends ProviderPage {
   /** Shows the provider's form. It rejects when that cannot be had. */
   protected abstract open(): Promise<void>;
 
   /** Takes away what `open` has shown so far. */
   protected close(): void {}
-
-  override onShow(): void {
-    this.KIV.trigger("showBack", false);
-    this.KIV.trigger("hideBottomBar", true);
-  }
-
-  back(): void {
-    this.KIV.navigateBack();
-  }
 
   override async submitClicked(): Promise<void> {
     const { KIV } = this;
