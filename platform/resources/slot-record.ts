@@ -34,6 +34,7 @@ const service = ({ activity }: FoundSlot, typologyTitle: string, forStaff: boole
   typologyid: activity.typologyid,
   typologyTitle,
   typologies_isHiddenResource: activity.typologyid === "80" ? 1 : 0,
+  isHiddenArea: activity.remote,
   res_custom_policy: activity.questions,
   ...(activity.questions.some((key) => key in questionnaires) ? { res_custom_survey_field: questionnaires } : {}),
   ...(activity.description ? { description: activity.description } : {}),

@@ -50,6 +50,8 @@ const emptyCriteria = () => ({
   /** Of a booking of several appointments, one for each; as is `all_activityids`. */
   all_typologyids: [] as List,
   all_activityids: [] as List,
+  /** Doctors chosen for single services, at the service's place in the list. */
+  all_resourceids: [] as List,
   cache_group: "" as Text,
   bundle_activityid: "" as Text,
   bundle_nominal_search_for: "" as Text,

@@ -47,7 +47,7 @@ describe("what is asked for", () => {
       bundle_nominal_search_for: 7,
       resourceid: "12",
     };
-    const request = buildMultipleAvailabilitiesRequest(KIV, criteria, false);
+    const request = buildMultipleAvailabilitiesRequest(KIV, criteria);
     const areaStates = { [noAreaRequestKey]: { nextResults: 9, providerSessionId: "p" } };
     const answers = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
     const { query, data, answer } = next();
@@ -61,13 +61,16 @@ describe("what is asked for", () => {
   });
 });
 
-it("asks for the doctors chosen for single services of a booking, and for none of an older one", () => {
+it("asks for the doctors chosen for single services of a booking, and for none of an unfinished one", () => {
   const { KIV } = slotKiv();
-  KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "12" }, { activityid: "7" }]);
-  const activities = (all_activityids: string[]) =>
-    buildMultipleAvailabilitiesRequest(KIV, { all_activityids, all_typologyids: ["1", "1"] }, false).post.activities;
-  expect(activities(["5", "7"])).toEqual([{ activityid: "5", resourceids: ["12"] }, { activityid: "7" }]);
-  expect(activities(["5", "8"])).toEqual([{ activityid: "5" }, { activityid: "8" }]);
+  KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "9" }, { activityid: "7" }]);
+  const booking = { all_activityids: ["5", "7"], all_typologyids: ["1", "1"] };
+  const activities = (more: object) => buildMultipleAvailabilitiesRequest(KIV, { ...booking, ...more }).post.activities;
+  expect(activities({ all_resourceids: ["12", ""] })).toEqual([
+    { activityid: "5", resourceids: ["12"] },
+    { activityid: "7" },
+  ]);
+  expect(activities({})).toEqual([{ activityid: "5" }, { activityid: "7" }]);
 });
 
 describe("what an answer means", () => {

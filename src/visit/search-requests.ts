@@ -2,12 +2,12 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
-import { SearchObjectList } from "../records/search-object-list.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { givenFields, omitKeys } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {
   availabilitiesSpecializedParse,
+  mergerTypeFor,
   type SlotAnswer,
   type SlotReturn,
   separateSharedIds,
@@ -24,8 +24,8 @@ function searchesNearby({ localization, latitude, longitude }: SearchCriteria): 
   return !empty(localization) || (!empty(latitude) && !empty(longitude));
 }
 
-const everySearch = (KIV: Kiv, criteria: SearchCriteria, isMultipleArea: boolean): SearchCriteria => ({
-  mergerType: KIV.config.getAvailabilitiesMergerType(KIV, isMultipleArea || null),
+const everySearch = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria => ({
+  mergerType: mergerTypeFor(KIV),
   distance: KIV.config.getInstanceConfig("defaultDistanceSearchingRadius"),
   ...(searchesNearby(criteria) && { orders: "distance" }),
 });
@@ -54,7 +54,7 @@ export const buildAvailabilitiesSearchParams = (
 ): SearchCriteria => ({
   ...KIV.AvailabilitiesApp.searchObject?.getFiltersToSearch(),
   bypass_availabilities_fallback: isMultipleArea,
-  ...everySearch(KIV, criteria, isMultipleArea),
+  ...everySearch(KIV, criteria),
   ...widenable(KIV),
   ...prescribed(KIV),
   ...criteria,
@@ -63,46 +63,33 @@ export const buildAvailabilitiesSearchParams = (
 const oneByOne = [
   "all_activityids",
   "all_typologyids",
+  "all_resourceids",
   "activityTitle",
   "activityid",
   "typologyTitle",
   "typologyid",
 ] as const;
 
-/** Doctors whom the patient chose for single services of the booking that these services make up. */
-function chosenDoctors(KIV: Kiv, activityids: Id[]): Map<string, Id[]> {
-  const booking = new SearchObjectList();
-  booking.load(KIV.localStorage.get<object[]>("searchObjects") ?? []);
-  if (booking.pluck("activityid").join() !== activityids.join()) return new Map();
-  const { activities } = booking.getPostParams();
-  return new Map(activities.map(({ activityid, resourceids }) => [String(activityid), resourceids]));
-}
+const idsIn = (value: unknown): Id[] => (Array.isArray(value) ? value : []);
 
-export function buildMultipleAvailabilitiesRequest(
-  KIV: Kiv,
-  criteria: SearchCriteria,
-  isMultipleArea: boolean,
-): MultipleRequest {
+export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCriteria): MultipleRequest {
   const { resourceid, resource_consumerid, bundle_nominal_search_for: nominal } = criteria;
   const doctor: Partial<BookedActivity> = empty(resourceid)
     ? { resource_consumerid: resource_consumerid as Id }
     : { resourceids: [resourceid as Id] };
   const isNominal = !empty(nominal) && !(empty(resourceid) && empty(resource_consumerid));
-  const activityids = Array.isArray(criteria.all_activityids) ? (criteria.all_activityids as Id[]) : [];
-  const doctors = chosenDoctors(KIV, activityids);
-  const isWizardSearch = KIV.AvailabilitiesApp.isNewMultipleSearch(criteria);
+  const doctors = idsIn(criteria.all_resourceids);
   return {
     querystring: {
-      ...(isWizardSearch ? {} : KIV.AvailabilitiesApp.searchObjects?.getQuerystringParams()),
       ...omitKeys(criteria, oneByOne),
       ...(isNominal && { resourceid: null, resourceName: null, resource_consumerid: null }),
-      ...everySearch(KIV, criteria, isMultipleArea),
+      ...everySearch(KIV, criteria),
       bypass_availabilities_fallback: true,
     },
     post: {
-      activities: activityids.map((activityid) => ({
+      activities: idsIn(criteria.all_activityids).map((activityid, position) => ({
         activityid,
-        ...(!empty(doctors.get(String(activityid))) && { resourceids: doctors.get(String(activityid)) }),
+        ...(!empty(doctors[position]) && { resourceids: [doctors[position] as Id] }),
         ...(isNominal && String(activityid) === String(nominal) && doctor),
       })),
     },

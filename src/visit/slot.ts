@@ -1,3 +1,4 @@
+import { mergerType } from "../core/config/config-search.ts";
 import type { Flag, Id, ResponseEnvelope } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
@@ -72,6 +73,8 @@ export interface Availability {
   insurance_isHiddenResource?: Flag;
   insurance_isHiddenPrice?: Flag;
   typologies_isHiddenResource?: Flag;
+  /** Set for services at a distance, for which there is no place to go to. */
+  isHiddenArea?: Digits;
   insurance_card_auth_enabled?: Flag;
   insurance_card_auth_digit_number?: Digits;
   insurance_card_auth_image_upload?: Digits;
@@ -174,6 +177,24 @@ export const isHiddenResource = (KIV: Kiv, slot: Partial<Availability>): boolean
   !empty(slot.typologies_isHiddenResource) ||
   !empty(slot.resource_is_machine) ||
   !KIV.config.isSearchWidgetEnabled("resources");
+
+/** Whether patients are told where to go. */
+export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">): boolean =>
+  !empty(slot.isHiddenArea) || !KIV.config.isSearchWidgetEnabled("areas");
+
+/**
+ * How the rows of a list are put together: by doctor, by place or by both, as far as its slots let patients see them.
+ * The slots tell that by themselves, so that no earlier search has a say in it.
+ */
+export function mergerTypeFor(KIV: Kiv, slot: Partial<Availability> = {}): string {
+  const { config } = KIV;
+  const enabled = {
+    areas: config.isSearchWidgetEnabled("areas"),
+    resources: config.isSearchWidgetEnabled("resources"),
+  };
+  const visible = { areas: !isHiddenArea(KIV, slot), resources: !isHiddenResource(KIV, slot) };
+  return mergerType(config.getInstanceConfig("availabilitiesMergerType"), enabled, visible);
+}
 
 /** What a service is called here: on a portal the portal's own names win. */
 export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | undefined =>

@@ -1,6 +1,5 @@
 import type { Id } from "../../core/envelope.ts";
 import type { SearchObject } from "../../records/search-object.ts";
-import type { SearchObjectList } from "../../records/search-object-list.ts";
 import type { SubApp } from "../../screen/index.ts";
 import type { AvailabilitiesStore } from "../../visit/store/hooks.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
@@ -8,13 +7,11 @@ import type { SearchCriteria } from "../../visit/store/state.ts";
 /** What the slot list, the booking summary and the request page share while the patient moves between them. */
 export interface AvailabilitiesApp extends SubApp {
   searchObject: SearchObject | null;
-  searchObjects: SearchObjectList | null;
   /** Made by the first page that needs it. */
   store: AvailabilitiesStore | undefined;
   /** What the route's force part holds; the page only carries it along. */
   forceQueryStringRoute: Record<string, unknown> | null;
-  /** Several services of one visit, chosen in the newer search. */
-  isNewMultipleSearch(query?: SearchCriteria): boolean;
+  /** Several services of one visit: all of them stand in the route, whatever search was left unfinished before. */
   isMultipleSearch(query?: SearchCriteria): boolean;
 }
 

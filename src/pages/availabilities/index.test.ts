@@ -48,14 +48,14 @@ it("reads lists and signs out of the route, and carries the forced part to the n
   expect(history.fragment()).not.toContain("forceQuery");
 });
 
-it("knows when several appointments are booked together", () => {
+it("knows from the route alone when several appointments are booked together", () => {
   const { KIV, go } = started({}, { kivAllowMultipleReservations: 1 });
   const app = KIV.AvailabilitiesApp;
   expect(app.isMultipleSearch({ all_typologyids: ["1", "2"], all_activityids: ["3", "4"] })).toBe(true);
   expect(app.isMultipleSearch({ all_typologyids: ["1"], all_activityids: ["3"] })).toBe(false);
-  KIV.localStorage.set("searchObjects", []);
-  go("availabilities/query/activityid=1");
-  expect(shown()).toMatchObject({ isMultiple: true });
+  KIV.localStorage.set("searchObjects", [{ activityid: "3" }, { activityid: "4" }]);
+  go("availabilities/query/reservationid=1");
+  expect(shown()).toMatchObject({ isMultiple: false });
   KIV.trigger("search:multiple:reservationsInserted");
-  expect(app.isMultipleSearch({})).toBe(false);
+  expect(KIV.localStorage.has("searchObjects")).toBe(false);
 });

@@ -3,7 +3,6 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { SearchObject } from "../../records/search-object.ts";
-import { SearchObjectList } from "../../records/search-object-list.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { unavailableView } from "../../shell/unavailable.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -34,36 +33,30 @@ const readQuery = (text: string): SearchCriteria => qs.parse(text, { arrayLimit:
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
 
-function createApp(KIV: Kiv): AvailabilitiesApp {
+function createApp(): AvailabilitiesApp {
   const app: AvailabilitiesApp = {
     name: "AvailabilitiesApp",
     page: "availabilities",
     searchObject: null,
-    searchObjects: null,
     store: undefined,
     forceQueryStringRoute: null,
     onStart() {
       app.searchObject = new SearchObject();
-      app.searchObjects = new SearchObjectList();
       app.store = undefined;
       app.forceQueryStringRoute = {};
     },
     onStop() {
       app.searchObject = null;
-      app.searchObjects = null;
       app.store = undefined;
       app.forceQueryStringRoute = null;
     },
-    isNewMultipleSearch: (query) => isSeveral(query?.all_typologyids) && isSeveral(query?.all_activityids),
-    isMultipleSearch: (query) =>
-      (KIV.localStorage.has("searchObjects") && KIV.config.isAllowMultipleReservationsEnabled()) ||
-      app.isNewMultipleSearch(query),
+    isMultipleSearch: (query) => isSeveral(query?.all_typologyids) && isSeveral(query?.all_activityids),
   };
   return app;
 }
 
 export function register(KIV: Kiv): void {
-  const app = createApp(KIV);
+  const app = createApp();
   KIV.AvailabilitiesApp = app;
   KIV.registerSubApp(app);
 

@@ -56,6 +56,7 @@ export function search(KIV: Kiv, query: string): void {
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
   showSearchedPlace(KIV);
+  for (const widget of Object.values(KIV.widgets)) widget.keepChosen();
   KIV.firstWidget?.run();
   prepareResults(KIV);
 }

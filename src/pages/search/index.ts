@@ -19,6 +19,7 @@ declare module "../../core/kiv.ts" {
 }
 
 const NO_CRITERIA = "&";
+const hidableTypes = ["activities", "resources", "areas", "dates", "times"];
 
 const isEntity = (name: string | null | undefined): name is SearchEntity =>
   name === "activity" || name === "area" || name === "resource";
@@ -33,6 +34,8 @@ export function register(KIV: Kiv): void {
     onStop() {
       app.entity = null;
       resetWidgetsFlow(KIV, true);
+      // What the chosen service or insurance has hidden is hidden in this search only.
+      for (const type of hidableTypes) KIV.restoreSearchEntitiesVisibility(type);
     },
   };
   KIV.registerSubApp(app);

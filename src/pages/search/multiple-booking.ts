@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
-import { realEmpty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 
 declare module "../../core/kiv.ts" {
@@ -53,6 +53,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
       ...list.getQuerystringParams(),
       all_activityids: list.pluck("activityid"),
       all_typologyids: list.pluck("typologyid"),
+      ...(list.some((search) => !empty(search.get("resourceid"))) && { all_resourceids: list.pluck("resourceid") }),
     });
 
   KIV.on("search:goToAvailabilities", (search) => {

@@ -54,6 +54,7 @@ export interface WeekRow {
   address?: string;
   city?: string;
   area_face_img_link?: string;
+  isHiddenArea?: number | string;
   /** As it is printed. */
   distance?: string;
   activityPrice?: number | string | null;

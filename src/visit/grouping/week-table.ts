@@ -5,13 +5,13 @@ import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { twoDigits } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
-import { type Availability, isHiddenResource } from "../slot.ts";
+import { type Availability, isHiddenResource, mergerTypeFor } from "../slot.ts";
 import { groupOf, inKeyOrder } from "./key-order.ts";
 import { type RowDay, type SlotEntry, type WeekDayKey, type WeekDays, type WeekRow, weekDayKeys } from "./rows.ts";
 import { buildWeekDays, nameOfDay } from "./week-days.ts";
 
 export interface WeekTableOptions {
-  /** The one in force when missing. */
+  /** The one that suits the slots when missing. */
   mergerType?: string;
   hideResource?: boolean;
   /** Earliest first, instead of by doctor or place. */
@@ -101,6 +101,7 @@ function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "days" | "showReso
     ...filled({ resourceid, resourceid_areaid, activityPriceInfo, activityPrice }),
     ...filled({ resource_cv_link, resources_avg_review, resources_privacy_review }),
     ...(!realEmpty(insurance_isHiddenPrice) && { insurance_isHiddenPrice: Number(insurance_isHiddenPrice) }),
+    ...filled({ isHiddenArea: slot.isHiddenArea }),
     resources_langs: slot.resources_langs ?? [],
     resource_face_img_link: pictureAddress(slot.resource_face_img_link ?? ""),
     distance: formatDistanceToPrint(slot.distance),
@@ -119,7 +120,7 @@ export function groupAvailabilitiesByMergerKey(
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
   const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
   const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, longDate(KIV, text)]));
-  const groupKey = KIV.config.getAvailabilitiesGroupByKey(mergerType ?? KIV.config.getAvailabilitiesMergerType(KIV));
+  const groupKey = KIV.config.getAvailabilitiesGroupByKey(mergerType ?? mergerTypeFor(KIV, slots[0]));
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
   const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
 

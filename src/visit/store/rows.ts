@@ -6,7 +6,7 @@ import type { ListHeader, SlotRow } from "../grouping/rows.ts";
 import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
 import { isRescheduling } from "./selectors.ts";
-import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, SPONSORED_ENABLED } from "./state.ts";
+import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
 
 const WEEK_IN_SECONDS = 604_800;
 
@@ -25,17 +25,8 @@ function ofOneWeek(slots: Availability[]): Availability[] {
   return slots.filter(({ start_date_timestamp: day }) => day < end);
 }
 
-/** The rows follow what the platform was told when it searched. */
-const mergerTypeOf = (params: SearchResultSlice["searchParams"]): string | undefined =>
-  isMultipleRequest(params) || !params?.mergerType ? undefined : String(params.mergerType);
-
 /** What the list draws of a search's answers: weeks for a patient, days for an operator, or solutions. */
-export function buildRows(
-  KIV: Kiv,
-  state: AvailabilitiesState,
-  { searchParams }: Pick<SearchResultSlice, "searchParams">,
-  answers: readonly SlotAnswer[],
-): ShownWeek {
+export function buildRows(KIV: Kiv, state: AvailabilitiesState, answers: readonly SlotAnswer[]): ShownWeek {
   if (state.isMultiple) {
     const data = answers.flatMap(solutionsOf).sort((a, b) => startOf(a.availabilities) - startOf(b.availabilities));
     const slots = data[0]?.availabilities ?? [];
@@ -46,7 +37,7 @@ export function buildRows(
   const onlyScored = hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
-    : groupAvailabilitiesByMergerKey(KIV, slots, { mergerType: mergerTypeOf(searchParams) });
+    : groupAvailabilitiesByMergerKey(KIV, slots);
   return {
     data,
     header: buildAvailabilitiesHeader(KIV, slots),

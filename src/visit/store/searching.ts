@@ -145,7 +145,7 @@ export const showWeek =
 
     const isHeldBack = classifyAvailabilitiesFallback(KIV, answers) === "ask";
     const shown = isHeldBack ? [] : answers;
-    const week = buildRows(KIV, state, search, shown);
+    const week = buildRows(KIV, state, shown);
     const { start_date } = week;
     const { page, before } = wanted;
     if (start_date && before && page > 1 && !isBefore(KIV, start_date, before)) {

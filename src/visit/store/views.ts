@@ -19,7 +19,7 @@ const drawAgain =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const search = currentSearch(getState());
-    const week = buildRows(KIV, getState(), search, search.rawResponse);
+    const week = buildRows(KIV, getState(), search.rawResponse);
     const { mergeStartDates } = searches[searchNameOf(getState().currentAvailabilitiesView)];
     if (week.start_date) dispatch(mergeStartDates({ [search.pageCounter]: week.start_date }));
     dispatch(drawWeek(KIV, week));
@@ -71,7 +71,8 @@ export const setToggle =
 /** The services of a booking of several appointments come back to the search page by themselves. */
 function searchCriteria(KIV: Kiv): string {
   const search = KIV.AvailabilitiesApp.searchObject?.clone();
-  if (KIV.localStorage.has("searchObjects")) search?.set({ all_activityids: [], all_typologyids: [] });
+  if (KIV.localStorage.has("searchObjects"))
+    search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
   return search?.toQuerystringNotEmpty() ?? "";
 }
 

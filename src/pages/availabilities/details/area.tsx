@@ -2,10 +2,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { classes } from "../../../kit/elements.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { type Availability, isHiddenArea } from "../../../visit/slot.ts";
 
 /** A clinic with a single place does not name it everywhere. */
-export const isAreaDetailsVisible = (KIV: Kiv): boolean =>
-  KIV.isSearchEntitiesVisible("areas") && empty(KIV.config.getInstanceShowDefaultArea());
+export const isAreaDetailsVisible = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">): boolean =>
+  !isHiddenArea(KIV, slot) && empty(KIV.config.getInstanceShowDefaultArea());
 
 interface AreaFields {
   areaTitle?: string;
@@ -13,6 +14,7 @@ interface AreaFields {
   city?: string;
   /** As it is printed. */
   distance?: string;
+  isHiddenArea?: number | string;
 }
 
 interface PlaceProps {
@@ -35,9 +37,10 @@ const Place = ({ title, isTitleBold, address, distance }: PlaceProps) => (
 
 const inOneLine = (...parts: (string | undefined)[]) => parts.filter((part) => !empty(part)).join(", ");
 
-export function AreaDetails({ areaTitle, address, city, distance, isMobile }: AreaFields & { isMobile?: boolean }) {
+export function AreaDetails(props: AreaFields & { isMobile?: boolean }) {
+  const { areaTitle, address, city, distance, isMobile } = props;
   const KIV = useKiv();
-  if (!isAreaDetailsVisible(KIV)) return null;
+  if (!isAreaDetailsVisible(KIV, props)) return null;
   const line = isMobile || !empty(address) ? inOneLine(address, city) : "";
   return <Place title={areaTitle} isTitleBold address={line} distance={distance} />;
 }
@@ -51,12 +54,13 @@ interface OperatorAreaDetailsProps extends AreaFields {
 export function OperatorAreaDetails(props: OperatorAreaDetailsProps) {
   const { areaTitle, address, city, distance, showResource, isMobile } = props;
   const KIV = useKiv();
+  if (isHiddenArea(KIV, props)) return null;
   return (
     <Place
       title={areaTitle}
       isTitleBold={!showResource && !isMobile}
       address={showResource ? "" : inOneLine(address, city)}
-      distance={KIV.isSearchEntitiesVisible("areas") ? distance : ""}
+      distance={distance}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { UiIcon } from "../../../kit/index.ts";
 import type { DayGroup, DayListSlot, OperatorDay } from "../../../visit/grouping/rows.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
@@ -13,7 +13,6 @@ const ResourceHeader = ({ slot }: { slot: DayListSlot }) => (
 );
 
 function MobileGroup({ slots }: { slots: DayGroup }) {
-  const KIV = useKiv();
   const [first] = slots;
   return (
     <div className="qv-operator-group">
@@ -21,7 +20,7 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
         <RowAvatar {...first} />
         <div className="qv-mobile-row__texts">
           <ResourceHeader slot={first} />
-          {KIV.isSearchEntitiesVisible("areas") && <OperatorAreaDetails {...first} isMobile />}
+          <OperatorAreaDetails {...first} isMobile />
         </div>
       </div>
       <SlotGrid slots={slots} />
@@ -30,13 +29,12 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
 }
 
 function DesktopGroup({ slots }: { slots: DayGroup }) {
-  const KIV = useKiv();
   const [first] = slots;
   return (
     <div className="qv-operator-group qv-operator-group--wide">
       <div className="qv-operator-group__details">
         <ResourceHeader slot={first} />
-        {KIV.isSearchEntitiesVisible("areas") && <OperatorAreaDetails {...first} />}
+        <OperatorAreaDetails {...first} />
         <ActivityPriceLine activityPrice={first.activityPrice} />
       </div>
       <SlotGrid slots={slots} slotsPerRow={5} hideRowsIndex={2} />

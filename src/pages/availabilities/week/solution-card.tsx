@@ -30,7 +30,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
         <UiIcon name="CalendarLight" size="medium" />
         {longDate(KIV, first)}
       </h2>
-      {isAreaDetailsVisible(KIV) && (
+      {isAreaDetailsVisible(KIV, first) && (
         <div className="qv-slot-detail">
           <UiIcon name="BuildingLight" size="medium" />
           <div>

@@ -15,7 +15,7 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Availability, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
+import { type Availability, isHiddenArea, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
 import { isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
@@ -90,7 +90,7 @@ export function SummaryInfo() {
       <Line icon="CalendarLight">
         <strong>{isMultiple ? day : `${day}, ${slot.startTime}`}</strong>
       </Line>
-      {KIV.isSearchEntitiesVisible("areas") && !isHiddenResource(KIV, slot) && (
+      {!isHiddenArea(KIV, slot) && !isHiddenResource(KIV, slot) && (
         <Line icon="BuildingLight">
           {slot.areaTitle}
           {!empty(slot.address) && <div className="qv-summary__about">{addressLine(slot)}</div>}

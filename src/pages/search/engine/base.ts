@@ -149,6 +149,11 @@ export abstract class Base extends SearchAccess {
     this.bus.listenTo(widget.bus, "run:fill:after", () => this.fillStep());
   }
 
+  /** The criteria came all at once, from an address: none of them is older than the one that it depends on. */
+  keepChosen(): void {
+    if (this.todo.empty.options.emptyBeforeFill) this.todo.empty = idle();
+  }
+
   resetTodo(): void {
     this.todo = { empty: idle(), fill: idle() };
   }

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
+import { encodeFormData } from "../../../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../cascade.ts";
+import { search } from "../controller.ts";
 import type { SearchEntity } from "../page-state.ts";
 import { fakeCatalogue, type Offer, searchKiv, settle } from "../testing.ts";
 import type { EntityBase } from "./entity-base.ts";
@@ -46,8 +48,7 @@ function open(
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
   initWidgetFlow(KIV, entity, catalogue.kinds);
-  KIV.searchObject?.load(criteria, KIV.querystring);
-  KIV.firstWidget?.run();
+  search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };
 }
 
@@ -157,6 +158,19 @@ test("the search starts from its address, and drops what the clinic no longer of
   const stale = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
   await stale.answerAll();
   expect(chosen(stale.KIV).areaid).toBe("");
+});
+
+test.each([
+  ["activity", everyCriterion],
+  ["area", everyCriterion],
+  ["resource", everyCriterion],
+  ["activity", { ...everyCriterion, insurances: { default: 1 } }],
+  ["resource", { ...everyCriterion, insurances: { default: 1 } }],
+] as const)("an address brings back all of the %s search, with the insurances %j", async (entity, settings) => {
+  const criteria = { insuranceid: "i1", activityid: "a1", areaid: "south", resourceid: "r2" };
+  const { KIV, answerAll } = open(settings, { entity, criteria });
+  await answerAll();
+  expect(chosen(KIV)).toEqual(criteria);
 });
 
 test("a choice waits for the check of free times, and counts only if no other was made since", async () => {
