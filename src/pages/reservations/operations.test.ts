@@ -56,6 +56,7 @@ beforeEach(() => {
     clearResponseCacheItemsByJsonFn: dropped,
     isFromKEZ111: () => false,
     isAdminLoggedIn: () => false,
+    isLoggedIn: () => true,
     getLoggedUserId: () => "1",
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
     localStorage: {
@@ -141,11 +142,6 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   const reservation = { resid: "5", activityid: "3" };
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation });
 
-  cancel.mockResolvedValueOnce({ result: "ERROR", msg: "Too late" });
-  await dispatch(cancelAppointment(KIV, "5", "ill", true));
-  expect(alerts).toEqual([{ type: "danger", msg: "Too late" }]);
-  expect([requests.length, getState().reservations.requesting]).toEqual([0, false]);
-
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
   dispatch(cancelAppointment(KIV, "5", "ill", true));
   await settled();
@@ -164,13 +160,52 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   expect(dropped.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
 });
 
-it("stops waiting after an exception, of which the patient has been told, and leaves all as it was", async () => {
-  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+const refusal = { result: "ERROR", msg: "Too late" };
+const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" };
+const exception = Promise.reject(undefined);
+exception.catch(() => {});
+
+it.each([
+  ["refused", refusal, [0], "danger"],
+  ["refused because an earlier try had arrived", refusal, [3], "success"],
+  ["stopped by an exception, which the patient knows of", exception, [0], undefined],
+  ["unanswered, and carried out", silence, [3], "success"],
+  ["unanswered, and carried out a moment later", silence, [0, 3], "success"],
+  ["unanswered, and never carried out", silence, [0, 0], "warning"],
+])("looks the appointment up when a cancellation is %s", async (_, outcome, states, told) => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  cancel.mockRejectedValueOnce(undefined);
-  await dispatch(cancelAppointment(KIV, "5", "ill", true));
-  expect(getState()).toMatchObject({ reservation: { resid: "5" }, reservations: { requesting: false } });
-  expect([requests.length, alerts.length]).toEqual([0, 0]);
+  cancel.mockReturnValueOnce(Promise.resolve(outcome));
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  for (const [position, is_pending] of states.entries()) {
+    await vi.advanceTimersByTimeAsync(5000);
+    requests[position]?.answer(listOf({ resid: "5", is_pending }));
+  }
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(requests).toHaveLength(states.length);
+  expect(getState()).toMatchObject({
+    reservation: { resid: "5", is_pending: states.at(-1) },
+    reservations: { requesting: false },
+  });
+  expect(alerts.map(({ type }) => type)).toEqual(told ? [told] : []);
+});
+
+it("does not say what has become of a cancellation as long as nobody can tell, and looks again once online", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  cancel.mockResolvedValueOnce(silence);
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  await settled();
+  requests[0]?.answer(silence);
+  await settled();
+  expect(alerts.at(-1)).toEqual({ type: "warning", msg: "Kiv Change Unknown" });
+  window.dispatchEvent(new Event("online"));
+  await settled();
+  requests[1]?.answer(listOf({ resid: "5", is_pending: 3 }));
+  await settled();
+  expect(getState().reservation).toMatchObject({ is_pending: 3 });
 });
 
 it("stays with the appointment that was opened while another one was being cancelled", async () => {

@@ -1,6 +1,10 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { tellOfCancellation } from "./after-cancellation.ts";
 import { cancelReservation, confirmReservation, fetchReservations, listQuery, replaceReservation } from "./requests.ts";
 import {
@@ -35,18 +39,19 @@ export const selectReservationById =
     else if (KIV.getCurrentPage() === "reservations") KIV.changePage("reservations");
   };
 
+/** Answers whether the list has arrived. */
 export const fetchReservationList =
-  (KIV: Kiv, selectResid?: Id): Operation =>
+  (KIV: Kiv, selectResid?: Id): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     dispatch(setRequesting(true));
     const query = listQuery(KIV, getState().userid);
     dispatch(setFetchParams(query));
     const list = await fetchReservations(KIV, query).catch(withoutAnswer);
     // After a quick change of relative only the latest list belongs to the person who is shown.
-    if (getState().reservations.fetchParams !== query) return;
+    if (getState().reservations.fetchParams !== query) return false;
     if (list?.answer.result !== "OK") {
       dispatch(refused(KIV, list?.answer));
-      return;
+      return false;
     }
     const additional = list.answer.additional_data ?? {};
     dispatch(setAdditionalData(additional));
@@ -55,6 +60,7 @@ export const fetchReservationList =
     // Whoever has opened another appointment while this one was being changed stays there.
     const open = getState().reservation?.resid;
     if (selectResid !== undefined) dispatch(selectReservationById(KIV, open ?? selectResid));
+    return true;
   };
 
 /** Fetches the list once for each person, or again with `force`. */
@@ -77,38 +83,102 @@ export const clearSelectedReservation = (): Operation<void> => (dispatch) => {
   dispatch(closeCheckedInBanner());
 };
 
-/** Sends a change of an appointment, tells its outcome and shows the list as it is afterwards. */
+interface Change {
+  resid: Id;
+  request(): Promise<ResponseEnvelope>;
+  /** Whether the appointment, as the platform has it now, carries the change. */
+  isMade(reservation: ReservationFields): boolean;
+  /** Whether the appointment's page stays open. */
+  staysOpen?: boolean;
+  onDone?(): void;
+}
+
+/** Time that a request which has lost its sender may still take to be carried out. */
+const GRACE = 3000;
+
+/** Looks at the appointment itself: true or false for what has become of a change, nothing when nobody can tell. */
+const lookUp =
+  (KIV: Kiv, wanted: Change, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
+  async (dispatch, getState) => {
+    const { resid, isMade, staysOpen } = wanted;
+    KIV.clearResponseCacheItemsByJsonFn("reservations");
+    if (!(await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined)))) return undefined;
+    const found = getState().reservations.data.find((one) => one.resid === resid);
+    if (found && isMade(found)) return true;
+    if (!isUnderWay) return false;
+    dispatch(setRequesting(true));
+    await new Promise((resolve) => setTimeout(resolve, GRACE));
+    return dispatch(lookUp(KIV, wanted, false));
+  };
+
+/** Sends a change of an appointment, tells what has become of it and shows the list as it is afterwards. */
 const change =
-  (KIV: Kiv, resid: Id | undefined, request: () => Promise<ResponseEnvelope>, onDone?: () => void): Operation =>
+  (KIV: Kiv, wanted: Change): Operation =>
   async (dispatch) => {
+    const { resid, request, staysOpen, onDone } = wanted;
+    const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
     dispatch(setRequesting(true));
     const answer = await request().catch(withoutAnswer);
-    if (answer?.result !== "OK") {
-      dispatch(refused(KIV, answer));
+    if (answer?.result === "OK") {
+      onDone?.();
+      tell("success", answer.msg);
+      await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined));
       return;
     }
-    onDone?.();
-    KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
-    await dispatch(fetchReservationList(KIV, resid));
+    if (!KIV.isLoggedIn()) {
+      dispatch(setRequesting(false));
+      return;
+    }
+    // A refusal may mean that an earlier try, whose answer was lost, has arrived.
+    const isUnanswered = answer?.exception === NO_ANSWER;
+    const isMade = await dispatch(lookUp(KIV, wanted, isUnanswered));
+    if (isMade) {
+      onDone?.();
+      tell("success", t("Kiv Change Arrived"));
+    } else if (answer && !isUnanswered) {
+      tell("danger", answer.msg);
+    } else if (isUnanswered && isMade === false) {
+      tell("warning", t("Kiv Change Not Made"));
+    } else if (isUnanswered) {
+      tell("warning", t("Kiv Change Unknown"));
+      window.addEventListener("online", () => void dispatch(lookUp(KIV, wanted, false)), { once: true });
+    }
   };
 
 export const cancelAppointment =
   (KIV: Kiv, resid: Id, reason: Id, selectAfter = false): Operation =>
   async (dispatch, getState) => {
     const reservation = getState().reservations.data.find((one) => one.resid === resid) ?? { resid };
-    const cancel = () => cancelReservation(KIV, reservation, reason);
-    await dispatch(change(KIV, selectAfter ? resid : undefined, cancel, () => tellOfCancellation(KIV, reservation)));
+    const cancellation: Change = {
+      resid,
+      request: () => cancelReservation(KIV, reservation, reason),
+      isMade: isReservationCancelled,
+      staysOpen: selectAfter,
+      onDone: () => tellOfCancellation(KIV, reservation),
+    };
+    await dispatch(change(KIV, cancellation));
   };
 
 export const confirmAppointment = (KIV: Kiv, resid: Id): Operation =>
-  change(KIV, resid, () => confirmReservation(KIV, resid));
+  change(KIV, {
+    resid,
+    request: () => confirmReservation(KIV, resid),
+    isMade: isReservationUserConfirmed,
+    staysOpen: true,
+  });
 
 /** Gives the earlier appointment back in whose place this one was offered. */
 export const replaceAppointment =
   (KIV: Kiv, resid: Id): Operation =>
   async (dispatch, getState) => {
     const replaced = getState().reservations.data.find((one) => one.resid === resid)?.replaceable_resid;
-    await dispatch(change(KIV, resid, () => replaceReservation(KIV, resid, replaced ?? "")));
+    const replacement: Change = {
+      resid,
+      request: () => replaceReservation(KIV, resid, replaced ?? ""),
+      isMade: ({ replaceable_resid }) => empty(replaceable_resid),
+      staysOpen: true,
+    };
+    await dispatch(change(KIV, replacement));
   };
 
 /** Appointments made at the clinic itself arrive a while after the patient has signed in. */

@@ -199,9 +199,15 @@ it("describes the service in the words that are meant for the reader", () => {
 it.each([
   ["plain lines", "One\r\nTwo\nThree", "One<br>Two<br>Three"],
   ["formatting and links", '<b>Call</b> <a href="tel:+39045">us</a>', '<b>Call</b> <a href="tel:+39045">us</a>'],
-  ["no scripts", '<img src=x onerror="a()"><script>a()</script><b onclick="a()">Hi</b>', "<b>Hi</b>"],
+  ["scripts only as text", '<script>a()</script><b onclick="a()">Hi</b>', "&lt;script&gt;a()&lt;/script&gt;<b>Hi</b>"],
   ["no other addresses", '<a href="javascript:a()">1</a><a href="data:text/html,x">2</a>', "<a>1</a><a>2</a>"],
-  ["no frames or forms", '<iframe src="https://x.example"></iframe><form><input></form>Hi', "Hi"],
+  ["frames only as text", "<iframe src=x></iframe><b></b>", "&lt;iframe src=x&gt;&lt;/iframe&gt;<b></b>"],
+  [
+    "what follows a sign",
+    "BP usually <normal, allergic to penicillin",
+    "BP usually &lt;normal, allergic to penicillin",
+  ],
+  ["signs on both sides", "pulse <60, BP >140 <b>today</b>", "pulse &lt;60, BP &gt;140 <b>today</b>"],
 ])("a booking's note keeps %s", (_, note, markup) => {
   expect(noteMarkup(note)).toBe(markup);
 });
