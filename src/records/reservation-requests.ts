@@ -70,13 +70,28 @@ export const searchReservations = (
 ): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
   KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
 
+/** The appointment as it is at this moment, asked behind the page; nothing after an exception. */
+export const readReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope<ReservationFields> | undefined> =>
+  KIV.ajaxRest<ReservationFields>({
+    searchPath: `reservations/${pathSegment(resid)}`,
+    ajax: { options: { method: "GET", nocache: 1 } },
+    loading: { enabled: false },
+    bypassCheckResponse: true,
+  }).catch(() => undefined);
+
 /** The reasons are the same for everybody, so the request names no session. */
 export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>
   KIV.ajaxRest({ searchPath: "reservations/_cancellation_reasons", ajax: sending("GET") }, false);
 
 /** Holds a free slot while its booking is being completed. */
 export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: "availabilities/_lock", ajax: sending("POST", slot), loading: { enabled: true } });
+  KIV.ajaxRest({
+    searchPath: "availabilities/_lock",
+    ajax: sending("POST", slot),
+    loading: { enabled: true },
+    preventThrowException: true,
+    keepsPage: true,
+  });
 
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`, ajax: sending("PUT") });

@@ -1,10 +1,7 @@
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
-import { t } from "../../phrases/translator.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { lockAvailability, updateReservation } from "../../records/reservation-requests.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { lockAvailability } from "../../records/reservation-requests.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
@@ -22,7 +19,7 @@ export const SLOT_IS_GONE: readonly (string | undefined)[] = [
 ];
 
 /** The patient may have left the page while the platform was thinking. */
-const isPageOpen = (KIV: Kiv, state: AvailabilitiesState) => KIV.AvailabilitiesApp.store?.getState() === state;
+export const isPageOpen = (KIV: Kiv, state: AvailabilitiesState) => KIV.AvailabilitiesApp.store?.getState() === state;
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
@@ -40,11 +37,12 @@ export const selectAvailability =
     const held = isSolution(chosen)
       ? { availabilities: chosen.availabilities.map(bookingFieldsOf) }
       : bookingFieldsOf(chosen);
-    const { result, exception } = await lockAvailability(KIV, held);
-    if (!isPageOpen(KIV, getState())) return;
-    if (result === "OK")
+    // After an exception the patient knows why, and chooses from the same list.
+    const answer = await lockAvailability(KIV, held).catch(() => undefined);
+    if (!answer || !isPageOpen(KIV, getState())) return;
+    if (answer.result === "OK")
       KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
-    else if (exception !== NO_ANSWER) dispatch(setLockRequestErrorDialog(true));
+    else if (answer.exception !== NO_ANSWER) dispatch(setLockRequestErrorDialog(true));
   };
 
 /** Refreshes the list after a slot turned out to be taken. */
@@ -80,62 +78,3 @@ export const noResultsCancelButton =
     dispatch(setRetryDialog(false));
     dispatch(changeSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
   };
-
-interface MovedAnswer extends ResponseEnvelope {
-  additional_return?: {
-    reservations?: Record<string, (ReservationFields & { msg?: string }) | undefined>;
-    checkin?: unknown;
-    kiv_configurations?: unknown;
-  };
-}
-
-/** The appointment's page opens with what the move has changed. */
-function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer): void {
-  const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
-  const reservation = reservations?.[resid];
-  const store = KIV.localStorage;
-  if (reservation) {
-    const moved = { ...reservation, id: resid };
-    store.set("last_reservation_modified", moved);
-    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
-    store.set("rescheduleReservation", moved);
-    if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
-    if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
-  }
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
-  if (!isPageOpen(KIV, state)) return;
-  const msg = reservation?.msg ?? answer.msg;
-  const userid = state.querystring.userid as Id;
-  KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
-}
-
-/** Moves the appointment to the chosen slot. */
-export const confirmUpdate =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
-  async (dispatch, getState) => {
-    const { prevReservation, nextReservation, loading } = getState().rescheduling;
-    const { resid } = prevReservation;
-    if (loading || !resid) return;
-    dispatch(changeRescheduling({ loading: true }));
-    const slot = bookingFieldsOf(nextReservation as Availability);
-    const heard = { preventThrowException: true, keepsPage: true };
-    const answer = await updateReservation(KIV, slot, resid, heard).catch(() => undefined);
-    dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
-    if (answer?.result === "OK") {
-      showMoved(KIV, getState(), resid, answer as MovedAnswer);
-      return;
-    }
-    // What comes without an answer has been told by the request layer.
-    if (!answer || answer.exception === NO_ANSWER || !isPageOpen(KIV, getState())) return;
-    if (!SLOT_IS_GONE.includes(answer.exception)) {
-      KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
-      return;
-    }
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
-    await dispatch(searchAgain(KIV));
-  };
-
-export const clearRescheduleDialog =
-  (_KIV: Kiv): StoreAction =>
-  (dispatch) =>
-    void dispatch(changeRescheduling({ confirmDialog: false }));

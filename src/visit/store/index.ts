@@ -33,6 +33,7 @@ export * from "./fields.ts";
 export * from "./hand-off.ts";
 export * from "./hooks.ts";
 export * from "./load.ts";
+export * from "./moving.ts";
 export { searchAgain as fetchAvailabilities } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";

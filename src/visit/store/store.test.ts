@@ -264,9 +264,25 @@ describe("a chosen slot", () => {
     expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
     expect(KIV.localStorage.get("rescheduleReservation")).toMatchObject({ msg: "Moved" });
 
+    const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
+    const lost = await moving();
+    void lost.made.dispatch(store.confirmUpdate(lost.KIV));
+    await lost.next().answer(silence);
+    const now = { resid: "77", start_date: slot.start_date, startTime: slot.startTime, resourceid: slot.resourceid };
+    await lost.next().answer({ result: "OK", return: now });
+    expect(lost.visits).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
+
+    const unknown = await moving();
+    void unknown.made.dispatch(store.confirmUpdate(unknown.KIV));
+    await unknown.next().answer(silence);
+    await unknown.next().answer(silence);
+    expect(unknown.visits).toEqual([]);
+    expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Move Unknown" }]);
+
     const late = await moving();
     void late.made.dispatch(store.confirmUpdate(late.KIV));
     await late.next().answer(refused("VELQUIN_RESERVATION_CONFLICT"));
+    await late.next().answer({ result: "OK", return: { ...now, startTime: "10:00" } });
     expect(late.alerts).toHaveLength(1);
     expect(late.made.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
     expect(late.next().path).toBe("availabilities");

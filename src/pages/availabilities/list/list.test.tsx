@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen, within } from "@testing-librar
 import { Provider } from "react-redux";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { KivProvider } from "../../../kit/index.ts";
+import pagePhrases from "../../../phrases/availabilities/en.json";
 import phrases from "../../../phrases/en.json";
 import { extendPhrases } from "../../../phrases/translator.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -16,7 +17,7 @@ import { found, slotAt, slotKiv } from "../../../visit/testing.ts";
 import { AvailabilitiesPage } from "./page.tsx";
 
 beforeEach(() => {
-  extendPhrases(phrases);
+  extendPhrases({ ...phrases, ...pagePhrases });
   window.innerWidth = 1280;
 });
 afterEach(cleanup);
@@ -127,7 +128,7 @@ test("times show in the clinic's way, marked when they are reserved or meet some
 });
 
 describe("moving an appointment", () => {
-  const moved = { resid: "77", start_date: "02/03/2026", startTime: "08:00" };
+  const moved = { resid: "77", start_date: "02/03/2026", startTime: "08:00", resourceid: "7", areaid: "4" };
   const movingPage = (members = {}) => {
     const page = slotKiv({}, members);
     page.KIV.localStorage.set("rescheduleReservation", moved);
@@ -140,7 +141,7 @@ describe("moving an appointment", () => {
     ["the operator's search of that appointment", "77", { isAdminLoggedIn: () => true }, true],
   ])("in %s", async (_case, reservationid, members, asks) => {
     const { next, requests } = await open({
-      slots: day(2, "2026-03-05"),
+      slots: day(2, "2026-03-05", { resourceName: "Dr. Elena Marchetti", areaTitle: "Porta Nuova", city: "Verona" }),
       query: { activityid: "12", reservationid },
       page: movingPage(members),
     });
@@ -151,6 +152,10 @@ describe("moving an appointment", () => {
     }
     expect(requests).toHaveLength(0);
     screen.getByText("Move your appointment from Monday 2 March 2026 at 08:00 to Thursday 5 March 2026 at 09:00?");
+    expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual([
+      "Dr. Elena Marchetti",
+      "Porta Nuova, VeronaOther place",
+    ]);
     press("Yes");
     press("No");
     press("Yes");

@@ -1,0 +1,103 @@
+import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { type Availability, bookingFieldsOf } from "../slot.ts";
+import { isPageOpen, SLOT_IS_GONE } from "./choosing.ts";
+import { changeRescheduling } from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { searchAgain } from "./searching.ts";
+import type { AvailabilitiesState } from "./state.ts";
+
+interface MovedAnswer extends ResponseEnvelope {
+  additional_return?: {
+    reservations?: Record<string, (ReservationFields & { msg?: string }) | undefined>;
+    checkin?: unknown;
+    kiv_configurations?: unknown;
+  };
+}
+
+/** The appointment's page opens with what the move has changed. */
+function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer): void {
+  const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
+  const reservation = reservations?.[resid];
+  const store = KIV.localStorage;
+  if (reservation) {
+    const moved = { ...reservation, id: resid };
+    store.set("last_reservation_modified", moved);
+    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
+    store.set("rescheduleReservation", moved);
+    if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
+    if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
+  }
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  if (!isPageOpen(KIV, state)) return;
+  const msg = reservation?.msg ?? answer.msg;
+  const userid = state.querystring.userid as Id;
+  KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
+}
+
+/** Time that a request which has lost its sender may still take to be carried out. */
+const GRACE = 3000;
+
+/** The appointment if it stands at the new time, null if it does not, nothing when the platform cannot be asked. */
+async function findMoved(
+  KIV: Kiv,
+  resid: Id,
+  slot: Partial<Availability>,
+  isUnderWay: boolean,
+): Promise<ReservationFields | null | undefined> {
+  if (!KIV.isLoggedIn()) return undefined;
+  const answer = await readReservation(KIV, resid);
+  if (answer?.result !== "OK" || !answer.return) return undefined;
+  const { return: now } = answer;
+  const isAt = (["start_date", "startTime", "resourceid"] as const).every(
+    (name) => String(now[name]) === String(slot[name]),
+  );
+  if (isAt) return now;
+  if (!isUnderWay) return null;
+  await new Promise((resolve) => setTimeout(resolve, GRACE));
+  return findMoved(KIV, resid, slot, false);
+}
+
+/** Moves the appointment to the chosen slot. */
+export const confirmUpdate =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { prevReservation, nextReservation, loading } = getState().rescheduling;
+    const { resid } = prevReservation;
+    if (loading || !resid) return;
+    dispatch(changeRescheduling({ loading: true }));
+    const slot = bookingFieldsOf(nextReservation as Availability);
+    const heard = { preventThrowException: true, keepsPage: true };
+    const answer = await updateReservation(KIV, slot, resid, heard).catch(() => undefined);
+    const isUnanswered = answer?.exception === NO_ANSWER;
+    // "Taken" may mean: by this very appointment, which an earlier try has moved.
+    const current = answer?.result === "OK" ? undefined : await findMoved(KIV, resid, nextReservation, isUnanswered);
+    dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
+    if (answer?.result === "OK") {
+      showMoved(KIV, getState(), resid, answer as MovedAnswer);
+    } else if (current) {
+      const moved = { ...current, msg: t("Kiv Move Arrived") };
+      showMoved(KIV, getState(), resid, { result: "OK", additional_return: { reservations: { [resid]: moved } } });
+    } else if (answer && isPageOpen(KIV, getState())) {
+      const isTaken = SLOT_IS_GONE.includes(answer.exception);
+      if (isUnanswered) {
+        const msg = t(current === null ? "Kiv Change Not Made" : "Kiv Move Unknown");
+        KIV.execute("KIV:alert", { type: "warning", msg, ignoreTimeout: true });
+      } else if (isTaken) {
+        KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
+        await dispatch(searchAgain(KIV));
+      } else {
+        KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+      }
+    }
+  };
+
+export const clearRescheduleDialog =
+  (_KIV: Kiv): StoreAction =>
+  (dispatch) =>
+    void dispatch(changeRescheduling({ confirmDialog: false }));
