@@ -1,5 +1,6 @@
 import { isOffline } from "../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { HandledException } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -59,7 +60,8 @@ export const book =
     } catch (error) {
       KIV.log(error);
       // An ended session has led to the sign-in page already.
-      if (KIV.isLoggedIn()) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      if (KIV.isLoggedIn() && !(error instanceof HandledException))
+        KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
       return stop();
     }
     dispatch(setRequests(requests));

@@ -38,6 +38,19 @@ describe("another slot that the patient opens", () => {
     expect(app.alerts).toHaveLength(1);
   });
 
+  it("also in another search, and leads to the appointment that was made", async () => {
+    const app = await opened();
+    const answer = late<ReturnType<typeof accepted>>();
+    app.replies["POST reservations"] = answer.reply;
+    await app.book();
+    const next = await app.comeBack({ activityid: "13" }, "s2");
+    expect(next.getState()).toMatchObject({ id: null, selectedAvailabilities: [] });
+    expect(app.sent.filter(({ path, method }) => method === "GET" && path === "reservations")).toEqual([]);
+    await answer.arrive(accepted());
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.posts()).toHaveLength(1);
+  });
+
   it("ends the wait for a crowded platform", async () => {
     const insert_reservation = { enableRetryClient: 1, maxRetryClientAttempts: 2 };
     const app = await opened({ apiConcurrentTroughputLimit: { insert_reservation } });
@@ -75,6 +88,23 @@ describe("another slot that the patient opens", () => {
 });
 
 describe("another person", () => {
+  it.each([
+    ["as well", { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } }, "c2", false],
+    ["no longer", refused("VELQUIN_COUPON"), undefined, true],
+  ])("gets the coupon only if it holds for that one %s", async (_, answer, couponid, error) => {
+    const app = await opened();
+    app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+    void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+    await settled();
+    app.replies["POST coupons/_validate"] = answer;
+    app.store.dispatch(selectPatient(app.KIV, "6"));
+    expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
+    await settled();
+    expect(app.posts().at(-1)?.data).toMatchObject({ code: "TEN", userid: "6" });
+    expect(app.store.getState().selectedAvailabilities[0]?.couponid).toBe(couponid);
+    expect(app.store.getState().coupon.error).toBe(error);
+  });
+
   it("does not take over the questionnaire that somebody else has answered", async () => {
     const app = await opened();
     const answers = {

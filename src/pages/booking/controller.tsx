@@ -22,6 +22,7 @@ import {
   type SlotAnswer,
   setBookingData,
   setBookingMode,
+  setCouponCode,
   setCouponError,
   setLoader,
   setMultipleData,
@@ -32,7 +33,7 @@ import {
   setSelectedId,
 } from "../availabilities/index.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
-import { findOut, insertReservation } from "./insert.ts";
+import { findOut, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import { getInitialBookingMode, isCardMissing } from "./rules.ts";
@@ -106,17 +107,25 @@ function untilFree({ dispatch, getState, subscribe }: AvailabilitiesStore): Prom
   });
 }
 
-/** After a reload in the middle of a booking: whether the appointment exists is known before anything else is shown. */
-async function settleSent(KIV: Kiv, store: AvailabilitiesStore, slots: Availability[], id: Id): Promise<void> {
-  const sent = findSent(KIV, id);
+/**
+ * After a reload in the middle of a booking, or another search after the connection broke: whether that appointment
+ * exists is known before any other form is shown, or the patient books a second visit.
+ */
+async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<void> {
+  const sent = findSent(KIV);
   if (!sent || sent.isMissing) return;
-  const [request] = Object.values(sent.requests);
+  const requests = Object.values(sent.requests);
+  store.dispatch(setSelectedId(sent.id));
   store.dispatch(setRequests(sent.requests));
-  store.dispatch(setBookingData({ userid: request?.userid as Id }));
-  store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(setBookingData({ userid: requests[0]?.userid as Id }));
+  // The requests name the slots that they are for, which this search may not have found.
+  store.dispatch(setSelectedAvailabilities(requests as unknown as Availability[]));
   store.dispatch(advance("reopen"));
   await store.dispatch(findOut(KIV));
   await untilFree(store);
+  if (store.getState().bookingStep === "booked") return;
+  store.dispatch(setSelectedId(id));
+  store.dispatch(setSelectedAvailabilities([]));
 }
 
 /** Fills the form, or goes on with the booking that the clinic's demands have interrupted. */
@@ -150,6 +159,7 @@ async function prepareForm(
   store.dispatch(setBookingMode(mode));
   store.dispatch(setPreviousAvailability(null));
   store.dispatch(setCouponError(false));
+  store.dispatch(setCouponCode(""));
   store.dispatch(restoreDocuments(kept?.documents ?? []));
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(setPolicyUserId(userid));
@@ -178,10 +188,14 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (!store) return;
   const view = kitView(KIV, <BookingSummary />, store);
   KIV.mainRegion.show(view);
-  await untilFree(store);
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
-  const isBooked = store.getState().bookingStep === "booked" && String(store.getState().id) === String(id);
-  if (!isShown() || isBooked) return;
+  const step = () => store.getState().bookingStep;
+  const wasBooked = step() === "booked";
+  await untilFree(store);
+  await untilSettled(KIV);
+  if (!isShown()) return;
+  // A booking that was still under way leads on to its appointment.
+  if (step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
   store.dispatch(advance("open"));
   store.dispatch(setSelectedAvailabilities([]));
@@ -194,8 +208,8 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     store.dispatch(handOffToLogin(KIV, id));
     return;
   }
-  await settleSent(KIV, store, slots, id);
-  if (!isShown() || store.getState().bookingStep === "booked") return;
+  await settleSent(KIV, store, id);
+  if (!isShown() || step() === "booked") return;
   if (slots.length === 0 && isBookedBefore(KIV, id)) {
     leaveOutOfHistory(KIV);
     const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);

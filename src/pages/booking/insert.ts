@@ -29,8 +29,32 @@ function send(KIV: Kiv, { requests, isMultiple }: AvailabilitiesState): Promise<
   return isMultiple ? postReservations(KIV, all) : postReservation(KIV, all[0] ?? {});
 }
 
+/** The booking that is being sent, perhaps from a search that the patient has left since. */
+const underWay = new WeakMap<object, Promise<void>>();
+
+export const isBookingUnderWay = (KIV: Kiv): boolean => underWay.has(KIV.AvailabilitiesApp);
+
+/** Resolves once no booking is on its way any more. */
+export async function untilSettled(KIV: Kiv): Promise<void> {
+  while (isBookingUnderWay(KIV)) await underWay.get(KIV.AvailabilitiesApp);
+}
+
 /** Sends the store's `requests`. Only steps that end in `sending` may lead here. */
 export const insertReservation =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    const { AvailabilitiesApp: app } = KIV;
+    const sending = dispatch(sendAndGoOn(KIV));
+    const settled = sending
+      .catch(() => {})
+      .then(() => {
+        if (underWay.get(app) === settled) underWay.delete(app);
+      });
+    underWay.set(app, settled);
+    await sending;
+  };
+
+const sendAndGoOn =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     // What is being booked, and for whom, whatever the patient does in the meantime.
@@ -130,9 +154,10 @@ function answerFrom(found: [string, BookedReservation][]): InsertAnswer {
 export const findOut =
   (KIV: Kiv, refusal?: InsertAnswer): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const booking = getState();
-    const { requests, bookingStep } = booking;
+    const { requests, bookingStep } = getState();
     if (bookingStep !== "unknown" || !requests) return;
+    // It may have been sent from an earlier search, which was of another kind than the one that is open now.
+    const booking = { ...getState(), isMultiple: Object.keys(requests).length > 1 };
     dispatch(setLoader(true));
     let found = await findBooked(KIV, requests);
     if (found?.length === 0 && refusal?.result !== "ERROR") {

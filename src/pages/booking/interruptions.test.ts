@@ -60,9 +60,37 @@ describe("a connection that breaks while the booking is sent", () => {
     await app.book();
     app.replies["GET availabilities"] = list();
     app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
-    await app.comeBack();
+    await app.reload();
     expect(app.visits[0]?.[0]).toBe("900");
     expect(app.posts()).toHaveLength(1);
+  });
+
+  it("is looked into first when another time is chosen after a new search", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    const next = await app.comeBack({ activityid: "13" }, "s2");
+    expect(next.getState()).toMatchObject({ bookingStep: "unknown", selectedAvailabilities: [{ startTime: "09:00" }] });
+
+    app.replies["GET reservations"] = list();
+    void next.dispatch(findOut(app.KIV));
+    await settled();
+    expect(next.getState()).toMatchObject({
+      bookingStep: "form",
+      loader: false,
+      id: "s2",
+      selectedAvailabilities: [{ startTime: "10:00" }],
+    });
+
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    void next.dispatch(book(app.KIV));
+    await settled();
+    app.replies["GET reservations"] = list({ ...inList, startTime: "10:00", activityid: "12", resourceid: "7" });
+    await app.comeBack({ activityid: "13" }, "s1");
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.posts()).toHaveLength(2);
   });
 });
 

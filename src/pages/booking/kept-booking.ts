@@ -48,8 +48,10 @@ export function keepUntilSignOut(KIV: Kiv, key: string, value: unknown): void {
   KIV.setLocalStorageDisposable(key);
 }
 
+const isOwn = (KIV: Kiv, kept: Owned | undefined | null): boolean =>
+  String(kept?.ownerid) === String(KIV.getLoggedUserId());
 const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
-  String(kept?.id) === String(id) && String(kept?.ownerid) === String(KIV.getLoggedUserId());
+  String(kept?.id) === String(id) && isOwn(KIV, kept);
 
 export const saveSummaryBookingData =
   (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
@@ -139,10 +141,10 @@ export const rememberSent = (
 
 export const forgetSent = (KIV: Kiv): void => void KIV.localStorage.unset(SENT);
 
-/** What was sent for this slot without an answer. */
-export function findSent(KIV: Kiv, id: Id | null): SentBooking | undefined {
+/** What this person has sent without an answer, for whatever slot. */
+export function findSent(KIV: Kiv): SentBooking | undefined {
   const sent = KIV.localStorage.get<SentBooking>(SENT);
-  return id !== null && sent && isSame(KIV, sent, id) ? sent : undefined;
+  return sent && isOwn(KIV, sent) ? sent : undefined;
 }
 
 export const rememberBooked = (KIV: Kiv, { id }: AvailabilitiesState): void =>

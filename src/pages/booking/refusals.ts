@@ -66,7 +66,10 @@ const waitForRoom =
       dispatch(setLoader(false));
       KIV.goToLastPage({ type: "danger", msg: t("Kiv Reservation Max Retry") });
     } else {
-      setTimeout(() => dispatch(sendAgain), PAUSE);
+      setTimeout(() => {
+        if (isSummaryOpen(KIV, getState())) dispatch(sendAgain);
+        else dispatch(advance("giveUp"));
+      }, PAUSE);
     }
   };
 

@@ -69,10 +69,13 @@ export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Prom
 const getFresh = (KIV: Kiv, searchPath: string) =>
   answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
 
-/** The patient's record as it is now; nothing when the platform cannot or will not tell. */
+/**
+ * The patient's record as it is now; nothing when the platform cannot or will not tell. An exception, which the patient
+ * has been told of, ends in a `HandledException`.
+ */
 export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
   const received = await getFresh(KIV, `users/${pathSegment(id)}`);
-  const answer = received && checked(KIV, received);
+  const answer = received && KIV.checkAjaxResponse(received, true);
   return answer?.result === "OK" ? (answer.return as UserFields) : undefined;
 }
 

@@ -3,7 +3,7 @@ import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../availabilities/index.ts";
-import { findOut } from "./insert.ts";
+import { findOut, isBookingUnderWay } from "./insert.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
@@ -82,12 +82,23 @@ function BookedAlready() {
   );
 }
 
+/** The patient has gone back and opened another time while the first one is still being booked. */
+const EarlierBooking = () => (
+  <div className="qv-summary-loading">
+    <SvgSpinner size="medium" />
+    <p role="status">{t("Kiv Booking Earlier")}</p>
+  </div>
+);
+
 export function BookingSummary() {
+  const KIV = useKiv();
+  const isOwn = useAvailabilities(({ id }) => Boolean(KIV.getCurrentRoute()?.endsWith(`/summary/${id}`)));
   const step = useAvailabilities((state) => state.bookingStep);
   const isLoading = useAvailabilities((state) => state.loader);
   const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
   useHeaderWithBack();
   useKeptBooking();
+  if (!isOwn && isBookingUnderWay(KIV)) return <EarlierBooking />;
   if (step === "unknown" && !isLoading) return <UnansweredBooking />;
   if (step === "booked" && !isLoading) return <BookedAlready />;
   return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;

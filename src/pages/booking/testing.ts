@@ -153,10 +153,15 @@ export async function opened(...given: Parameters<typeof bookingKiv>) {
       void store.dispatch(book(app.KIV));
       await settled();
     },
+    /** Nothing is left but what was stored. */
+    reload: () => {
+      app.KIV.AvailabilitiesApp = { ...app.KIV.AvailabilitiesApp, store: undefined };
+      return open();
+    },
     /** Another page has ended this one's state, and the patient comes back. */
-    comeBack: async (query?: Record<string, unknown>) => {
+    comeBack: async (query?: Record<string, unknown>, id?: string) => {
       app.KIV.AvailabilitiesApp.store = undefined;
-      await open(query);
+      await open(query, id);
       return currentStore(app.KIV);
     },
   };

@@ -67,7 +67,8 @@ const bookingReducer: FieldReducer<BookingData> = (before, action) => {
 };
 
 const coupon = recordField<BookingState["coupon"]>("coupon", { isLoading: false, error: false });
-export const setCouponError = (error: boolean) => coupon.change({ error, data: undefined });
+export const setCouponError = (error: boolean) => coupon.change({ error });
+export const setCouponCode = (code: string) => coupon.change({ code });
 export const setCouponLoading = (isLoading: boolean) => coupon.change({ isLoading });
 
 const previous = valueField<BookingState["previousAvailability"]>("previousAvailability", null);

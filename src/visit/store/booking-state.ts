@@ -52,7 +52,8 @@ export interface BookingState {
   selectedAvailabilities: Availability[];
   usersList: BookableUser[];
   bookingData: BookingData;
-  coupon: { isLoading: boolean; error: boolean; data?: unknown };
+  /** `code` is what the patient typed last. */
+  coupon: { isLoading: boolean; error: boolean; code?: string };
   previousAvailability: Availability | null;
   /** Slot or solution that the route names. */
   id: Id | null;

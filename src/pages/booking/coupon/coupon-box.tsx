@@ -22,10 +22,10 @@ export function CouponBox() {
 }
 
 function CouponInput() {
-  const { isLoading, error } = useAvailabilities((state) => state.coupon);
+  const { isLoading, error, code: checked = "" } = useAvailabilities((state) => state.coupon);
   const dispatch = useAvailabilitiesDispatch();
   const redeem = useStoreAction(validateCoupon);
-  const [code, setCode] = useState("");
+  const [code, setCode] = useState(checked);
   const isDisabled = code.trim() === "" || error || isLoading;
   const change = (text: string) => {
     setCode(text);

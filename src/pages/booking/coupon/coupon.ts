@@ -2,8 +2,10 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { readClockTime } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import {
   type StoreAction,
+  setCouponCode,
   setCouponError,
   setCouponLoading,
   setPreviousAvailability,
@@ -24,6 +26,7 @@ export const validateCoupon =
     const { selectedAvailabilities, bookingData, coupon } = getState();
     const [slot] = selectedAvailabilities;
     if (!slot || coupon.isLoading) return;
+    dispatch(setCouponCode(code));
     dispatch(setCouponLoading(true));
     const received = await checkCoupon(KIV, {
       code,
@@ -54,6 +57,16 @@ export const validateCoupon =
     dispatch(setCouponError(false));
     dispatch(setPreviousAvailability(slot));
     dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: changes }));
+  };
+
+/** What holds for one person may not hold for another: the price is right only after the platform has said so again. */
+export const checkCouponAgain =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { previousAvailability, coupon, bookingData } = getState();
+    if (!previousAvailability) return;
+    dispatch(deleteCoupon(KIV));
+    if (coupon.code && !empty(bookingData.userid)) void dispatch(validateCoupon(KIV, coupon.code));
   };
 
 /** The slot is what it was, without anything that the coupon brought. */

@@ -11,6 +11,7 @@ import {
   setInsuranceCardNumber,
   setStoreQuery,
 } from "../../availabilities/index.ts";
+import { checkCouponAgain } from "../coupon/coupon.ts";
 
 /** Drops what belongs to the person who was booked for before: the card, and questionnaires answered as that person. */
 export const forgetPerson = (): StoreAction => (dispatch, getState) => {
@@ -31,7 +32,10 @@ export const selectPatient =
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
-    if (isOther) dispatch(forgetPerson());
+    if (isOther) {
+      dispatch(forgetPerson());
+      dispatch(checkCouponAgain(KIV));
+    }
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));
     const route = KIV.getCurrentRoute();
