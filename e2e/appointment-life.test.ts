@@ -41,6 +41,29 @@ async function cancel(page: Page): Promise<void> {
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
 }
 
+test("a move and a cancellation whose answers are lost are found out about", async () => {
+  const page = await openTimes();
+  await times(page).first().click();
+  await app.signIn(page);
+  await book(page);
+  await page.route(/reservations\/\d+\?/, async (route) => {
+    if (!["PUT", "DELETE"].includes(route.request().method())) return route.fallback();
+    await route.fetch();
+    await route.abort();
+  });
+  await button(page, "Change date").click();
+  await times(page).first().waitFor();
+  const second = await nextWeek(page);
+  await times(page).first().click();
+  await page.getByRole("dialog").getByRole("listitem").first().waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
+
+  await cancel(page);
+  await page.getByText("Your change has reached the clinic").waitFor();
+  await button(page, "Book again").waitFor();
+});
+
 test.each(sizes)(
   "on %s a patient books a visit, moves it, cancels it, and its times are free again",
   async (_, viewport) => {

@@ -87,6 +87,54 @@ test("nobody books again before it is known what has become of the first try", a
   expect(bookings()).toBe(1);
 });
 
+test("whoever goes back on a slow line and chooses another time waits for the first, and finds it", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  let goOn = () => {};
+  const slow = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  await page.route("**/reservations?*", async (route) => {
+    if (route.request().method() === "POST") await slow;
+    await route.fallback();
+  });
+  await bookButton(page).click();
+  await page.getByText("We are booking your appointment.").waitFor();
+  await page.evaluate(() => {
+    location.hash = "availabilities/query/activityid%3D101";
+  });
+  await hook(page, "availabilities-slot-btn").nth(1).click();
+  await page.getByText("We are still booking the time that you chose before.").waitFor();
+  expect(await bookButton(page).count()).toBe(0);
+  goOn();
+  await page.waitForURL(/print\/\d+/);
+  await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
+  expect(bookings()).toBe(1);
+});
+
+test.each(["a coupon", "a relative's profile", "the booking"])("an exception to %s leaves the form", async (what) => {
+  app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
+  const page = await chooseTime(ELECTROCARDIOGRAM);
+  await app.signIn(page);
+  await writeNote(page, "I use a wheelchair");
+  const answer = { result: "EXCEPTION", exception: "PROVIDER_ERROR", msg: "Broken" };
+  const match = { "a coupon": "POST coupons", "a relative's profile": "GET users/1002", "the booking": "POST res" }[
+    what
+  ];
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  app.platform.control({ fail: [{ match: match ?? "", status: 200, answer }] });
+  if (what === "a coupon") {
+    await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+    await hook(page, "coupon-redeem").click();
+  } else {
+    await bookButton(page).click();
+  }
+  await page.getByRole("alert").waitFor();
+  await page.getByText("I use a wheelchair").waitFor();
+  await bookButton(page).waitFor();
+});
+
 const writeNote = async (page: Page, text: string) => {
   await page.getByRole("button", { name: /^Your note to the clinic/ }).click();
   await page.getByRole("dialog").getByRole("textbox").fill(text);
