@@ -37,7 +37,7 @@ export function answerOrNothing(KIV: Kiv, options: RequestOptions): Promise<Resp
 export function checked<Answer extends ResponseEnvelope>(
   KIV: Kiv,
   answer: Answer,
-  keepsPage?: boolean,
+  keepsPage = true,
 ): Answer | undefined {
   try {
     return KIV.checkAjaxResponse(answer, keepsPage);
