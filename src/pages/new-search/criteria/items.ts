@@ -72,6 +72,9 @@ function toItem(record: PlatformRecord, keys: CriterionKey[], isLowerCase = fals
   return { ...fields, id: isLowerCase ? id.toLowerCase() : id, title: String(fields.title ?? ""), raw: record };
 }
 
+/** The platform sends the groups of an insurance as one text. */
+const tagList = (tags: unknown): string[] => (Array.isArray(tags) ? tags : empty(tags) ? [] : String(tags).split(","));
+
 export interface OneLevelOptions {
   settings: SearchSettings;
   /** The criterion stands first in the list. */
@@ -84,6 +87,7 @@ export function criterionItems(criterion: Criterion, records: PlatformRecord[], 
   const { settings, isFirst } = options;
   let items = records.map((record) => toItem(record, keys));
   if (name === "times") items = items.map((item) => ({ ...item, title: t(item.title) }));
+  if (name === "insurances") items = items.map((item) => ({ ...item, tags: tagList(item.tags) }));
   // The notice belongs to the request; an insurance that is asked for first leads to the services.
   if (name === "insurances" && isFirst) {
     items = items.map((item) => (isDeferredBookability(item.bookability) ? { ...item, description: null } : item));
@@ -149,5 +153,3 @@ export function groupedItems(
   }
   return { response, data: isPlaces ? [...nearbyItems(settings), ...data] : data };
 }
-
-export const hasNoTags = (item: Item): boolean => empty(item.tags);

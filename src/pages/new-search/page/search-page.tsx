@@ -4,6 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
 import { keepListsFilled } from "../store/fetching.ts";
+import { PositionDialog } from "./position-dialog.tsx";
 import { SearchButtonBar } from "./search-button-bar.tsx";
 import { SearchWizard } from "./search-wizard.tsx";
 import "./search-page.css";
@@ -20,6 +21,7 @@ export function SearchPage() {
       {isMobile && <h1 className="new-search__title">{t("App Title Searching")}</h1>}
       <SearchWizard prescriptionFlow={prescriptionFlow} />
       <SearchButtonBar prescriptionFlow={prescriptionFlow} />
+      <PositionDialog />
     </div>
   );
 }

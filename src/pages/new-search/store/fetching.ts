@@ -70,7 +70,8 @@ async function receive(search: Search, { name }: Criterion, lists: CriterionList
   // A list that failed to come says nothing about the wish, which the next attempt may fulfil.
   if (!error) {
     const before = snapshot(search);
-    await choose(search, criterion, list);
+    // Odd data must not keep the person from answering.
+    await choose(search, criterion, list).catch(search.KIV.log);
     forgetWishes(search, name);
     if (snapshot(search) !== before) resetLaterCriteria(search, name);
   }

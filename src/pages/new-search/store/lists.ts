@@ -84,6 +84,12 @@ async function twoLevelList(search: Search, criterion: Criterion): Promise<Crite
   return { ...content, error, groups: null };
 }
 
-/** The possible answers to a question, given the answers so far. Never rejects. */
-export const fetchCriterionList = (search: Search, criterion: Criterion): Promise<CriterionList> =>
-  criterion.type === DOUBLE_CRITERION ? twoLevelList(search, criterion) : oneLevelList(search, criterion);
+/** The possible answers to a question, given the answers so far. Never rejects: the next question has to be asked. */
+export async function fetchCriterionList(search: Search, criterion: Criterion): Promise<CriterionList> {
+  try {
+    return await (criterion.type === DOUBLE_CRITERION ? twoLevelList : oneLevelList)(search, criterion);
+  } catch (failure) {
+    search.KIV.log(failure);
+    return { response: [], data: [], error: NOT_LOADED, groups: null };
+  }
+}

@@ -31,7 +31,7 @@ const catalogue: Record<string, PlatformRecord[]> = {
   ],
   activities: [service("101", "10"), service("102", "10"), service("201", "20"), service("900", "20", { setid: 5 })],
   insurances: [
-    { insuranceid: 7, insurance_title: "Mutua" },
+    { insuranceid: 7, insurance_title: "Mutua", tags: "North,South" },
     { insuranceid: 8, insurance_title: "Cassa" },
   ],
   areas: [
@@ -173,6 +173,17 @@ it("finds the same answers again under the route, on the page and from the free 
     expect(again.search.searchObject.get("priority")).toBe("a&b");
     again.close();
   }
+});
+
+it("groups insurances whose groups come as one text", async () => {
+  const { open } = clinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
+  const { criterion } = await open();
+  expect(criterion("insurances")?.specialData?.map(({ title }) => title)).toEqual([
+    "Select an insurance",
+    "North",
+    "South",
+    "Untagged Insurances Group",
+  ]);
 });
 
 it("keeps every answer in the route while the lists are still on their way", async () => {
