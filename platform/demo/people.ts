@@ -95,6 +95,9 @@ const patient = (
 const relative = (id: string, parentid: string, name: [string, string, "F" | "M", string], idnumber: string) =>
   patient(id, name, idnumber, verona, { parentid, password: "" });
 
+/** The clinic has registered and invited her; she has chosen no password so far. */
+export const invitedPerson = "1031";
+
 const patients = (): Person[] => [
   patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {
     email: "patient@demo.example",
@@ -129,6 +132,10 @@ const patients = (): Person[] => [
       expire_year: "2031",
       account: "",
     },
+  }),
+  patient(invitedPerson, ["Rita", "Conti", "F", "1968-10-12"], "CNTRTI68R52L781S", verona, {
+    password: "",
+    privacy: 0,
   }),
   patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
 ];

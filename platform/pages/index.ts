@@ -4,8 +4,8 @@ import { join } from "node:path";
 import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
-import { getCookie } from "hono/cookie";
-import { mayUseBackOffice, people } from "../demo/people.ts";
+import { getCookie, setCookie } from "hono/cookie";
+import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/pages.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
@@ -82,6 +82,14 @@ export const addPages = (
     app.get(`/demo/${name}`, (context) => context.html(markup));
   }
   app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
+
+  // The link in an invitation's e-mail signs in until its reader has chosen a password.
+  app.get("/demo/invitation", (context) => {
+    const { clinic } = state;
+    const invited = people(clinic).get(invitedPerson);
+    if (invited && !invited.password) setCookie(context, "sessionid", openSession(clinic, invited).sessionid);
+    return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/invitation`);
+  });
 
   app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
   app.post("/demo/identity", async (context) => {

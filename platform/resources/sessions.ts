@@ -100,6 +100,9 @@ export const sessions: Endpoint[] = [
       const elsewhere = !data.user && data.sessionid ? findSession(clinic, text(data.sessionid)) : undefined;
       const opener = elsewhere && people(clinic).get(elsewhere.userid);
       if (elsewhere && opener) return signInAnswer(call, opener, elsewhere);
+      if (data.sessionid && !data.user) {
+        throw refusal("This link can no longer be used. Please sign in, or ask for a new password.");
+      }
       const once = data.ots_token ? findToken(clinic, text(data.ots_token), tokenReason.oneTimeSignIn) : undefined;
       if (once) spendToken(clinic, once);
       const person = once ? people(clinic).get(once.userid) : signInWithPassword(clinic, data);

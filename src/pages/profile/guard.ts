@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 export interface ProfileVisit {
@@ -76,8 +77,11 @@ export function profileGuard(KIV: Kiv): boolean {
     case "sign-in":
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
       return false;
-    case "sign-in-and-return":
-      KIV.changePage("login", null, { anchor: { page: "profile", route: visit.route } });
+    case "sign-in-and-return": {
+      const isInvited = visit.route.startsWith("profile/invitation");
+      const alert = isInvited ? { type: "info" as const, msg: t("Kiv Invitation Expired") } : undefined;
+      KIV.changePage("login", null, { anchor: { page: "profile", route: visit.route }, alert });
       return false;
+    }
   }
 }

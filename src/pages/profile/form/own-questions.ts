@@ -73,6 +73,7 @@ function isAsked(context: FormContext, name: string, question: OwnQuestion): boo
   if (wholeOrZero(question.enabled) === 0) return false;
   const isHidden = wholeNumber(question.policy) === constants.FIELD_INVISIBLE;
   if (isHidden && !asksOwnQuestionsOnly(context)) return false;
+  if (variant === "invitation") return false;
   if (variant === "completion") return fieldsToComplete.includes(name);
   if (variant === "editing" && context.KIV.isAdminLoggedIn()) return false;
   // Patients change their consents on the privacy page; nobody gives them for a relative.

@@ -145,7 +145,7 @@ function personalFields(context: FormContext): FormField[] {
 function languageField(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   const isOffered = String(KIV.config.getInstanceConfig("disableKivLanguageChoice") ?? "1") === "0";
-  if (!isOffered || settings.variant === "completion") return [];
+  if (!isOffered || ["completion", "invitation"].includes(settings.variant)) return [];
   return [
     {
       name: "language",

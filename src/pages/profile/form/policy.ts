@@ -60,6 +60,7 @@ function oneTimePolicy(KIV: Kiv, key: string): number {
 function isOfThisScreen(context: FormContext, key: string): boolean {
   const { KIV, settings } = context;
   const { variant, fieldsToComplete = [] } = settings;
+  if (variant === "invitation") return false;
   if (variant === "completion") return fieldsToComplete.includes(key);
   if (variant === "editing" && KIV.isAdminLoggedIn()) return BACK_OFFICE_USERS_OWN.includes(key);
   const isOwnQuestion = key === "showRegistrationCommunicationOptions";

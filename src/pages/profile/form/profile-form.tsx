@@ -20,12 +20,15 @@ const SLOTS_AFTER: Partial<Record<FormSection, FormSlot>> = {
   invoice: "beforePassword",
 };
 
+/** Short lists, which need titles above consents only. */
+const UNTITLED: FormVariant[] = ["completion", "invitation"];
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
 function submitText(variant: FormVariant): string {
   if (variant === "oneTime") return t("KIV OTRegister");
   if (variant === "registration" || variant === "signOn") return t("Register");
+  if (variant === "invitation") return t("Save New Password");
   return variant === "completion" ? t("Proceed") : t("Save");
 }
 
@@ -36,8 +39,7 @@ function Part({ form, section, after }: { form: Form; section: FormSection; afte
   const { context, values, errors, change, password, passwordKind } = form;
   const fields = form.fields.filter((field) => field.section === section);
   const hasPassword = section === "password" && passwordKind !== "none";
-  // A short list of what is missing needs no titles, except above consents.
-  const isTitled = context.settings.variant !== "completion" || section === "privacy";
+  const isTitled = !UNTITLED.includes(context.settings.variant) || section === "privacy";
   const title = sectionTitles[section];
   const isEmpty = fields.length === 0 && !hasPassword;
   return (
@@ -85,7 +87,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
-  const maySave = isRegister || settings.variant === "completion" || Number(user.cannot_edit) !== 1;
+  const maySave = isRegister || UNTITLED.includes(settings.variant) || Number(user.cannot_edit) !== 1;
   const maySignOut = settings.variant === "editing" && KIV.TM.isMenuPageVisibileForUserRole("logout");
   return (
     <div className="qv-profile__buttons">

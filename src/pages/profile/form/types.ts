@@ -83,9 +83,18 @@ export interface FormField {
  * - `editing`, `completion`: the signed-in user's data, or what the clinic still lacks of them
  * - `relative`: a relative, new or known
  * - `newPatient`, `patient`: the back office's form
+ * - `invitation`: a password and nothing else but what the screen asks itself
  */
 export type FormVariant =
-  "registration" | "oneTime" | "signOn" | "editing" | "completion" | "relative" | "newPatient" | "patient";
+  | "registration"
+  | "oneTime"
+  | "signOn"
+  | "editing"
+  | "completion"
+  | "relative"
+  | "newPatient"
+  | "patient"
+  | "invitation";
 
 /** Places in the form for what only one screen shows there, such as links. */
 export type FormSlot = "top" | "afterName" | "afterContacts" | "afterPayment" | "beforePassword" | "beforeButtons";

@@ -13,6 +13,7 @@ import { startValues, submission } from "./values.ts";
 /** A new account chooses a password, its owner may change it, nobody else has to do with one. */
 function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "change" {
   if (settings.variant === "editing") return "change";
+  if (settings.variant === "invitation") return "new";
   return settings.variant === "registration" && KIV.config.isPatientValidationConfigEnabled() ? "new" : "none";
 }
 

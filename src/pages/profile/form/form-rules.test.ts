@@ -1,0 +1,230 @@
+import { describe, expect, it } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { addressOf } from "./address.ts";
+import { formFields } from "./fields.ts";
+import type { FormContext } from "./policy.ts";
+import type { FormSettings, FormValues, FormVariant } from "./types.ts";
+import { asRecord, startValues, submission } from "./values.ts";
+
+/** Demands, hides and locks much more than the demo clinic. */
+const strict = {
+  userInfoPolicy: {
+    kivName: 2,
+    kivLastName: "2",
+    kivMobile: 2,
+    kivEmail: "1",
+    kivLandline: 0,
+    kivGender: 2,
+    kivIdnumber: 2,
+    kivAddress: 0,
+    kivPrivacyPromotion: 1,
+  },
+  userInfoPolicyKivAddress: 2,
+  ot_userInfoPolicy: { kivName: 2, kivMobile: 0, kivSocialName: 2, kivAddress: 0, kivLandline: 0 },
+  showRegistrationCommunicationOptions: 1,
+  kivPrivacyPromotion: 1,
+  idtypes: { 3: "Passport", 1: "Tax code" },
+  defaultPrefix: "+39",
+  customsLoginConfigurations: {
+    custom_0: { enabled: "0", policy: 2, properties: { type: "0" } },
+    custom_1: { enabled: "1", policy: 0, properties: { type: "0" } },
+    custom_2: { enabled: 1, policy: 2, properties: { type: "2", options: "Yes, No ,Maybe" } },
+    custom_3: { enabled: 1, policy: 1, properties: { type: "3", date_type: "0", editable: 0 } },
+    custom_4: { enabled: 1, policy: 2, properties: { type: "6" } },
+  },
+};
+
+interface Situation {
+  settings?: Record<string, unknown>;
+  variant?: FormVariant;
+  more?: Partial<FormSettings>;
+  user?: UserFields;
+  /** The signed-in back-office user's rights; nobody of the back office without. */
+  admin?: Record<string, unknown>;
+}
+
+function contextOf({ settings = {}, variant = "registration", more, user = {}, admin }: Situation): FormContext {
+  const clinic: Record<string, unknown> = { ...strict, ...settings };
+  const KIV = fakeKiv({
+    config: {
+      getInstanceConfig: (name: string) => clinic[name],
+      get: () => ({}),
+      isPortalInstance: () => false,
+    },
+    isAdminLoggedIn: () => admin !== undefined,
+    getLoggedUserDataField: (name: string) => admin?.[name],
+  });
+  return { KIV, settings: { variant, ...more }, user };
+}
+
+/** "phone*" is demanded, "[phone]" locked. */
+const outline = (situation: Situation) =>
+  formFields(contextOf(situation))
+    .map(({ name, isRequired, isLocked }) => (isLocked ? `[${name}]` : name) + (isRequired ? "*" : ""))
+    .join(" ");
+
+describe("what the form asks", () => {
+  const address = "address* cp* city* province* country*";
+  it.each<[string, Situation, string]>([
+    [
+      "a new patient",
+      {},
+      `fname* lname* phone* email wants_sms wants_email gender* idtype* idnumber* ${address} custom_2* [custom_3] privacy_promotions privacy* custom_4*`,
+    ],
+    [
+      "somebody who comes once",
+      { variant: "oneTime", settings: { idtypes: { 1: "Tax code" }, customsLoginConfigurations: {} } },
+      "fname* lname lname_2 email otherphone skypeid birthday birthplace gender idnumber subscription privacy* privacy_promotions",
+    ],
+    [
+      "the owner",
+      { variant: "editing", user: { memberid: 5, fname: "Ana", phone: "123", gender: "F" } },
+      `[fname]* lname* phone* email [gender]* idtype* idnumber* ${address} custom_2* [custom_3]`,
+    ],
+    [
+      "a patient who lacks something",
+      {
+        variant: "completion",
+        more: { fieldsToComplete: ["kivMobile", "custom_2", "kivPrivacyPromotion"] },
+        user: { memberid: 5, cannot_edit: 1 },
+      },
+      "phone* custom_2* privacy_promotions",
+    ],
+    [
+      "for a relative",
+      { variant: "relative", more: { lockedFields: ["phone"], asksCaregiverConsent: true }, user: { memberid: 6 } },
+      `fname* lname* [phone]* email gender* idtype idnumber ${address} custom_2* [custom_3] privacy_caregiver*`,
+    ],
+    [
+      "a back-office user's own data",
+      { variant: "editing", admin: {}, user: { memberid: 201 } },
+      "fname lname phone email",
+    ],
+    [
+      "the back office, for a patient",
+      { variant: "newPatient", admin: {} },
+      "fname* lname phone email wants_sms wants_email gender idtype idnumber address cp city province country custom_2 [custom_3] privacy* custom_4",
+    ],
+    [
+      "a back office that is bound by the patients' rules",
+      { variant: "newPatient", admin: { is_operator_use_same_compulsory_rules: 1 }, settings: { idtypes: null } },
+      `fname* lname* phone* email wants_sms wants_email gender* ${address} custom_2* [custom_3] privacy* custom_4*`,
+    ],
+    [
+      "the back office beside the newer patients' page",
+      {
+        variant: "patient",
+        admin: {},
+        settings: { enableBetaKivPage: { patients: 1 } },
+        user: { memberid: 5 },
+      },
+      "custom_1 custom_2 [custom_3] privacy* custom_4",
+    ],
+    [
+      "in Brazil",
+      {
+        settings: {
+          defaultPrefix: "+55",
+          userInfoPolicy: { kivAddress: 1 },
+          idtypes: null,
+          customsLoginConfigurations: {},
+        },
+      },
+      "address cp neighborhood city region country privacy_promotions privacy*",
+    ],
+  ])("%s", (_, situation, expected) => {
+    expect(outline(situation).split(" ").sort()).toEqual(expected.split(" ").sort());
+  });
+});
+
+it.each<[string, UserFields, FormVariant, boolean]>([
+  ["+39", { idtype: "1" }, "editing", true],
+  ["+39", { idtype: "3" }, "editing", false],
+  ["+34", { idtype: "3" }, "relative", true],
+  ["+56", { idtype: "2" }, "editing", true],
+  ["+1", { idtype: "1" }, "editing", false],
+  ["+39", { idtype: "1" }, "patient", false],
+  ["+39", { idtype: "1", idnumber: "" }, "editing", false],
+])("in a country with %s, a stored document %o is locked while %s: %s", (defaultPrefix, fields, variant, expected) => {
+  const user = { memberid: 5, idnumber: "X1", ...fields };
+  const document = formFields(contextOf({ settings: { defaultPrefix }, variant, user }));
+  expect(document.find(({ name }) => name === "idnumber")?.isLocked).toBe(expected);
+});
+
+describe("what is sent", () => {
+  function send(situation: Situation, typed: FormValues) {
+    const context = contextOf(situation);
+    const fields = formFields(context);
+    const before = startValues(context, fields);
+    return submission(context, fields, { ...before, ...typed }, before);
+  }
+  const user = { memberid: 5, fname: "Ana", email: "null", idtype: "3", idnumber: "X1", custom_2: "No" } as UserFields;
+
+  it("is nothing when nobody has typed, whatever the record lacks or how it writes it", () => {
+    expect(send({ variant: "editing", user }, {}).changes).toEqual({});
+  });
+
+  it("is what was typed, also where the record had no such field", () => {
+    const { changes } = send({ variant: "editing", user }, { city: "Verona", custom_2: " ", fname: "Ana " });
+    expect(changes).toEqual({ city: "Verona", custom_2: "null" });
+  });
+
+  it("holds a document's type and number together", () => {
+    expect(send({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
+    expect(send({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });
+    expect(send({}, { idnumber: "RSS" }).values).toMatchObject({ idtype: "1", idnumber: "RSS" });
+  });
+
+  it("presupposes the consent where the form does not ask for it, and never takes it back", () => {
+    expect(send({ variant: "relative" }, {}).values.privacy).toBe(true);
+    expect(send({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
+  });
+
+  it("holds for a relative what the parent has, until the relative has it", () => {
+    const more = { inherited: { city: "Verona", phone: "123" } };
+    expect(send({ variant: "relative", more, user: { phone: "9" } }, {}).values).toMatchObject({
+      city: "Verona",
+      phone: "9",
+    });
+  });
+});
+
+it("shows dates of the clinic's own questions in their form, however they are stored", () => {
+  const shown = (date_type: number, stored: string) => {
+    const custom_3 = { enabled: 1, policy: 1, properties: { type: "3", date_type } };
+    const context = contextOf({ settings: { customsLoginConfigurations: { custom_3 } }, user: { custom_3: stored } });
+    return startValues(context, formFields(context)).custom_3;
+  };
+  const seconds = String(new Date(2019, 11, 25, 12).getTime() / 1000);
+  expect([shown(0, seconds), shown(1, seconds), shown(2, seconds)]).toEqual(["25/12/2019", "12/2019", "2019"]);
+  expect([shown(0, "25/12/2019"), shown(2, "2019")]).toEqual(["25/12/2019", "2019"]);
+});
+
+it("writes answers as the record holds them", () => {
+  expect(asRecord({ custom_0: "null", privacy_review: true, privacy_promotions: false, city: "Verona" })).toEqual({
+    custom_0: "",
+    privacy_review: "1",
+    privacy_promotions: "0",
+    city: "Verona",
+  });
+});
+
+it.each([
+  ["Main Street", "12", "Main Street, 12"],
+  ["Via 25 Aprile", "2", "Via 25 Aprile, 2"],
+  ["12", "12", "12"],
+])("a suggested address keeps street %s and number %s", (street, number, expected) => {
+  const part = (long_name: string, ...types: string[]) => ({ long_name, short_name: "", types });
+  const place = {
+    address_components: [part(number, "street_number"), part(street, "route"), part("Verona", "locality", "political")],
+  };
+  const fields = formFields(contextOf({}));
+  expect(addressOf(place, fields, "+39")).toEqual({
+    address: expected,
+    cp: "",
+    city: "Verona",
+    province: "",
+    country: "",
+  });
+});

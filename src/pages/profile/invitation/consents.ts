@@ -1,0 +1,15 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { privacyField, promotionField, surveyConsentField } from "../form/consent-fields.ts";
+import type { FormField } from "../form/index.tsx";
+
+/** The privacy consent, and the voluntary ones that the person has not given before. */
+export function invitationConsents(KIV: Kiv): FormField[] {
+  const user = KIV.getLoggedUserData() ?? {};
+  const isOpen = (setting: "kivPrivacyPromotion" | "kivPrivacySurvey", given: unknown) =>
+    String(given) !== "1" && Number(KIV.config.getInstanceConfig(setting)) === 1;
+  return [
+    privacyField({ KIV, user, settings: { variant: "invitation" } }),
+    ...(isOpen("kivPrivacyPromotion", user.privacy_promotions) ? [promotionField()] : []),
+    ...(isOpen("kivPrivacySurvey", user.privacy_review) ? [surveyConsentField()] : []),
+  ];
+}
