@@ -46,13 +46,14 @@ test("a booking for a relative survives a reload", async () => {
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
-test("who wants to pay online learns that it is not possible yet, and finds the appointment", async () => {
+test("who pays online is led to the payment, and may put it off", async () => {
   const page = await chooseTime(ELECTROCARDIOGRAM);
   await app.signIn(page);
   await bookButton(page).click();
   await page.waitForURL(/payment\/pay\/\d+/);
-  await page.getByRole("button", { name: "To my appointment" }).click();
-  await page.waitForURL(/print\/\d+/);
+  await page.getByRole("main").getByText("Electrocardiogram").waitFor();
+  await page.getByRole("button", { name: "Cancel", exact: true }).click();
+  await page.waitForURL(/#reservations/);
 });
 
 test("a booking whose answer is lost is found, and not made twice", async () => {

@@ -1,0 +1,144 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys();
+
+/** Petra Lenz has a stored card, and something to pay by every method. */
+const PETRA = "petra.lenz";
+const BY_CARD = "7201";
+const BY_CONFIRMED_CARD = "7202";
+const ANSWER_IS_LOST = "4000 0000 0000 0005";
+const CONFIRMED = "4000 0000 0000 0003";
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const payNow = (page: Page) => button(page, "Pay now");
+/** Browsers repeat a request by themselves when its connection breaks; the platform refuses to charge for that again. */
+const charges = () =>
+  app.platform.log().filter(({ call, result }) => call.endsWith("/_pay") && result !== "ERROR").length;
+const atAppointment = (page: Page, resid: string) => page.waitForURL(new RegExp(`#reservations/.*print/${resid}`));
+
+async function openPayment(route: string, viewport = desktop): Promise<Page> {
+  const page = await app.open(`#payment/${route}`, viewport);
+  await app.signIn(page, PETRA);
+  return page;
+}
+
+async function enterCard(page: Page, number: string): Promise<void> {
+  await button(page, /4417/).click();
+  await page.getByLabel("Name on the card").fill("Petra Lenz");
+  const type = (field: string, value: string) => page.frameLocator(`#${field} iframe`).locator("input").fill(value);
+  await type("card-number", number);
+  await type("card-expiry", "09/31");
+  await type("card-cvc", "123");
+  await button(page, "Continue").click();
+}
+
+/** The address to which a page wants to go, also when no browser knows its scheme. */
+async function requestedAddress(page: Page, scheme: string): Promise<string> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Page.enable");
+  return new Promise((resolve) => {
+    session.on("Page.frameRequestedNavigation", ({ url }) => {
+      if (url.startsWith(scheme)) resolve(url);
+    });
+  });
+}
+
+test.each(sizes)("on %s a new card pays after the bank's question; a reload shows the paid appointment", async (_, size) => {
+  const page = await openPayment(`pay/${BY_CONFIRMED_CARD}/userid/1017`, size);
+  await payNow(page).waitFor();
+  await expectNoBarriers(page);
+  await enterCard(page, CONFIRMED);
+  await page.getByRole("dialog").getByLabel(/Code/).fill("123456");
+  await button(page, "Confirm").click();
+  await page.getByText(/0003/).waitFor();
+  await payNow(page).click();
+  await atAppointment(page, BY_CONFIRMED_CARD);
+  await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${BY_CONFIRMED_CARD}/userid/1017`);
+  await atAppointment(page, BY_CONFIRMED_CARD);
+  await page.getByText(/already paid/).waitFor();
+  expect(charges()).toBe(1);
+});
+
+test("a charge without an answer is found, and not made twice", async () => {
+  const page = await openPayment(`pay/${BY_CARD}`);
+  await enterCard(page, ANSWER_IS_LOST);
+  await payNow(page).click();
+  await atAppointment(page, BY_CARD);
+  await page.getByText("Your payment has arrived. Thank you.").waitFor();
+  expect(charges()).toBe(1);
+});
+
+test("without a connection nobody pays again before it is known whether the first payment has arrived", async () => {
+  const page = await openPayment(`pay/${BY_CARD}`);
+  await payNow(page).waitFor();
+  await page.route("**/_pay?*", async (route) => {
+    await route.fetch();
+    await page.context().setOffline(true);
+    await route.abort();
+  });
+  await payNow(page).click();
+  await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
+  expect(await payNow(page).isVisible()).toBe(false);
+  await page.context().setOffline(false);
+  await button(page, "Check again").click();
+  await atAppointment(page, BY_CARD);
+  expect(charges()).toBe(1);
+});
+
+test("two windows and a reload in between charge once", async () => {
+  const page = await openPayment(`pay/${BY_CARD}`);
+  const other = await app.openBeside(page, `#payment/pay/${BY_CARD}`);
+  await payNow(other).waitFor();
+  app.platform.control({ delay: 500 });
+  await payNow(page).click();
+  await expect.poll(charges).toBe(1);
+  await page.reload();
+  await payNow(other).click();
+  await Promise.all([atAppointment(page, BY_CARD), atAppointment(other, BY_CARD)]);
+  expect(charges()).toBe(1);
+});
+
+test("a document is paid at its route", async () => {
+  const page = await openPayment("document/8201/userid/1017", phone);
+  await page.getByText("Blood test report").waitFor();
+  await payNow(page).click();
+  await page.waitForURL(/#dossier\/user\/1017\/documents\/8201/);
+  expect(charges()).toBe(1);
+});
+
+test("a payment request shows how it stands, also after a reload", async () => {
+  const page = await openPayment("request/8101/userid/1017", phone);
+  await payNow(page).click();
+  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+  await page.reload();
+  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+  await expectNoBarriers(page);
+});
+
+test("the phone app pays a booking on the clinic's page, which returns to the appointment", async () => {
+  const page = await app.open("?forceMobileApp=1&dbName=demo#login", phone);
+  await page.route("**/customers/demo.js", (route) =>
+    route.fulfill({
+      contentType: "text/javascript",
+      body: 'window.KIV_globals.customerConfig = { schemaUrl: "tretigli" };',
+    }),
+  );
+  await page.reload();
+  await app.signIn(page, PETRA);
+  await page.goto(`${page.url().split("#")[0]}#availabilities/query/activityid%3D901`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  const opening = page.context().waitForEvent("page");
+  await hook(page, "summary-book-btn").click();
+
+  const browserView = await opening;
+  const returning = requestedAddress(browserView, "tretigli://");
+  await payNow(browserView).click();
+  const address = await returning;
+  expect(address).toContain("response=success");
+  await page.evaluate((link) => (window as unknown as { handleOpenURL(url: string): void }).handleOpenURL(link), address);
+  await page.waitForURL(/#reservations\/userid\/1017\/print\/\d+/);
+  await page.getByText(/paid|arrived/i).first().waitFor();
+  expect(charges()).toBe(1);
+});
