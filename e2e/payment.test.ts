@@ -45,21 +45,24 @@ async function requestedAddress(page: Page, scheme: string): Promise<string> {
   });
 }
 
-test.each(sizes)("on %s a new card pays after the bank's question; a reload shows the paid appointment", async (_, size) => {
-  const page = await openPayment(`pay/${BY_CONFIRMED_CARD}/userid/1017`, size);
-  await payNow(page).waitFor();
-  await expectNoBarriers(page);
-  await enterCard(page, CONFIRMED);
-  await page.getByRole("dialog").getByLabel(/Code/).fill("123456");
-  await button(page, "Confirm").click();
-  await page.getByText(/0003/).waitFor();
-  await payNow(page).click();
-  await atAppointment(page, BY_CONFIRMED_CARD);
-  await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${BY_CONFIRMED_CARD}/userid/1017`);
-  await atAppointment(page, BY_CONFIRMED_CARD);
-  await page.getByText(/already paid/).waitFor();
-  expect(charges()).toBe(1);
-});
+test.each(sizes)(
+  "on %s a new card pays after the bank's question; a reload shows the paid appointment",
+  async (_, size) => {
+    const page = await openPayment(`pay/${BY_CONFIRMED_CARD}/userid/1017`, size);
+    await payNow(page).waitFor();
+    await expectNoBarriers(page);
+    await enterCard(page, CONFIRMED);
+    await page.getByRole("dialog").getByLabel(/Code/).fill("123456");
+    await button(page, "Confirm").click();
+    await page.getByText(/0003/).waitFor();
+    await payNow(page).click();
+    await atAppointment(page, BY_CONFIRMED_CARD);
+    await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${BY_CONFIRMED_CARD}/userid/1017`);
+    await atAppointment(page, BY_CONFIRMED_CARD);
+    await page.getByText(/already paid/).waitFor();
+    expect(charges()).toBe(1);
+  },
+);
 
 test("a charge without an answer is found, and not made twice", async () => {
   const page = await openPayment(`pay/${BY_CARD}`);
@@ -137,8 +140,14 @@ test("the phone app pays a booking on the clinic's page, which returns to the ap
   await payNow(browserView).click();
   const address = await returning;
   expect(address).toContain("response=success");
-  await page.evaluate((link) => (window as unknown as { handleOpenURL(url: string): void }).handleOpenURL(link), address);
+  await page.evaluate(
+    (link) => (window as unknown as { handleOpenURL(url: string): void }).handleOpenURL(link),
+    address,
+  );
   await page.waitForURL(/#reservations\/userid\/1017\/print\/\d+/);
-  await page.getByText(/paid|arrived/i).first().waitFor();
+  await page
+    .getByText(/paid|arrived/i)
+    .first()
+    .waitFor();
   expect(charges()).toBe(1);
 });

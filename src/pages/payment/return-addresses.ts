@@ -104,7 +104,7 @@ export function returnAddresses(
 /** Providers receive this address, and whoever has the session is the patient. */
 function withoutSession(address: string): string {
   const url = new URL(address, window.location.href);
-  url.searchParams.delete("sessionid");
+  for (const secret of ["sessionid", "token"]) url.searchParams.delete(secret);
   return url.href;
 }
 
