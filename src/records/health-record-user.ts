@@ -157,7 +157,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
 
   private waitUntil(isDone: (answer: UserAnswer) => boolean, maxExecutionTime: number): Promise<UserAnswer> {
     return Pollinger({
-      pollingFunction: () => this.searchUserRest({ loading: { enabled: false }, isRepeated: true }),
+      pollingFunction: () => this.searchUserRest({ loading: { enabled: false }, background: true }),
       stopFunction: isDone,
       timeout: SYNC_INTERVAL,
       maxExecutionTime,

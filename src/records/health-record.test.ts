@@ -159,7 +159,7 @@ describe("waiting for the clinic's system", () => {
     user._confirmDossierSyncronization("31").then(done);
     await wait(20);
     expect(ajaxRest).toHaveBeenCalledTimes(2);
-    expect(ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ isRepeated: true, loading: { enabled: false } }));
+    expect(ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ background: true, loading: { enabled: false } }));
     expect(done).not.toHaveBeenCalled();
     answers({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW + 15 } } } });
     await wait(10);

@@ -31,7 +31,7 @@ export const updateReservation = (
   KIV: Kiv,
   data: Data,
   id: Id,
-  options: Pick<RequestOptions, "preventThrowException" | "keepsPage"> = {},
+  options: Pick<RequestOptions, "preventThrowException"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
 
@@ -40,7 +40,7 @@ export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
   replaceable_resid: Id,
-  options: Pick<RequestOptions, "preventThrowException" | "keepsPage"> = {},
+  options: Pick<RequestOptions, "preventThrowException"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     ...options,
@@ -90,7 +90,6 @@ export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseE
     ajax: sending("POST", slot),
     loading: { enabled: true },
     preventThrowException: true,
-    keepsPage: true,
   });
 
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>

@@ -49,7 +49,7 @@ const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDA
  * The form with what was typed stays, whatever happens to the request. A rejection without an answer means that the
  * person has been told already.
  */
-const FROM_A_FORM = { keepsPage: true, preventThrowException: true } satisfies RequestOptions;
+const FROM_A_FORM = { preventThrowException: true } satisfies RequestOptions;
 
 /** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
 const asStored = (data: UserData): UserData =>

@@ -42,6 +42,8 @@ export class View {
 
   /** Name in the template registry, where the phone layout may have a variant, or a template itself. */
   template: string | Template | undefined;
+  /** Set by a view that only holds a page's place. */
+  standsFor?: "a page to come" | "a page that failed";
   /** Names in `behaviors`. */
   behaviors: string[] = [];
 

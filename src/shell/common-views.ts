@@ -153,12 +153,14 @@ export function commonViews(KIV: Kiv): CommonViews {
   }
 
   class Loading extends View {
+    override standsFor = "a page to come" as const;
     override template = "loading";
   }
 
   const rotation = advertising(KIV);
 
   class LoadingAdv extends View {
+    override standsFor = "a page to come" as const;
     override template = "loading_advertising";
 
     override data() {

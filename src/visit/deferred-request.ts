@@ -47,7 +47,7 @@ export const sendDeferredRequest = (KIV: Kiv, request: DeferredObject): Promise<
       () => resolve({ isSent: false }),
       request,
       null,
-      { keepsPage: true },
+      { handlesNoAnswer: true },
     ),
   );
 

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { addRoutes, history, Region } from "../../screen/index.ts";
+import { addRoutes, history, Region, View } from "../../screen/index.ts";
 import { accessorMembers } from "../accessors.ts";
 import type { Kiv } from "../kiv.ts";
+import { answerCheckMembers } from "../requests/answer-check.ts";
 import { StorageModel } from "../session/storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
@@ -21,7 +22,11 @@ const pages: Record<string, { load: PageSource }> = {};
 /** A page with the routes "<name>", "<name>/x" and "<name>/y/…", which notes what it shows. */
 const page = (name: string) => async () => ({
   register: (KIV: Kiv) => {
-    const show = (text: string) => () => KIV.executeAction(name, () => shown.push(text));
+    const show = (text: string) => () =>
+      KIV.executeAction(name, () => {
+        shown.push(text);
+        KIV.mainRegion.show(new View());
+      });
     KIV.registerSubApp({ name, page: name });
     addRoutes({
       [name]: show(name),
@@ -202,6 +207,27 @@ describe("changing the page", () => {
     arrive();
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(shown).toEqual(["search", "login"]);
+  });
+
+  test("an exception keeps the page that stands, and offers another try where there is none yet", async () => {
+    const KIV = await started();
+    Object.assign(KIV, answerCheckMembers(KIV));
+    const fail = () => expect(() => KIV.checkAjaxResponse({ result: "EXCEPTION", msg: "Broken" })).toThrow();
+    KIV.mainRegion.show(new View());
+    fail();
+    expect(problem()).toBeUndefined();
+
+    const mask = new View();
+    mask.standsFor = "a page to come";
+    KIV.mainRegion.show(mask);
+    fail();
+    expect(problem()).toBe("Page Failed Title");
+    press("Retry");
+    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+    // The page's own entry in the menu helps too.
+    KIV.mainRegion.reset();
+    KIV.changePage("search");
+    await vi.waitFor(() => expect(shown).toEqual(["search", "search", "search"]));
   });
 
   test("a page that cannot be loaded offers another try", async () => {

@@ -55,6 +55,8 @@ export interface PageChangeMembers {
     parameters?: Parameters,
     routerGuard?: () => boolean,
   ): void;
+  /** True while a page's code is on its way. */
+  isPageOpening: boolean;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
   goToPrintReservation(
     reservationId: Id,
@@ -91,6 +93,7 @@ function pageOpener(KIV: Kiv) {
   return async ({ page, route }: PageRoute, force: boolean): Promise<void> => {
     latest += 1;
     const opening = latest;
+    KIV.isPageOpening = true;
     KIV.execute("KIV:clearAlert");
     showStoredAlert(KIV);
     KIV.TM.unblockLoading();
@@ -104,6 +107,7 @@ function pageOpener(KIV: Kiv) {
     });
     await new Promise((resolve) => setTimeout(resolve, 1));
     if (opening !== latest) return;
+    KIV.isPageOpening = false;
 
     const before = KIV.getCurrentRoute();
     pageGlobals().page = page;
@@ -182,6 +186,9 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force);
+    } else if (!KIV.mainRegion.currentView || KIV.mainRegion.currentView.standsFor === "a page that failed") {
+      // The person is there, but has nothing to see.
+      openPage(target, true);
     }
   };
 }
@@ -256,6 +263,7 @@ function reservationMembers(KIV: Kiv) {
 export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
   return {
     changePage: changePageMember(KIV),
+    isPageOpening: false,
     ...subAppMembers(KIV),
     ...reservationMembers(KIV),
     showCloseButtonLauncherEmbedded() {

@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { View } from "../../screen/index.ts";
+import { history, View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reloadPage } from "./leave-page.ts";
@@ -12,6 +12,7 @@ interface Action {
 }
 
 class PageProblem extends View {
+  override standsFor = "a page that failed" as const;
   override template = template;
 
   constructor(
@@ -61,14 +62,23 @@ export function showUnknownPage(KIV: Kiv, page: string): void {
 }
 
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
-export const showFailedPage = (KIV: Kiv, page: string, route: string): void =>
+function reloadAt(route: string): void {
+  window.history.replaceState(null, "", `#${route}`);
+  reloadPage();
+}
+
+export const showFailedPage = (KIV: Kiv, page: string, route: string, retry = () => reloadAt(route)): void =>
   show(KIV, page, { title: t("Page Failed Title"), text: t("Page Failed Text") }, [
-    {
-      label: t("Retry"),
-      run: () => {
-        window.history.replaceState(null, "", `#${route}`);
-        reloadPage();
-      },
-    },
+    { label: t("Retry"), run: retry },
     ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
   ]);
+
+/** After a request that failed: a page that stands stays as it is, one that was still to show itself can be tried again. */
+export function offerAnotherTry(KIV: Kiv): void {
+  const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  const { currentView } = KIV.mainRegion;
+  const isWaiting = !currentView || currentView.standsFor === "a page to come";
+  // The request may be one of the page before, while the next one is on its way.
+  if (!history.isStarted() || !isWaiting || KIV.isPageOpening || !page || !route) return;
+  showFailedPage(KIV, page, route, open(KIV, page, route));
+}

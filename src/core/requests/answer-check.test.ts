@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { View } from "../../screen/view.ts";
 import { constants } from "../constants.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
@@ -23,6 +24,8 @@ beforeEach(() => {
     config: { isAppleDevice: () => device === "apple", isAndroidDevice: () => device === "android" },
     TM: { updateVisibility: vi.fn(), unblockLoading: step("unblock") },
     Common: { Views: { view_functions: { loadingAppDialog: (record: unknown) => record } } },
+    mainRegion: { currentView: new View() },
+    getSessionid: () => "s1",
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: step("resetSession"),
@@ -42,10 +45,7 @@ function check(answer: ResponseEnvelope) {
   }
 }
 
-const masksCleared = [
-  ["unblock", true],
-  ["unblock", false],
-];
+const masksCleared = [["unblock", false]];
 const signIn = [
   ["resetSession"],
   ["changePage", "login", null, { anchor: { page: "reservations", route: "reservations/print/5" } }],

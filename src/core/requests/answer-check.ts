@@ -3,14 +3,16 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
+import { offerAnotherTry } from "../navigation/page-problem.ts";
 
 export interface AnswerCheckMembers {
   /**
    * Gives an ordinary answer back. An exception is shown to the user or acted on here and then ends the handling of the
-   * answer by a `HandledException`; only the maintenance exception answers nothing. The page is emptied, unless it
-   * knows how to go on without the answer and asks to stay.
+   * answer by a `HandledException`; only the maintenance exception answers nothing. What stands on the page stays; a
+   * page that has nothing to show yet offers another try. `sentBy` is the session that the request was sent with, null
+   * for a visitor's.
    */
-  checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer, keepsPage?: boolean): Answer | undefined;
+  checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer, sentBy?: string | null): Answer | undefined;
 }
 
 /** Raised after the user has been told: whoever catches it must not tell again. */
@@ -52,6 +54,10 @@ const CLINIC_SYSTEM_FAILURES = new Set([
 /** These two end the session whatever `result` they come with. */
 const LOST_SESSION = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
 
+export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean => LOST_SESSION.includes(exception);
+
+const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN_LOGIN_FIRST" || isSessionLost(answer);
+
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   KIV.resetSession();
@@ -83,7 +89,7 @@ export function explainException(KIV: Kiv, answer: ResponseEnvelope): string | u
 
 function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   const { exception = "" } = answer;
-  if (exception === "VELQUIN_LOGIN_FIRST" || LOST_SESSION.includes(exception)) askToSignIn(KIV);
+  if (asksToSignIn(answer)) askToSignIn(KIV);
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
   else {
     const msg = explainException(KIV, answer);
@@ -92,26 +98,28 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   }
 }
 
-function clearLoadingMasks(KIV: Kiv, keepsPage: boolean): void {
+function clearLoadingMasks(KIV: Kiv): void {
   const loadingRegion = document.getElementById("loading-region");
   if (loadingRegion) KIV.TM.updateVisibility({ hide: [loadingRegion] });
-  if (!keepsPage) KIV.TM.unblockLoading(true);
   KIV.TM.unblockLoading(false);
 }
 
 export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
   return {
-    checkAjaxResponse(answer, keepsPage = false) {
+    checkAjaxResponse(answer, sentBy = KIV.getSessionid() ?? null) {
       log(KIV, `Ajax result: ${answer.result}`);
       const { result, exception = "" } = answer;
-      if (result !== "EXCEPTION" && !LOST_SESSION.includes(exception)) return answer;
+      if (result !== "EXCEPTION" && !isSessionLost(answer)) return answer;
       if (exception === "VELQUIN_SERVICE_NOT_ALLOWED") {
         KIV.isMaintenanceMode = true;
         location.hash = "maintenance";
         return undefined;
       }
+      // Somebody else has signed in since, or the session is known to have ended: this answer is not about them.
+      if (asksToSignIn(answer) && sentBy !== (KIV.getSessionid() ?? null)) throw new HandledException(answer);
       handleException(KIV, answer);
-      clearLoadingMasks(KIV, keepsPage);
+      clearLoadingMasks(KIV);
+      if (!asksToSignIn(answer)) offerAnotherTry(KIV);
       throw new HandledException(answer);
     },
   };

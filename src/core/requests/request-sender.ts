@@ -10,9 +10,14 @@ import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedExchange, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
 
-function tellPhoneIsOffline(KIV: Kiv, request: string | undefined): void {
+/** The caller wants no alert of a lost connection. */
+export const isQuiet = ({ background, handlesNoAnswer }: RequestOptions): boolean =>
+  Boolean(background || handlesNoAnswer);
+
+function answerPhoneOffline(KIV: Kiv, options: RequestOptions): void {
+  const request = options.searchPath ?? options.fetch_fn;
   if (request === "logout") KIV.resetSession();
-  else if (request !== "start_new_kiv") disconnectAlertInformation(KIV);
+  else if (request !== "start_new_kiv" && !isQuiet(options)) disconnectAlertInformation(KIV);
 }
 
 const tellBrowserIsOffline = (KIV: Kiv) =>
@@ -38,11 +43,11 @@ export function sendRequest(
 
   const isPhoneApp = KIV.config.isMobileApp();
   if (isPhoneApp && !KIV.state.networkReachability) {
-    if (!options.isRepeated) tellPhoneIsOffline(KIV, options.searchPath ?? options.fetch_fn);
+    answerPhoneOffline(KIV, options);
     return Promise.reject(constants.AJAX_OFFLINE_REJECT);
   }
   if (!isPhoneApp && !navigator.onLine) {
-    if (!options.isRepeated) tellBrowserIsOffline(KIV);
+    if (!isQuiet(options)) tellBrowserIsOffline(KIV);
     return Promise.reject();
   }
 
@@ -59,7 +64,7 @@ export function sendRequest(
     .catch((failure: FailedExchange) => {
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      if (!isPhoneApp && !options.isRepeated) tellBrowserIsOffline(KIV);
-      return options.preventThrowException ? Promise.reject() : neverSettles();
+      if (!isPhoneApp && !isQuiet(options)) tellBrowserIsOffline(KIV);
+      return options.preventThrowException || isQuiet(options) ? Promise.reject(failure.responseJSON) : neverSettles();
     });
 }

@@ -35,10 +35,13 @@ export interface RequestOptions {
    * connection that is lost on the way. For forms, which wait with what was typed.
    */
   preventThrowException?: boolean;
-  /** An exception leaves the page as it is, for callers that know how to go on; otherwise the page is emptied. */
-  keepsPage?: boolean;
-  /** Asked again and again behind the page: the person is not told each time that the platform cannot be reached. */
-  isRepeated?: boolean;
+  /**
+   * Asked behind the page: whatever comes back, nobody is told and the page is not touched. The caller gets every answer,
+   * exceptions too.
+   */
+  background?: boolean;
+  /** The caller speaks of a lost connection itself: nobody is alerted, and it always hears, by a `NO_ANSWER`. */
+  handlesNoAnswer?: boolean;
   /** 1 or "client": fetches again what the response cache holds. */
   nocache?: unknown;
   /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */

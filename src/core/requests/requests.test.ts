@@ -34,6 +34,7 @@ beforeEach(() => {
     isAdminLoggedIn: () => isBackOfficeUser,
     isAuthModeEnabled: () => false,
     isKioskKiv: () => false,
+    mainRegion: { currentView: {} },
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: vi.fn(),
@@ -112,6 +113,7 @@ const rejected = { rejected: undefined };
 const handled = { rejected: expect.any(HandledException) };
 const resolved = (answer: ResponseEnvelope | object) => ({ resolved: answer });
 const bypass = { bypassCheckResponse: true };
+const alone = { handlesNoAnswer: true };
 const insist = { preventThrowException: true };
 
 describe("what a caller hears", () => {
@@ -167,6 +169,9 @@ describe("what a caller hears", () => {
     ["a connection lost on the way", connectionLostOnTheWay, {}, all(PENDING)],
     ["a connection lost on the way, insisting on an end", connectionLostOnTheWay, insist, same(rejected, noAnswer)],
     ["a phone app offline", phoneAppOffline, {}, all(PENDING)],
+    ["a phone app offline, speaking of it alone", phoneAppOffline, alone, same(rejected, noAnswer)],
+    ["a connection lost on the way, speaking of it alone", connectionLostOnTheWay, alone, same(rejected, noAnswer)],
+    ["an exception behind the page", () => answering(exception), { background: true }, all(resolved(exception))],
   ];
   const cases = rows.flatMap(([situation, arrange, options, outcomes]) =>
     (Object.keys(callers) as Caller[]).map((caller) => ({
@@ -201,9 +206,29 @@ describe("what a caller hears", () => {
     ["a phone app offline", phoneAppOffline],
   ])("leaves the person in peace with %s when it is asked again and again", async (_, arrange) => {
     arrange();
-    await outcomeOf(KIV.ajaxRest({ ...rest, isRepeated: true }));
+    await outcomeOf(KIV.ajaxRest({ ...rest, background: true }));
     await new Promise((resolve) => setTimeout(resolve));
     expect([alerts.mock.calls, confirm.mock.calls]).toEqual([[], []]);
+  });
+
+  it("touches nothing for an exception behind the page", async () => {
+    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+    await outcomeOf(KIV.ajax({ fetch_fn: "check_recache", background: true }));
+    expect([alerts.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
+  });
+
+  it("keeps the new session when the answer belongs to the one before", async () => {
+    sessionid = "old";
+    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+    for (const caller of Object.values(callers)) {
+      sessionid = "old";
+      const outcome = outcomeOf(caller({}));
+      sessionid = "new";
+      expect(await outcome).toBe(PENDING);
+    }
+    expect(KIV.resetSession).not.toHaveBeenCalled();
+    await outcomeOf(KIV.ajaxRest(rest));
+    expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
   it("hides the loading mask whatever comes back", async () => {

@@ -6,7 +6,7 @@ import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { HandledException } from "./answer-check.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
-import { sendRequest } from "./request-sender.ts";
+import { isQuiet, sendRequest } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
 import { type SuggestionMembers, suggestionMembers } from "./suggestion-requests.ts";
 
@@ -43,10 +43,12 @@ function checkAnswer(
   KIV: Kiv,
   options: RequestOptions,
   answer: ResponseEnvelope,
+  sentBy: string | null,
   tellsWhy = false,
 ): Promise<ResponseEnvelope | undefined> {
+  if (options.background) return Promise.resolve(answer);
   try {
-    return Promise.resolve(KIV.checkAjaxResponse(answer, options.keepsPage));
+    return Promise.resolve(KIV.checkAjaxResponse(answer, sentBy));
   } catch (error) {
     if (!(error instanceof HandledException)) return Promise.reject(error);
     log(KIV, error);
@@ -58,7 +60,7 @@ function checkAnswer(
 function missingAnswer(KIV: Kiv, options: RequestOptions): ResponseEnvelope {
   const msg = t("Service Not Reachable");
   // Without a connection the request layer has shown its own alert.
-  if (navigator.onLine && !options.bypassCheckResponse && !options.isRepeated) {
+  if (navigator.onLine && !options.bypassCheckResponse && !isQuiet(options)) {
     KIV.execute("KIV:alert:danger", { msg, showReloadPage: true });
   }
   return { result: "ERROR", exception: NO_ANSWER, msg };
@@ -70,19 +72,22 @@ async function settle(
   exchange: Promise<ResponseEnvelope>,
   isRecord = false,
 ): Promise<ResponseEnvelope> {
+  const sentBy = KIV.getSessionid() ?? null;
   let answer: ResponseEnvelope;
   let isTakenIn = isRecord;
   try {
     answer = await exchange;
   } catch (failure) {
     const isPhoneOffline = failure === constants.AJAX_OFFLINE_REJECT;
-    if (isPhoneOffline) return options.preventThrowException ? Promise.reject() : neverSettles();
-    if (!failure) return missingAnswer(KIV, options);
+    if (isPhoneOffline && !isQuiet(options)) {
+      return options.preventThrowException ? Promise.reject() : neverSettles();
+    }
+    if (!failure || isPhoneOffline) return missingAnswer(KIV, options);
     answer = failure;
     isTakenIn = false;
   }
   // What a record has taken in is always checked; `bypassCheckResponse` spares it only the body of a failed exchange.
-  if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, isTakenIn);
+  if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, sentBy, isTakenIn);
   return answer;
 }
 
@@ -105,14 +110,17 @@ export function requestMembers(KIV: Kiv): RequestMembers {
         ajax: { ...options.ajax, options: options.ajax?.options ?? {} },
         options: options.options ?? { type: "GET", dataType: "json" },
       };
+      const sentBy = KIV.getSessionid() ?? null;
       return sendRequest(KIV, request).then(
-        (answer) => checkAnswer(KIV, request, answer) as Promise<ResponseEnvelope<Value> | undefined>,
-        (failure) => (failure === constants.AJAX_OFFLINE_REJECT ? neverSettles() : Promise.reject(failure)),
+        (answer) => checkAnswer(KIV, request, answer, sentBy) as Promise<ResponseEnvelope<Value> | undefined>,
+        (failure) => {
+          if (failure !== constants.AJAX_OFFLINE_REJECT) return Promise.reject(failure);
+          return isQuiet(request) ? Promise.reject() : neverSettles();
+        },
       );
     },
     ajaxRest<Value>(options: RequestOptions, insertBearer = true) {
-      const exchange = sendRequest(KIV, options, null, insertBearer);
-      return settle(KIV, options, exchange) as Promise<ResponseEnvelope<Value>>;
+      return settle(KIV, options, sendRequest(KIV, options, null, insertBearer)) as Promise<ResponseEnvelope<Value>>;
     },
   };
 }

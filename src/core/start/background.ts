@@ -24,7 +24,7 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
 
   /** The platform changes its stamp whenever the clinic's catalogue changes. */
   const checkCatalogue = async () => {
-    const answer = await KIV.ajax({ fetch_fn: "check_recache", loading: { enabled: false }, isRepeated: true });
+    const answer = await KIV.ajax({ fetch_fn: "check_recache", loading: { enabled: false }, background: true });
     record("check_recache");
     if (answer?.result !== "OK" || empty(answer.return)) return;
     const stamp = wholeNumber(answer.return);
@@ -40,7 +40,7 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
       querystring,
       ajax: { options: { method: "GET" } },
       loading: { enabled: false },
-      isRepeated: true,
+      background: true,
     });
     if (answer.result === "OK") record("reservations");
   };

@@ -75,7 +75,7 @@ const getFresh = (KIV: Kiv, searchPath: string) =>
  */
 export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
   const received = await getFresh(KIV, `users/${pathSegment(id)}`);
-  const answer = received && KIV.checkAjaxResponse(received, true);
+  const answer = received && KIV.checkAjaxResponse(received);
   return answer?.result === "OK" ? (answer.return as UserFields) : undefined;
 }
 

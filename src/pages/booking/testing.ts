@@ -2,6 +2,7 @@ import { afterEach, beforeEach, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { found, slotAt, slotKiv } from "../../visit/testing.ts";
 import { type AvailabilitiesStore, type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
 import { book } from "./book.ts";
@@ -15,7 +16,7 @@ interface Sent {
   data: Record<string, unknown>;
 }
 
-/** "lost" breaks the connection: the exchange fails, and the request layer never answers its caller. */
+/** "lost" breaks the connection: the request layer answers only a caller that asked for that. */
 type Reply = Answer | "lost" | ((sent: Sent) => Answer | "lost" | Promise<Answer | "lost">);
 
 export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
@@ -73,9 +74,8 @@ export function bookingKiv(
           };
           sent.push(request);
           void answerTo(request).then((answer) => {
-            if (answer !== "lost") return resolve(answer);
-            // The connection is refused, and nobody else tells the caller.
-            options.ajaxFunction?.({ url: "http://localhost:1/" });
+            if (answer !== "lost") resolve(answer);
+            else if (options.handlesNoAnswer) resolve({ result: "ERROR", exception: NO_ANSWER });
           });
         }),
       ...members,

@@ -10,7 +10,6 @@ const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, u
     searchPath: `users/${pathSegment(userid)}/${path}`,
     ajax: { options: { method: "PUT" }, data },
     loading: { enabled: true },
-    keepsPage: true,
   });
 
 export const validateContact = (KIV: Kiv, userid: Id, vcode: string) =>
@@ -41,7 +40,7 @@ export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum) 
 
 /** Where the clinic sends new passwords in place of codes. */
 export const requestNewPassword = (KIV: Kiv, data: Record<string, unknown>) =>
-  KIV.ajaxRest({ ...getForgotPasswordAjaxParams(KIV, data), keepsPage: true }) as Promise<
+  KIV.ajaxRest({ ...getForgotPasswordAjaxParams(KIV, data) }) as Promise<
     ResponseEnvelope & ForgotPasswordAnswer & { phone?: string }
   >;
 

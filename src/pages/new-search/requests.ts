@@ -1,7 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
-import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Entity, PlatformRecord } from "./criteria/types.ts";
@@ -10,14 +9,11 @@ type Query = Record<string, unknown>;
 
 export const NOT_LOADED = "Kiv Criterion Not Loaded";
 
-/** The card tells what went wrong, so that no request speaks up or empties the page by itself. */
-const quiet = { loading: { enabled: false }, keepsPage: true, preventThrowException: true, isRepeated: true } as const;
+/** The card tells what went wrong, so that no request speaks of a lost connection by itself. */
+const quiet = { loading: { enabled: false }, preventThrowException: true, handlesNoAnswer: true } as const;
 
-async function ask<Value>(KIV: Kiv, searchPath: string, querystring: Query): Promise<ResponseEnvelope<Value>> {
-  // Offline the phone app never answers.
-  if (isMobileApp() && !KIV.state.networkReachability) return { result: "ERROR", exception: NO_ANSWER };
-  return KIV.ajaxRest<Value>({ ...quiet, searchPath, querystring, ajax: { options: { method: "GET" } } });
-}
+const ask = <Value>(KIV: Kiv, searchPath: string, querystring: Query): Promise<ResponseEnvelope<Value>> =>
+  KIV.ajaxRest<Value>({ ...quiet, searchPath, querystring, ajax: { options: { method: "GET" } } });
 
 const mayBeChosen = (record: PlatformRecord) =>
   [record.isHiddenResourceByTypology, record.isHiddenResourceByInsurance, record.isAuxiliary].every(empty);

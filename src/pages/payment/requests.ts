@@ -30,7 +30,7 @@ export async function getPayable(
     querystring: { ...query, ...(!empty(userid) && { userid }) },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
-  const answer = received && checked(KIV, received, true);
+  const answer = received && checked(KIV, received);
   if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
   const entity = kind === "reservation" ? value?.results : value;
@@ -49,7 +49,6 @@ export async function lookUp(
     searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
     querystring: empty(userid) ? {} : { userid },
     ajax: { options: { method: "GET", nocache: 1 } },
-    isRepeated: true,
   });
   if (answer?.result !== "OK") return undefined;
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
@@ -81,7 +80,7 @@ export async function postPayment(
     searchPath: `${collection}/${pathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
   });
-  return received && checked(KIV, received, true);
+  return received && checked(KIV, received);
 }
 
 /** Stores a card or an account for later payments. */
@@ -93,5 +92,5 @@ export async function postUserPayment(
     searchPath: "user_payments",
     ajax: { options: { method: "POST" }, data: withoutOwnFields(card) },
   });
-  return received && (checked(KIV, received, true) as ResponseEnvelope<StoredPayment> | undefined);
+  return received && (checked(KIV, received) as ResponseEnvelope<StoredPayment> | undefined);
 }

@@ -35,7 +35,7 @@ interface ReservationList {
 }
 
 /** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
-const heard = { preventThrowException: true, keepsPage: true };
+const heard = { preventThrowException: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 

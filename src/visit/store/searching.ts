@@ -69,7 +69,7 @@ function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
       continue;
     }
     try {
-      KIV.checkAjaxResponse(answer, true);
+      KIV.checkAjaxResponse(answer);
     } catch (error) {
       if (!(error instanceof HandledException)) throw error;
     }

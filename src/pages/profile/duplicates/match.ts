@@ -15,7 +15,6 @@ export const checkDuplicates = (
     fetch_fn: "check_duplicates",
     ajax: { options: { method: "POST" }, data },
     loading: { enabled: true },
-    keepsPage: true,
     preventThrowException: true,
   }).catch(() => undefined);
 

@@ -21,7 +21,6 @@ async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
   const answer = await KIV.ajaxRest<number | string>({
     searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
     ajax: { options: { method: "PUT" } },
-    keepsPage: true,
     preventThrowException: true,
   }).catch(() => undefined);
   if (answer?.result === "OK" && answer.return) {

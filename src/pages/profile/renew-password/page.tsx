@@ -12,7 +12,6 @@ const renewPassword = (KIV: Kiv, userid: Id, old_password: string, password: str
     searchPath: `users/${pathSegment(userid)}/_renewpassword`,
     ajax: { options: { method: "PUT" }, data: { old_password, password } },
     loading: { enabled: true },
-    keepsPage: true,
   });
 
 export const renewPasswordPage = (userid: Id): ReactNode => <RenewPassword userid={userid} />;

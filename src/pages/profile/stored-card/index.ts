@@ -32,7 +32,6 @@ export function storeCard(KIV: Kiv, card: CardModel): Promise<ResponseEnvelope<S
     searchPath: "user_payments",
     ajax: { options: { method: "POST" as const }, data },
     loading: { enabled: true },
-    keepsPage: true,
     preventThrowException: true,
   };
   return KIV.ajaxRest<StoredPayment>(request).catch(() => undefined);

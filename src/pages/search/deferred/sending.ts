@@ -2,7 +2,6 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { HandledException } from "../../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { createTransport } from "../../../core/requests/transport.ts";
 import { type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 
@@ -17,7 +16,6 @@ export function sendRequest(
   requestedFor: Id,
 ): Promise<Outcome> {
   return new Promise((resolve) => {
-    const transport = createTransport(KIV);
     makeDeferredRequest(
       KIV,
       answers,
@@ -30,19 +28,8 @@ export function sendRequest(
       () => resolve({ kind: "told" }),
       request,
       requestedFor,
-      {
-        keepsPage: true,
-        // The page has more to say of a lost connection than the request layer, which stays silent then.
-        isRepeated: true,
-        ajaxFunction: (options) =>
-          transport({
-            ...options,
-            error: (failure) => {
-              options.error?.(failure);
-              if (!navigator.onLine) resolve({ kind: "unanswered" });
-            },
-          }),
-      },
+      // The page has more to say of a lost connection than the request layer.
+      { handlesNoAnswer: true },
     );
   });
 }
@@ -53,7 +40,7 @@ const personFields = ["fname", "lname", "idnumber", "birthday", "gender"] as con
 export async function relativeFields(KIV: Kiv, userid: Id): Promise<Record<string, string> | undefined> {
   const user = KIV.request("user:entity:new");
   const searchPath = `users/${pathSegment(userid)}`;
-  const options = { searchPath, loading: { enabled: true }, preventThrowException: true, keepsPage: true };
+  const options = { searchPath, loading: { enabled: true }, preventThrowException: true };
   try {
     const { result, exception, msg } = await user.fetch(KIV, options);
     if (result !== "OK") {
