@@ -26,19 +26,22 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   };
 }
 
-export const signInController = (KIV: Kiv) => ({
-  login(given?: SignInParameters): void {
+export function signInController(KIV: Kiv) {
+  function login(given?: SignInParameters): void {
     const parameters = collectParameters(KIV, given);
     const view = signInView(KIV, parameters);
     view.on("form:submit", (data: LoginData) => {
       KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
     });
     KIV.mainRegion.show(view);
-  },
+  }
 
-  /** The form stands behind it, for the case that the sign-on leads nowhere. */
-  spidFromApp(redirection: { url: string; params: SsoParameters }): void {
-    this.login();
-    spidFromApp(KIV, redirection);
-  },
-});
+  return {
+    login,
+    /** The form stands behind it, for the case that the sign-on leads nowhere. */
+    spidFromApp(redirection: { url: string; params: SsoParameters }): void {
+      login();
+      spidFromApp(KIV, redirection);
+    },
+  };
+}

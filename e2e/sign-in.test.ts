@@ -1,0 +1,244 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { demoCode, demoPassword } from "../platform/demo/people.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys({ clock: "2026-02-06T09:00:00Z" });
+
+const withCode = { settings: { externalUserOTPValidation: { enabled: 1, options: { resendDelay: 30 } } } };
+const byName = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true }).waitFor();
+const alert = (page: Page, text: string) => page.locator("#alert-region").getByText(text).waitFor();
+
+async function signInAs(page: Page, who: string, password = demoPassword): Promise<void> {
+  await page.locator("#inputUserAddress").fill(`${who}@demo.example`);
+  await page.locator("#inputUserPassword").fill(password);
+  await page.locator("#loginButton").click();
+}
+
+/** As the clipboard gives it after the code was marked a little too widely. */
+async function paste(page: Page, text: string): Promise<void> {
+  await page.evaluate((copied) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text", copied);
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+  }, text);
+}
+
+test.each(sizes)("on %s the sign-in code is owed in every tab and after a reload", async (_size, viewport) => {
+  app.platform.control(withCode);
+  const page = await app.open("#reservations", viewport);
+  await signInAs(page, "patient");
+  await heading(page, "Enter your sign-in code");
+  await expectNoBarriers(page);
+  expect(await byName(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
+
+  const field = hook(page, "login-otp-input");
+  await field.fill("000000");
+  await field.press("Enter");
+  await alert(page, "This code is not right.");
+  await page.reload();
+  await heading(page, "Enter your sign-in code");
+  const sent = () => app.platform.log().filter(({ call }) => call.endsWith("_otp")).length;
+  expect(sent()).toBe(1);
+
+  await page.evaluate(() => {
+    location.hash = "#search";
+  });
+  await heading(page, "Enter your sign-in code");
+  const beside = await app.openBeside(page, "#reservations");
+  await heading(beside, "Enter your sign-in code");
+
+  await app.pass(31);
+  await byName(page, "Send a new code").click();
+  await alert(page, "We have sent you a code.");
+  expect(sent()).toBe(3);
+  await field.fill(` ${demoCode.slice(0, 3)} ${demoCode.slice(3)} `);
+  await byName(page, "Continue").click();
+  await heading(page, "Appointments");
+  expect(page.url()).toContain("#reservations");
+  await page.goBack();
+  await page.locator("#main-region").waitFor();
+  expect(await hook(page, "login-otp-input").count()).toBe(0);
+});
+
+test("after too many sign-in codes the person can still type one, or sign out", async () => {
+  app.platform.control({ ...withCode, people: { "1001": { otpSent: 5 } } });
+  const page = await app.open("#login");
+  await signInAs(page, "patient");
+  await alert(page, "We have sent you several codes already.");
+  await app.pass(60);
+  expect(await byName(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
+  await page.getByText("Sign out").first().click();
+  await page.locator("#inputUserPassword").waitFor();
+});
+
+test("a new password waits until the sign-in code has come", async () => {
+  app.platform.control(withCode);
+  const page = await app.open("#login");
+  await signInAs(page, "bruno.castelli");
+  await hook(page, "login-otp-input").fill(demoCode);
+  await byName(page, "Continue").click();
+  await heading(page, "Choose a new password");
+});
+
+test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, viewport) => {
+  const page = await app.open("#login", viewport);
+  await signInAs(page, "carla.neri");
+  await heading(page, "Confirm your contact details");
+  await expectNoBarriers(page);
+  await byName(page, "Confirm").click();
+  await alert(page, "Please enter the code");
+  await page.locator("#vcode_confirm").fill("111111");
+  await byName(page, "Confirm").click();
+  await alert(page, "This code is not right.");
+
+  await byName(page, "Click here").click();
+  await page.locator("#newAddress").fill("+393200000000");
+  await page.locator("#newAddress").press("Enter");
+  await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
+
+  await app.pass(61);
+  await byName(page, "Send a new code").click();
+  await page.getByRole("dialog").getByText("+393200000000").waitFor();
+  await page.getByRole("dialog").getByLabel("Close").click();
+  await page.reload();
+  await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
+  await page.locator("#vcode_confirm").fill(demoCode);
+  await byName(page, "Confirm").click();
+  await heading(page, "Appointments");
+});
+
+test("a code that is asked for too early can be asked for again later", async () => {
+  app.platform.control({ settings: { validation_countdown: 0 } });
+  const page = await app.open("#login");
+  await signInAs(page, "carla.neri");
+  await byName(page, "Send a new code").click();
+  await alert(page, "Please wait a moment");
+  await app.pass(21);
+  await byName(page, "Send a new code").click();
+  await page.getByRole("dialog").getByText("We have sent a new code to").waitFor();
+});
+
+test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on the way", async (_size, viewport) => {
+  const page = await app.open("#reservations", viewport);
+  await page.locator("#inputUserAddress").fill("family@demo.example");
+  await page.getByText("Forgot your password?").click();
+  const datum = hook(page, "forgot-password-additional-field-input");
+  await datum.fill("Gallo");
+  await expectNoBarriers(page);
+  await byName(page, "Continue").click();
+  await heading(page, "Enter your code");
+  await expectNoBarriers(page);
+
+  await paste(page, "111 111");
+  await byName(page, "Sign in").last().click();
+  await page.getByText("Attempts left: 2").waitFor();
+  await page.reload();
+  await heading(page, "Enter your code");
+  await app.pass(31);
+  await byName(page, "Send a new code").click();
+  await alert(page, "A new code is on its way");
+  await paste(page, `Your code: ${demoCode}`);
+  await byName(page, "Sign in").last().click();
+
+  await heading(page, "Choose a new password");
+  await expectNoBarriers(page);
+  const field = page.locator("#main-region input[type=password]");
+  const save = byName(page, "Save password");
+  await field.fill("weak");
+  await app.pass(1);
+  await page.locator("li", { hasText: "a capital letter" }).getByText("still missing").waitFor();
+  await field.fill("Stronger-2026");
+  expect(await save.getAttribute("aria-disabled")).toBe("true");
+  await app.pass(1);
+  await expect.poll(() => save.getAttribute("aria-disabled")).toBeNull();
+  await save.click();
+  await page.getByText("Your new password is saved.").waitFor();
+  await app.pass(4);
+  await heading(page, "Appointments");
+});
+
+test("recovery stops after too many wrong codes, and for a blocked account", async () => {
+  const page = await app.open("#login/forgot/username/patient@demo.example", phone);
+  await heading(page, "Enter your code");
+  for (const left of ["Attempts left: 2", "Attempts left: 1", "To protect your account"]) {
+    await paste(page, "111111");
+    await byName(page, "Sign in").last().click();
+    await page.getByText(left).waitFor();
+  }
+  expect(await byName(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
+  await app.pass(31);
+  await byName(page, "Send a new code").click();
+  await heading(page, "Enter your code");
+
+  await page.goBack();
+  const blocked = await app.open("#login/forgot/username/fabio.greco@demo.example", desktop);
+  await heading(blocked, "This account is blocked for now");
+});
+
+test("an expired password is renewed with the old one before signing in", async () => {
+  const page = await app.open("#login");
+  await signInAs(page, "gaia.serra");
+  await heading(page, "Choose a new password");
+  await expectNoBarriers(page);
+  await byName(page, "Save password").click();
+  await alert(page, "Please enter your old password");
+  await page.locator("#old_password").fill("wrong");
+  await page.getByLabel("New password").fill("Stronger-2026");
+  await byName(page, "Save password").click();
+  await alert(page, "Your present password is not right.");
+  expect(await page.getByLabel("New password").inputValue()).toBe("Stronger-2026");
+  await page.locator("#old_password").fill(demoPassword);
+  await byName(page, "Save password").click();
+  await alert(page, "You can sign in with it now.");
+  await signInAs(page, "gaia.serra", "Stronger-2026");
+  await page.locator("#inputUserPassword").waitFor({ state: "detached" });
+});
+
+test("clinics that send passwords tell on the sign-in page what became of it", async () => {
+  app.platform.control({ settings: { externalUserForgotPasswordOTP: null } });
+  const page = await app.open("#login/forgot/username/+393205551001");
+  await page.locator("#forgot-first-attempt").waitFor();
+  expect(await page.locator("#inputUserAddress").inputValue()).toBe("+393205551001");
+  await byName(page, "No password yet?").click();
+  await app.pass(31);
+  await byName(page, "Ask for a new password").click();
+  await page.locator("#forgot-second-attempt").waitFor();
+});
+
+test("a second e-mail address is confirmed by a visitor", async () => {
+  const page = await app.open("#login/email-validation-code/demo-contact");
+  await page.getByLabel("Code").fill("1&2=3");
+  await byName(page, "Confirm").click();
+  await alert(page, "This code is not right.");
+  await page.getByLabel("Code").fill(demoCode);
+  await byName(page, "Confirm").click();
+  await alert(page, "Your email address is confirmed.");
+});
+
+const spid = (settings: object = {}) => ({
+  settings: {
+    singleSignOn: {
+      serviceProvider: { spid: { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {}, ...settings } },
+    },
+  },
+});
+
+test.each(sizes)("on %s a public identity signs in and leads back", async (_size, viewport) => {
+  app.platform.control(spid());
+  const page = await app.open("#reservations", viewport);
+  await byName(page, "Sign in with SPID").click();
+  await byName(page, "demo-identity").click();
+  await byName(page, "Go on as Anna Rinaldi").click();
+  await heading(page, "Appointments");
+});
+
+test("a link that asks to post to somebody else is not followed", async () => {
+  app.platform.control(spid());
+  const route = (url: string) => `#login/spidFromApp/url/${encodeURIComponent(url)}/params/${encodeURIComponent("[]")}`;
+  const page = await app.open(route("https://elsewhere.example/collect"));
+  await alert(page, "We could not sign you in.");
+  await page.locator("#inputUserPassword").waitFor();
+});
