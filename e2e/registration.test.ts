@@ -1,0 +1,101 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys();
+
+const FOLLOW_UP = 102;
+
+const calls = (name: string) => app.platform.log().filter(({ call }) => call === name).length;
+const field = (page: Page, label: string) => page.getByRole("main").getByLabel(label, { exact: false });
+const register = (page: Page) => hook(page, "profile-register-button");
+
+async function fillIn(page: Page, answers: Record<string, string> = {}): Promise<void> {
+  const usual = {
+    "First name": "Vera",
+    "Last name": "Sartori",
+    "Mobile number": "+39 320 555 7788",
+    "E-mail address": "vera.sartori@demo.example",
+    "Date of birth": "14021991",
+    "Document number": "SRTVRE91B54L781T",
+    "Choose a password": "Tigli-2026",
+  };
+  for (const [label, answer] of Object.entries({ ...usual, ...answers })) await field(page, label).fill(answer);
+  await page.getByLabel("Female").check();
+  await hook(page, "privacy-checkbox").check();
+}
+
+test.each(sizes)("on %s a visitor registers and books in one go", async (_, viewport) => {
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("link", { name: "Create an account" }).click();
+  await register(page).waitFor();
+  await expectNoBarriers(page);
+  await fillIn(page);
+  await register(page).click();
+  await page.locator("input[name=vcode]").fill("123456");
+  await page.locator("#submit_vcode").click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  expect(calls("POST fn=register_user")).toBe(1);
+});
+
+test("a refused field, a lost connection and a reload leave what was typed", async () => {
+  const page = await app.open("#profile/register", phone);
+  await fillIn(page, { "E-mail address": "vera.sartori" });
+  await register(page).click();
+  await page.getByText("Enter an email address such as").waitFor();
+  expect(await field(page, "E-mail address").evaluate((input) => input === document.activeElement)).toBe(true);
+  await field(page, "E-mail address").fill("vera.sartori@demo.example");
+
+  app.platform.control({ fail: [{ match: "POST fn=check_duplicates", times: 0, drop: true }] });
+  await register(page).click();
+  await page.getByRole("alert").first().waitFor();
+  expect(await field(page, "First name").inputValue()).toBe("Vera");
+
+  await page.reload();
+  await expect.poll(() => field(page, "Date of birth").inputValue()).toBe("14/02/1991");
+  expect(await field(page, "Mobile number").inputValue()).toBe("+393205557788");
+  // A password is never kept.
+  expect(await field(page, "Choose a password").inputValue()).toBe("");
+});
+
+test("somebody who has an account is told before a second one is made", async () => {
+  const page = await app.open("#profile/register");
+  await fillIn(page, { "E-mail address": "patient@demo.example" });
+  await register(page).click();
+  await page.getByRole("dialog").waitFor();
+  expect(calls("POST fn=register_user")).toBe(0);
+});
+
+test("a child is registered on the way through a booking, and the booking is for the child", async () => {
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, desktop);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await app.signIn(page);
+  await hook(page, "summary-add-relative").click();
+  await field(page, "First name").fill("Nora");
+  await field(page, "Last name").fill("Rinaldi");
+  await field(page, "Date of birth").fill("03/05/2020");
+  await page.getByLabel("Female").check();
+  await expectNoBarriers(page);
+  await hook(page, "profile-update-button").click();
+  const nora = page.getByRole("option", { name: "Nora Rinaldi" });
+  await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+});
+
+test("an invited patient chooses a password; the link then has expired, and the sign-in says how to go on", async () => {
+  const page = await app.open();
+  await page.goto(`${app.platform.url}/demo/invitation`);
+  await field(page, "Last name").fill("Conti");
+  await field(page, "Choose a password").fill("Tigli-2026");
+  await hook(page, "privacy-checkbox").check();
+  await expectNoBarriers(page);
+  await register(page).or(hook(page, "profile-update-button")).click();
+  await page.getByText("Your account is ready.").waitFor();
+
+  const later = await app.open();
+  await later.goto(`${app.platform.url}/demo/invitation`);
+  await later.getByText("This invitation can no longer be opened").waitFor();
+});
