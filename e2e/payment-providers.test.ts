@@ -72,6 +72,8 @@ describe("cards", () => {
     await button(page, "Pay now").click();
     await expectPaid(page, "7202");
     expect(charges().at(-1)?.body).not.toContain("&user_paymentid=");
+    const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }, location.href]));
+    expect(kept).not.toMatch(/4000 ?0000|once-/);
   });
 
   it("a card is typed into the app's own fields, and can be kept", async () => {
@@ -89,6 +91,20 @@ describe("cards", () => {
     await button(page, "Pay now").click();
     await expectPaid(page, "7203");
   });
+});
+
+it("the profile shows the stored card, takes another one in its place, and removes it", async () => {
+  const page = await clinic.open("#profile/payment_method", phone);
+  await clinic.signIn(page, "petra.lenz");
+  await page.getByText(/4417/).waitFor();
+  await button(page, "Change").click();
+  await typeHostedCard(page, accepted);
+  await button(page, "Continue").click();
+  await page.getByText(/\*{4} 1000/).waitFor();
+  await expectNoBarriers(page);
+  await button(page, "Remove").click();
+  await button(page, "Yes").click();
+  await page.getByText("Your payment method has been removed.").waitFor();
 });
 
 describe("a payment page of the provider", () => {
@@ -160,16 +176,15 @@ describe("a form that the provider's script draws", () => {
   });
 
   it("is a checkout over the page that can be closed and opened again", async () => {
-    const page = await openPayment("7211");
+    const page = await clinic.open("#payment/request/8104/userid/1017", phone);
+    await clinic.signIn(page, "petra.lenz");
     const checkout = page.frameLocator("#getnet-checkout");
     await button(page, "Continue").click();
     await checkout.getByRole("button", { name: "Cancel and go back" }).click();
-    await page.getByText("You have not paid for the appointment yet.").waitFor();
-    await page.goto(`${clinic.platform.url}/kiv/index.php?again=1#payment/pay/7211/userid/1017`);
     await button(page, "Continue").click();
     await checkout.getByLabel("Card number").fill(accepted);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
-    await expectPaid(page, "7211");
+    await page.getByText("Paid, thank you").waitFor();
   });
 
   it("is a card form in a window that leaves the page where it was", async () => {

@@ -22,7 +22,7 @@ const billing = "address cp street_number province region neighborhood country";
 /** A card number has no business here: providers turn it into a token before anything is sent. */
 const refuseCardNumbers = (value: unknown): void => {
   if (isRecord(value) || Array.isArray(value)) Object.values(value).forEach(refuseCardNumbers);
-  else if (/(?<![\da-z])(\d[ -]?){14,18}\d(?![\da-z])/i.test(text(value))) {
+  else if (/(?<![\da-z.])(\d[ -]?){14,18}\d(?![\da-z])/i.test(text(value))) {
     throw mistake("A card number was sent to the platform.");
   }
 };

@@ -139,7 +139,7 @@ export abstract class Pay extends View {
   }
 
   /** Sends the browser to the provider's own page with a form of the template, once. */
-  protected handOver(form: HTMLFormElement | null): void {
+  protected handOver(form: HTMLFormElement | null, send = (ready: HTMLFormElement) => this.submitForm(ready)): void {
     if (!form) return;
     if (!isProviderAddress(this.KIV, form.action)) {
       this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
@@ -147,6 +147,10 @@ export abstract class Pay extends View {
     }
     if (!this.progress.advance("handOver")) return;
     this.trigger("payment:handOver");
+    send(form);
+  }
+
+  private submitForm(form: HTMLFormElement): void {
     this.KIV.TM.blockLoading();
     HTMLFormElement.prototype.submit.call(form);
   }

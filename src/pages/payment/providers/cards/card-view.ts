@@ -119,7 +119,8 @@ export abstract class CardView extends Pay {
   showForm(): void {
     this.KIV.trigger("showBack", true, () => this.back());
     this.switchForm(true);
-    this.find(`#${this.provider}_payment_form_container`)?.focus();
+    this.find(`#${this.provider}_payment_form_container`)?.focus({ preventScroll: true });
+    this.KIV.TM.setScrollPosition(0);
   }
 
   hideForm(): void {

@@ -20,10 +20,8 @@ class CartasiView extends FormPostView {
   override async submitClicked(): Promise<void> {
     const { KIV, form } = this;
     if (!(await this.mayPay())) return;
-    if (!isMobileApp() || !form) this.handOver(form);
-    else if (this.progress.advance("handOver")) {
-      returnWhenClosed(KIV, openFormInAppBrowser(KIV, form), CLOSING_ADDRESS);
-    }
+    if (!isMobileApp()) this.handOver(form);
+    else this.handOver(form, (ready) => returnWhenClosed(KIV, openFormInAppBrowser(KIV, ready), CLOSING_ADDRESS));
   }
 }
 

@@ -72,7 +72,7 @@ class GetNetView extends ScriptView {
     // The checkout has fixed the page behind it.
     document.body.style.position = "relative";
     this.clearAway();
-    this.KIV.TM.show(this.findAll("#paymentConditionContainer"));
+    this.showPage();
     this.trigger("form:iframe:submit", outcome);
   }
 
@@ -80,6 +80,9 @@ class GetNetView extends ScriptView {
   private clearAway(): void {
     this.stopListening();
     for (const id of [LOADER_ID, CHECKOUT_ID]) document.getElementById(id)?.remove();
+    // A copy of the button carries no listener of the loader that is gone.
+    const button = this.find(`.${OPENING_BUTTON}`);
+    button?.replaceWith(button.cloneNode(true));
   }
 
   protected override close(): void {

@@ -13,7 +13,7 @@ class PaypalProView extends FormPostView {
     const { KIV, form } = this;
     if (!(await this.mayPay()) || !form) return;
     KIV.TM.updateVisibility({
-      show: [this.find("#paypal_hss_iframe")],
+      show: [this.find("#paypal_hss_iframe"), this.find("#paypal_leave")],
       hide: [this.find("#paymentConditionContainer"), this.find("#billing_information_container")],
     });
     HTMLFormElement.prototype.submit.call(form);
