@@ -22,7 +22,7 @@ async function openTimes(viewport = desktop): Promise<Page> {
 /** The first time of the week after the one that is shown. */
 async function nextWeek(page: Page): Promise<string> {
   const before = await idOf(page);
-  await button(page, "Next week").click();
+  await button(page, "Next week").first().click();
   await expect.poll(async () => (await times(page).count()) > 0 && (await idOf(page)) !== before).toBe(true);
   return idOf(page);
 }

@@ -35,10 +35,10 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await expectNoBarriers(page);
 
     const first = await firstRow(page);
-    await page.getByRole("button", { name: "Next week" }).click();
+    await page.getByRole("button", { name: "Next week" }).first().click();
     await expect.poll(() => firstRow(page)).not.toEqual(first);
     await slots(page).first().waitFor();
-    await page.getByRole("button", { name: "Previous week" }).click();
+    await page.getByRole("button", { name: "Previous week" }).first().click();
     await expect.poll(() => firstRow(page)).toEqual(first);
 
     const slot = slots(page).nth(1);
@@ -111,7 +111,7 @@ test("a search that fails says so and can be repeated; a failing next week leave
   await slots(page).first().waitFor();
   const shown = await firstRow(page);
   clinic.platform.control({ fail });
-  await page.getByRole("button", { name: "Next week" }).click();
+  await page.getByRole("button", { name: "Next week" }).first().click();
   await page.getByRole("alert").waitFor();
   await expect.poll(() => firstRow(page)).toEqual(shown);
 });
@@ -135,14 +135,14 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await page.keyboard.type("Dermatology visit");
   await page.getByText("Dermatology visit", { exact: true }).last().click();
   await press("Add this appointment");
-  await press(/^Search$/);
+  await press(/^See free times$/);
   const solutions = page.locator("[data-e2eid=multiple-availabilities-slots-container]");
   await solutions.first().waitFor();
   await expectNoBarriers(page);
 
   await page.goBack();
   await page.getByText("Cardiology: Cardiology visit").waitFor();
-  await press(/^Search$/);
+  await press(/^See free times$/);
   const chosen = solutions.nth(1);
   await chosen.waitFor();
   const [start, second] = await chosen.locator("strong").allInnerTexts();
