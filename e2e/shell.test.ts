@@ -181,6 +181,8 @@ test("a contact that need not be confirmed holds nobody back; one that must be l
 
   app.platform.control({ settings: { validation_required: 1 } });
   const held = await openAs("patient", phone);
+  // While a code is typed, the keyboard takes the place of the bar.
+  await held.getByRole("heading", { name: "Confirm your contact details" }).click();
   await bottomBar(held).getByRole("button", { name: "Sign out" }).waitFor();
   expect(await hook(held, "menu-bottom-bar").count()).toBe(0);
   await bottomBar(held).getByRole("button", { name: "Sign out" }).click();
