@@ -6,6 +6,7 @@ import { answerCheckMembers } from "../requests/answer-check.ts";
 import { StorageModel } from "../session/storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
+import { watchLayout } from "./layout-watch.ts";
 import { leaveTo, reloadPage } from "./leave-page.ts";
 import { navigationMembers } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
@@ -161,6 +162,37 @@ describe("at the start", () => {
   });
 });
 
+test("the app that takes its clinic page's place remembers that page's whole address", () => {
+  const parent_location = "https://clinic.example/?page_id=12&lang=it";
+  const goTo = vi.fn();
+  const settings = { letKivIframeBecomeParentOnMobile: 1 };
+  const KIV = app({ settings, querystring: { parent_location, dbName: "demo" }, members: { embeddingPage: { goTo } } });
+  Object.assign(KIV.config, {
+    isInIFrame: () => true,
+    isOldLauncher: () => false,
+    isMobile: () => true,
+    getRightProtocol: () => "https",
+  });
+  KIV.startIndex(KIV);
+  const query = new URL(goTo.mock.lastCall?.[0]).searchParams;
+  expect([query.get("kivIframeReturnPage"), query.get("lang")]).toEqual([parent_location, null]);
+});
+
+test("a turned phone keeps what was typed until the next page", () => {
+  const KIV = app();
+  let isMobile = true;
+  Object.assign(KIV.config, { isMobile: () => isMobile, from_mobile: true });
+  const turned = vi.fn();
+  KIV.vent.on("view:desktop", turned);
+  watchLayout(KIV);
+  document.dispatchEvent(new Event("input"));
+  isMobile = false;
+  window.dispatchEvent(new Event("resize"));
+  expect(turned).not.toHaveBeenCalled();
+  KIV.trigger("subapp:start", "search");
+  expect(turned).toHaveBeenCalledOnce();
+});
+
 describe("changing the page", () => {
   const started = async (situation?: Situation) => {
     const KIV = app(situation);
@@ -228,6 +260,36 @@ describe("changing the page", () => {
     KIV.mainRegion.reset();
     KIV.changePage("search");
     await vi.waitFor(() => expect(shown).toEqual(["search", "search", "search"]));
+  });
+
+  test("going back while a page's code is on its way is not overruled", async () => {
+    const KIV = await started();
+    KIV.changePage("login");
+    await showing("login");
+    let arrive = () => {};
+    pages.slow = {
+      load: async () => {
+        await new Promise<void>((resolve) => (arrive = resolve));
+        return page("slow")();
+      },
+    };
+    KIV.changePage("slow");
+    window.location.hash = "search/x";
+    await showing("search/x");
+    arrive();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(shown.at(-1)).toBe("search/x");
+  });
+
+  test("the steps of a sign-in are not where it leads back to", async () => {
+    const KIV = await started();
+    KIV.changePage("login");
+    await showing("login");
+    KIV.changePage("login", "x");
+    await showing("login/x");
+    KIV.changePage("login");
+    await showing("login");
+    expect(KIV.getLastPage()).toBe("search");
   });
 
   test("a page that cannot be loaded offers another try", async () => {

@@ -93,6 +93,7 @@ function pageOpener(KIV: Kiv) {
   return async ({ page, route }: PageRoute, force: boolean): Promise<void> => {
     latest += 1;
     const opening = latest;
+    const before = KIV.getCurrentRoute();
     KIV.isPageOpening = true;
     KIV.execute("KIV:clearAlert");
     showStoredAlert(KIV);
@@ -108,8 +109,9 @@ function pageOpener(KIV: Kiv) {
     await new Promise((resolve) => setTimeout(resolve, 1));
     if (opening !== latest) return;
     KIV.isPageOpening = false;
+    // The browser's own buttons have led elsewhere.
+    if (before && before !== KIV.getCurrentRoute()) return;
 
-    const before = KIV.getCurrentRoute();
     pageGlobals().page = page;
     if (!loading || !isLoaded) {
       // The address names the page all the same, so that going back leads to where the person was.
@@ -147,8 +149,8 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
-    // Once somebody has signed in, the steps of the sign-in are no place to return to, but the page before them is.
-    if (KIV.getCurrentPage() !== "login" || !KIV.isLoggedIn()) {
+    // The steps of a sign-in are no place to return to, but the page before them is.
+    if (KIV.getCurrentPage() !== "login") {
       KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
       store.set("lastPageUrl", window.location.href);
     }

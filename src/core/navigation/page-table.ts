@@ -50,15 +50,20 @@ export const menuEntries = (pages: PageTable): Record<string, PageEntry[]> =>
     }),
   );
 
-const fits = (route: string) => (pattern: string) =>
-  new RegExp(`^${pattern.split("*").map(escapePattern).join(".*")}$`).test(route);
+const expressions = new Map<string, RegExp>();
+
+function fits(pattern: string, route: string): boolean {
+  const known = expressions.get(pattern) ?? new RegExp(`^${pattern.split("*").map(escapePattern).join(".*")}$`);
+  expressions.set(pattern, known);
+  return known.test(route);
+}
 
 export const isRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>
-  Object.values(pages).some((page) => page[exception]?.some(fits(route)));
+  Object.values(pages).some((page) => page[exception]?.some((pattern) => fits(pattern, route)));
 
 export function isOpenBeforeSignIn(pages: PageTable, page: string, route: string): boolean {
   const open = pageOf(pages, page)?.beforeSignIn ?? [];
-  return route ? open.some(fits(route)) : open.length > 0;
+  return route ? open.some((pattern) => fits(pattern, route)) : open.length > 0;
 }
 
 export function firstActivePage(pages: PageTable, isVisible: IsVisible): PageRoute {

@@ -140,6 +140,14 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
 
+  // The session had ended by itself.
+  const late = sessionKiv({ answers: { logout: { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } } });
+  late.signIn();
+  late.KIV.localStorage.set("anchorPage", "availabilities");
+  expect(await late.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
+  expect(late.changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "info" } });
+  expect([late.KIV.isLoggedIn(), late.KIV.localStorage.has("anchorPage")]).toEqual([false, false]);
+
   const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now" } } });
   refused.signIn();
   expect(await refused.KIV.LM.doLogout()).toBe(false);

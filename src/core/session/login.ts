@@ -8,6 +8,8 @@ import { deviceProperties } from "../device/device.ts";
 import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { isSessionLost } from "../requests/answer-check.ts";
+import { checked } from "../requests/certain-answer.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { forgetDrafts } from "./drafts.ts";
@@ -244,14 +246,12 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async doLogout(stay = false, alert = null) {
-      let answer: ResponseEnvelope | undefined;
-      try {
-        answer = await KIV.ajax({ fetch_fn: "logout", loading: { enabled: true } });
-      } catch {
-        answer = { result: "ERROR", msg: t("Something Went Wrong") };
-      }
-      if (answer?.result !== "OK") {
-        if (answer?.msg) window.alert(answer.msg);
+      const request = { fetch_fn: "logout", loading: { enabled: true } };
+      const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
+      // Whose session has ended before is signed out as well, and a phone without connection signs out by itself.
+      if (answer.result !== "OK" && !isSessionLost(answer) && KIV.isLoggedIn()) {
+        const refusal = checked(KIV, answer);
+        if (refusal?.msg) window.alert(refusal.msg);
         return false;
       }
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");

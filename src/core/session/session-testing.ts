@@ -54,6 +54,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
   Object.assign(KIV, accessorMembers(KIV), navigationMembers(KIV), storeMembers(KIV), sessionMembers(KIV), {
     state: { loggedUser: KIV.request("user:entity:new") },
     LM: loginModule(KIV),
+    checkAjaxResponse: (answer: ResponseEnvelope) => answer,
     ajax: request,
     ajaxRest: request,
     changePage,

@@ -31,7 +31,7 @@ function takesOverParent(KIV: Kiv): boolean {
 function addressInPlaceOfParent(KIV: Kiv): string {
   const { parent_location, __utmz, ...query } = KIV.querystring;
   const base = `${KIV.config.getRightProtocol()}://${pageGlobals().hostname}/kiv/index.php`;
-  return `${base}?${encodeFormData(query)}&kivIframeReturnPage=${parent_location}`;
+  return `${base}?${encodeFormData({ ...query, kivIframeReturnPage: parent_location })}`;
 }
 
 function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {

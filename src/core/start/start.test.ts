@@ -105,8 +105,11 @@ describe("a token in the address", () => {
     [login("elsewhere"), undefined],
   ])("%o is exchanged at %s", async (query, address) => {
     const token = { ...ok(person()), sessionid: "s3", auth_mode: "from_payment" };
+    history.replaceState(null, "", "?token=a%26b&lang=it");
     const { KIV, addresses, hasStarted } = await start({ query, token });
     expect([addresses[1], hasStarted]).toEqual([address, true]);
+    // A token that is spent must not meet the next reload.
+    expect(location.search).toBe(address ? "?lang=it" : "?token=a%26b&lang=it");
     expect(KIV.getSessionid()).toBe(address && "s3");
     if (address) expect(KIV.getLoggedUserData()?.validated).toBeCloseTo(Date.now() / 1000, -1);
   });

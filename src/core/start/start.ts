@@ -99,7 +99,7 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** A centre chosen on an earlier visit. It is written to the app's own storage, which a frame may not be given. */
   async function storedInstance(): Promise<string | null | undefined> {
     const own = readItem("localStorage", "selectedInstance");
-    if (own || !KIV.config.isInIFrame()) return own;
+    if (own || !KIV.config.isInIFrame() || KIV.portalInstances.length === 0) return own;
     // An embedding page that keeps no storage for the app never answers.
     const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
     return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);

@@ -2,6 +2,7 @@ import type { User } from "../../records/user.ts";
 import { empty, getTimestamp } from "../../utilities/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { dropFromAddress } from "../navigation/page-address.ts";
 import { showFailedStart } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
@@ -36,6 +37,8 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
     >;
+    // It opens nothing a second time, and a reload would end in the refusal.
+    dropFromAddress("token");
     if (answer.result === "OK" && answer.sessionid) {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
       KIV.setSession(answer.sessionid, user);
