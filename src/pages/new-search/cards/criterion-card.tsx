@@ -1,35 +1,199 @@
-import { useState } from "react";
-import { UiCard, UiIcon } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { UiButton, UiDialog, UiIcon, type UiIconName, useMobileLayout } from "../../../kit/index.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { isCriterionBlocked } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
-import type { Criterion } from "../criteria/types.ts";
+import { isAnswered } from "../criteria/keys.ts";
+import { type Criterion, isPair } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
+import { DateCriterion } from "../lists/date-criterion.tsx";
+import { useSearch } from "../store/context.ts";
+import { retryCriterion } from "../store/fetching.ts";
+import "./cards.css";
 
-/** A question with its answer; a press opens the list of possible answers. */
-export function CriterionCard({ criterion }: { criterion: Criterion }) {
-  const [isOpen, setOpen] = useState(false);
-  const { name, labels, icon, selectedTitle, hasFetched, cart, combinedCriteria } = criterion;
+interface CriterionCardProps {
+  criterion: Criterion;
+  /** Other ways to answer, below the question. */
+  children?: ReactNode;
+  /** An operator wants to type an address. */
+  onAddress?: () => void;
+}
+
+/** A question with its answer. Where there is a choice, a press opens the possible answers. */
+export function CriterionCard({ criterion, children, onAddress }: CriterionCardProps) {
+  const { settings } = useSearch();
+  const { name, hasFetched, combinedCriteria } = criterion;
+  const asked = combinedCriteria.length > 0 ? combinedCriteria : [criterion];
+  const isEmpty = asked.every(({ data }) => !data?.length);
   return (
-    <UiCard>
+    <section className="criterion-card" data-criterion={name}>
+      {!hasFetched ? (
+        <CriterionLoaderCard criterion={criterion} />
+      ) : isEmpty ? (
+        <CriterionEmptyCard criterion={criterion} />
+      ) : isCriterionBlocked(criterion, settings) ? (
+        <div className="criterion-card__row" data-e2eid={`criterion-${name}-blocked`}>
+          <Question criterion={criterion} />
+        </div>
+      ) : (
+        <OpenableCard criterion={criterion} onAddress={onAddress} />
+      )}
+      {hasFetched && <Description criterion={criterion} />}
+      {children}
+    </section>
+  );
+}
+
+const Icons = ({ icon }: { icon: UiIconName[] }) => (
+  <span className="criterion-card__icons">
+    {icon.map((glyph) => (
+      <UiIcon key={glyph} name={glyph} color="primary" size="large" />
+    ))}
+  </span>
+);
+
+function Question({ criterion }: { criterion: Criterion }) {
+  const { icon, labels, selectedTitle, cart } = criterion;
+  const answer = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : selectedTitle;
+  return (
+    <>
+      <Icons icon={icon} />
+      <span className="criterion-card__text">
+        <span className="criterion-card__question">{t(labels.title)}</span>
+        <span className="criterion-card__answer" data-open={!isAnswered(criterion) || undefined}>
+          {answer}
+        </span>
+      </span>
+    </>
+  );
+}
+
+/** What the clinic says of the chosen answer. */
+function Description({ criterion: { selected } }: { criterion: Criterion }) {
+  const { description } = (isPair(selected) ? selected.subItem : selected) ?? {};
+  if (empty(description)) return null;
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+  return <div className="criterion-card__notice" dangerouslySetInnerHTML={safeMarkup(description ?? "")} />;
+}
+
+const namesOf = ({ name, combinedCriteria }: Criterion): string[] =>
+  (combinedCriteria.length > 0 ? combinedCriteria.map((one) => one.name) : [name]).map((key) => t(key));
+
+const CriterionLoaderCard = ({ criterion }: { criterion: Criterion }) => (
+  <div className="criterion-card__row" role="status">
+    <Icons icon={criterion.icon} />
+    <span className="criterion-card__text">
+      {t(
+        criterion.name === COMBINED_CRITERION ? "Kiv Search Combined Loader" : "Kiv Search Criterion Loading",
+        namesOf(criterion),
+      )}
+    </span>
+    <UiIcon name="SpinnerThirdSolid" color="primary" rotate />
+  </div>
+);
+
+/** Texts for a question without any possible answer, by whether it has to be answered. */
+const noData: Record<string, string | undefined> = phraseKeys({
+  "true activities": "KIV Compulsory activities No Data",
+  "false activities": "KIV Not Compulsory activities No Data",
+  "true areas": "KIV Compulsory areas No Data",
+  "false areas": "KIV Not Compulsory areas No Data",
+  "true provinces_areas": "KIV Compulsory provinces_areas No Data",
+  "false provinces_areas": "KIV Not Compulsory provinces_areas No Data",
+  "true regions_areas": "KIV Compulsory regions_areas No Data",
+  "false regions_areas": "KIV Not Compulsory regions_areas No Data",
+  "true resources": "KIV Compulsory resources No Data",
+  "false resources": "KIV Not Compulsory resources No Data",
+  "true insurances": "KIV Compulsory insurances No Data",
+  "false insurances": "KIV Not Compulsory insurances No Data",
+  "true times": "KIV Compulsory times No Data",
+  "false times": "KIV Not Compulsory times No Data",
+});
+
+/** Nothing to choose from: either there is nothing, or the list did not come. */
+function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
+  const search = useSearch();
+  const { name, icon, error, compulsory, combinedCriteria } = criterion;
+  const reason = error ?? combinedCriteria.find((one) => one.error)?.error;
+  const text =
+    reason ?? (combinedCriteria.length > 0 ? "Kiv Criteria Zero Entities Found" : noData[`${compulsory} ${name}`]);
+  return (
+    <div className="criterion-card__row" data-state={compulsory || reason ? "problem" : undefined} role="status">
+      <Icons icon={icon} />
+      <span className="criterion-card__text">{t(text ?? "Nothing found")}</span>
+      {reason && (
+        <UiButton type="light" size="small" onClick={() => retryCriterion(search, name)}>
+          {t("Retry")}
+        </UiButton>
+      )}
+    </div>
+  );
+}
+
+function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
+  const isMobile = useMobileLayout();
+  const [isOpen, setOpen] = useState(false);
+  const card = useRef<HTMLDivElement>(null);
+  const { name, labels } = criterion;
+
+  useEffect(() => {
+    if (!isOpen || isMobile) return;
+    const closeOutside = ({ target, clientX }: MouseEvent) => {
+      const isScrollBar = target === document.documentElement && clientX >= document.documentElement.clientWidth;
+      if (!isScrollBar && !card.current?.contains(target as Node)) setOpen(false);
+    };
+    document.addEventListener("mousedown", closeOutside);
+    return () => document.removeEventListener("mousedown", closeOutside);
+  }, [isOpen, isMobile]);
+
+  const close = () => {
+    setOpen(false);
+    showNext(name, isMobile);
+  };
+  const content =
+    name === "dates" ? (
+      <DateCriterion criterion={criterion} onChosen={close} />
+    ) : (
+      <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
+    );
+  return (
+    <div ref={card}>
       <button
         type="button"
-        className="criterion-card"
+        className="criterion-card__row"
         aria-expanded={isOpen}
-        aria-busy={!hasFetched}
+        data-e2eid={`criterion-${name}`}
         onClick={() => setOpen(!isOpen)}
       >
-        {icon.map((glyph) => (
-          <UiIcon key={glyph} name={glyph} color="primary" />
-        ))}
-        <span>
-          {t(labels.title)}
-          <b>{cart.map(({ title }) => title).join(", ") || selectedTitle}</b>
+        <Question criterion={criterion} />
+        <span className="criterion-card__arrow" data-open={isOpen && !isMobile ? true : undefined}>
+          <UiIcon name="ChevronRightSolid" color="text_light" />
         </span>
       </button>
-      {isOpen &&
-        (name === COMBINED_CRITERION ? combinedCriteria : [criterion]).map((asked) => (
-          <CriterionSelector key={asked.name} criterion={asked} onChosen={() => setOpen(false)} />
-        ))}
-    </UiCard>
+      {isMobile ? (
+        <UiDialog
+          open={isOpen}
+          fullScreen
+          title={t(labels.title)}
+          onClose={() => setOpen(false)}
+          e2eid={`criterion-${name}-fullscreen`}
+        >
+          <div className="criterion-card__full">{content}</div>
+        </UiDialog>
+      ) : (
+        isOpen && content
+      )}
+    </div>
   );
+}
+
+/** The next question comes into view by itself; with a keyboard one goes on from there. */
+function showNext(name: string, isMobile: boolean): void {
+  requestAnimationFrame(() => {
+    const next = document.querySelector(`[data-criterion="${name}"] + [data-criterion]`);
+    next?.scrollIntoView({ block: "center", behavior: "smooth" });
+    if (!isMobile) next?.querySelector("button")?.focus({ preventScroll: true });
+  });
 }

@@ -3,6 +3,7 @@ import {
   CRITERION_PRESELECTED_INSURANCE,
   CRITERION_PRESELECTED_RESOURCE,
   CRITERION_SUBDATA_NO_SELECTION,
+  DOUBLE_CRITERION,
 } from "./constants.ts";
 import { hasPlans } from "./insurance-groups.ts";
 import { isNoSelection, isPositionOrAddress } from "./items.ts";
@@ -100,6 +101,20 @@ function onlyPair({ name }: Criterion, data: Item[], settings: SearchSettings): 
   const [whole, ...places] = children;
   if (whole && isWholeGroup(whole) && settings.choosesWholeGroup) return { item, subItem: whole };
   return places[0] && places.length === 1 ? { item, subItem: places[0] } : undefined;
+}
+
+/** There is one possible answer, which the page has given: nothing to choose. */
+export function isCriterionBlocked(criterion: Criterion, settings: SearchSettings): boolean {
+  const { name, type, data } = criterion;
+  if (!data || name === "dates") return false;
+  if (type === DOUBLE_CRITERION) return onlyPair(criterion, data, settings) !== undefined;
+  // The last doctor and the same one in the list are one answer.
+  const last = byId(data, CRITERION_PRESELECTED_RESOURCE);
+  const isLast = ({ id }: Item) => last !== undefined && (last.resourceid === id || last.resource_consumerid === id);
+  const isOnly = onlyEntry(data.filter((item) => item !== last)) !== undefined;
+  if (last) return isOnly && data.length === 2 && data.some(isLast);
+  // Whoever has one insurance may still want to pay without it.
+  return isOnly && !(name === "insurances" && data.some(isNoSelection));
 }
 
 const findPair = (data: Item[], groupId: unknown, childId: unknown): PairChoice | undefined => {

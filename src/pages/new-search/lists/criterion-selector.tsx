@@ -8,7 +8,7 @@ import { chooseNearby } from "../store/nearby.ts";
 import { selectCriterion, selectedCombinedCriterion } from "../store/selection.ts";
 import { EntryList } from "./entry-list.tsx";
 import { FilterField } from "./filter-field.tsx";
-import { answerList, type Row } from "./rows.ts";
+import { answerList, combinedRows, type Row } from "./rows.ts";
 
 interface CriterionSelectorProps {
   criterion: Criterion;
@@ -20,53 +20,88 @@ interface CriterionSelectorProps {
   onAddress?: () => void;
 }
 
-/** The possible answers to one question, which can be searched, and opened group by group. */
+/**
+ * The possible answers to a question, which can be searched, and opened group by group. The box for two questions shows
+ * one of them at a time, and searches both.
+ */
 export function CriterionSelector({ criterion, onChosen, choose, onAddress }: CriterionSelectorProps) {
   const search = useSearch();
   const { settings } = search;
-  const { name, labels, insideCombined } = criterion;
-  const answers = useMemo(() => answerList(criterion, settings), [criterion, settings]);
+  const { labels, combinedCriteria } = criterion;
+  const [tab, setTab] = useState(0);
+  const shown = combinedCriteria[tab] ?? criterion;
+  const answers = useMemo(() => answerList(shown, settings), [shown, settings]);
   const [text, setText] = useState("");
   const [open, setOpen] = useState<Item[]>(() => answers.opened());
+  /** The one of two questions whose finds are all shown. */
+  const [whole, setWhole] = useState<Criterion>();
   const typed = useDeferredValue(text);
-  const rows = useMemo(() => answers.rows(typed, open), [answers, typed, open]);
-  const isBrowsing = text.trim() === "";
+  const isBrowsing = typed.trim() === "";
+  const rows = useMemo(
+    () =>
+      isBrowsing || combinedCriteria.length === 0
+        ? answers.rows(typed, open)
+        : combinedRows(combinedCriteria, settings, typed, whole),
+    [answers, typed, open, isBrowsing, combinedCriteria, settings, whole],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or answer opens its own group
-  useEffect(() => setOpen(answers.opened()), [criterion.data, criterion.selected]);
+  useEffect(() => setOpen(answers.opened()), [shown.data, shown.selected, shown.name]);
 
-  const answer =
-    choose ??
-    ((selection: Selection) =>
-      insideCombined ? selectedCombinedCriterion(search, name, selection) : selectCriterion(search, name, selection));
+  const change = (next: string) => {
+    setText(next);
+    setWhole(undefined);
+  };
 
-  const press = ({ kind, item, selection }: Row) => {
+  const press = ({ kind, item, selection, of = shown }: Row) => {
     if (kind === "group") {
-      setOpen([...open, item]);
+      if (isBrowsing) setOpen([...open, item]);
+      else setWhole(of);
       return;
     }
     if (!selection) return;
-    if (item.id === CRITERION_LOCALIZATION_AREA) void chooseNearby(search, criterion, item, answer);
+    const answer = (chosen: Selection) => {
+      if (choose) choose(chosen);
+      else if (of.insideCombined) selectedCombinedCriterion(search, of.name, chosen);
+      else selectCriterion(search, of.name, chosen);
+    };
+    if (item.id === CRITERION_LOCALIZATION_AREA) void chooseNearby(search, of, item, answer);
     else if (item.id === CRITERION_ADDRESS_AREA && onAddress) onAddress();
     else answer(selection);
     onChosen?.();
   };
 
+  const back = whole
+    ? { label: t("Kiv Search Combined Results", [t(whole.labels.name), typed]), go: () => setWhole(undefined) }
+    : isBrowsing && open.length > 0
+      ? { label: open.map(({ title }) => title).join(": "), go: () => setOpen(open.slice(0, -1)) }
+      : undefined;
+
   return (
-    <div className="criterion-list" data-e2eid={`search-content-${name}`}>
+    <div className="criterion-list" data-e2eid={`search-content-${criterion.name}`}>
       <EntryList
         rows={rows}
-        label={t(labels.title)}
+        label={t(shown.labels.title)}
         onPress={press}
         field={(keys) => (
           <>
-            {labels.inputPlaceholder && !insideCombined && (
-              <FilterField {...keys} value={text} onChange={setText} placeholder={t(labels.inputPlaceholder)} />
+            {labels.inputPlaceholder && (
+              <FilterField {...keys} value={text} onChange={change} placeholder={t(labels.inputPlaceholder)} />
             )}
-            {open.length > 0 && isBrowsing && (
-              <button type="button" className="criterion-list__back" onClick={() => setOpen(open.slice(0, -1))}>
+            {isBrowsing && combinedCriteria.length > 0 && (
+              <div className="criterion-tabs">
+                {combinedCriteria.map((one, index) => (
+                  <button key={one.name} type="button" aria-pressed={index === tab} onClick={() => setTab(index)}>
+                    <UiIcon name={one.icon[0] ?? ""} color="primary" />
+                    {t(one.labels.name)}
+                  </button>
+                ))}
+              </div>
+            )}
+            {back && (
+              <button type="button" className="criterion-list__back" onClick={back.go}>
                 <UiIcon name="ChevronLeftSolid" color="primary" />
-                {open.map((group) => group.title).join(": ")}
+                {back.label}
               </button>
             )}
           </>

@@ -1,3 +1,4 @@
+import { t } from "../../../phrases/translator.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filters.ts";
 import { hasPlans, planTag } from "../criteria/insurance-groups.ts";
@@ -15,6 +16,8 @@ export interface Row {
   item: Item;
   /** Set on an answer: what choosing it means. */
   selection?: Selection;
+  /** The question that the line belongs to, where one list answers two. */
+  of?: Criterion;
   isChosen: boolean;
 }
 
@@ -140,4 +143,39 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
       return (level ? childrenOf(level) : tree).map(entryRow(open));
     },
   };
+}
+
+const PREVIEW = 2;
+
+/**
+ * What the typed text finds among the answers to two questions: the first few of each with a line for the rest, or all
+ * of `whole`, which is the only one that needs no heading.
+ */
+export function combinedRows(criteria: Criterion[], settings: SearchSettings, text: string, whole?: Criterion): Row[] {
+  const isAnswer = ({ kind }: Row) => kind === "answer";
+  const found = criteria
+    .filter((criterion) => !whole || criterion.name === whole.name)
+    .map((criterion) => ({ criterion, rows: answerList(criterion, settings).rows(text) }))
+    .filter(({ rows }) => rows.some(isAnswer));
+  return found.flatMap(({ criterion, rows }) => {
+    const { name, labels } = criterion;
+    const heading = (kind: Row["kind"], title: string): Row => ({
+      key: `${name}-${kind}`,
+      kind,
+      title,
+      item: { id: `${name}-${kind}`, title },
+      of: criterion,
+      isChosen: false,
+    });
+    const count = rows.filter(isAnswer).length;
+    const last = rows.findIndex(
+      (row, index) => isAnswer(row) && rows.slice(0, index + 1).filter(isAnswer).length === PREVIEW,
+    );
+    const isCut = found.length > 1 && count > PREVIEW;
+    return [
+      ...(whole ? [] : [heading("title", t(labels.name))]),
+      ...(isCut ? rows.slice(0, last + 1) : rows).map((row) => ({ ...row, key: `${name}-${row.key}`, of: criterion })),
+      ...(isCut ? [heading("group", t("Kiv Search Combined More", [count - PREVIEW]))] : []),
+    ];
+  });
 }

@@ -40,7 +40,7 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
           onClick={showFreeTimes}
           e2eid="search-confirm-btn"
         >
-          {t("Search")}
+          {t("Search See Free Times")}
         </UiButton>
       )}
     </div>

@@ -18,7 +18,7 @@ export function SearchPage() {
   useEffect(() => keepListsFilled(search), [search]);
   return (
     <div className="new-search">
-      {isMobile && <h1 className="new-search__title">{t("App Title Searching")}</h1>}
+      <h1 className={isMobile ? "new-search__title" : "qv-visually-hidden"}>{t("App Title Searching")}</h1>
       <SearchWizard prescriptionFlow={prescriptionFlow} />
       <SearchButtonBar prescriptionFlow={prescriptionFlow} />
       <PositionDialog />

@@ -1,0 +1,100 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+const openSearch = (viewport: typeof phone, settings: Record<string, unknown> = {}, route = "#search") => {
+  run.platform.control({ newSearch: true, settings });
+  return run.open(route, viewport);
+};
+
+const card = (page: Page, name: string) => hook(page, `criterion-${name}`);
+
+/** Opens a question and chooses, group by group. */
+async function choose(page: Page, name: string, ...entries: string[]): Promise<void> {
+  await card(page, name).click();
+  for (const entry of entries) await page.getByRole("option", { name: entry, exact: true }).click();
+  // On a phone the list leaves the whole screen.
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+const answers = async (page: Page, expected: Record<string, RegExp | string>) => {
+  for (const [name, text] of Object.entries(expected)) await card(page, name).filter({ hasText: text }).waitFor();
+};
+
+const search = (page: Page) => hook(page, "search-confirm-btn");
+const firstTime = (page: Page) =>
+  page
+    .getByRole("main")
+    .getByText(/^\d\d:\d\d$/)
+    .first();
+
+test.each(sizes)(
+  "on %s a service, a place and a day lead to free times, and back to the same answers",
+  async (_, size) => {
+    const page = await openSearch(size, { kivSecondConfigurationTemplate: "" });
+    await card(page, "activities").click();
+    await page.getByRole("combobox").fill("ecg");
+    await expectNoBarriers(page);
+    await page.getByRole("option", { name: /^Electrocardiogram/ }).click();
+    await choose(page, "provinces_areas", "Verona", "Tre Tigli Centro");
+    await card(page, "dates").click();
+    await page.getByRole("button", { name: "Next month" }).click();
+    await page.getByRole("button", { name: /\b15\b/ }).click();
+    await choose(page, "times", "Morning");
+    const chosen = {
+      activities: "Electrocardiogram",
+      provinces_areas: "Verona: Tre Tigli Centro",
+      dates: /15\//,
+      times: "Morning",
+    };
+    await answers(page, chosen);
+    await expectNoBarriers(page);
+    await page.reload();
+    await answers(page, chosen);
+
+    await search(page).click();
+    await firstTime(page).waitFor();
+    await page.goBack();
+    await answers(page, chosen);
+  },
+);
+
+test.each(sizes)("on %s one box finds doctors and services", async (_, size) => {
+  const page = await openSearch(size);
+  await card(page, "COMBINED_CRITERION").click();
+  await page.getByRole("combobox").fill("marche");
+  await page.getByRole("option", { name: "Dr. Elena Marchetti" }).click();
+  await choose(page, "activities", "Cardiology", "Cardiology visit");
+  await answers(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology: Cardiology visit" });
+  await search(page).click();
+  await firstTime(page).waitFor();
+  expect(decodeURIComponent(page.url())).toContain("resourceid=301");
+});
+
+test.each(sizes)("on %s a set of services is booked as one", async (_, size) => {
+  const settings = { kivSecondConfigurationTemplate: "", includeBundles: 1 };
+  const page = await openSearch(size, settings);
+  await choose(page, "activities", "Cardiology", "Heart check in one morning");
+  await choose(page, "provinces_areas", "Verona", "Tre Tigli Centro");
+  await search(page).click();
+  await page.getByText("Total time", { exact: false }).first().waitFor();
+});
+
+test("a list that fails to come can be asked for again, and the others are there", async () => {
+  const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
+  await card(page, "activities").waitFor();
+  run.platform.control({ fail: [{ match: "GET insurances" }] });
+  await choose(page, "activities", "Cardiology", "Cardiology visit");
+  const retry = page.getByRole("button", { name: "Try again", exact: true });
+  await card(page, "resources").waitFor();
+  await retry.click();
+  await card(page, "insurances").waitFor();
+});
+
+test("whoever is not signed in asks the clinic for an appointment after signing in", async () => {
+  const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
+  await choose(page, "activities", "Physiotherapy", "Home physiotherapy");
+  await hook(page, "search-deferred-btn").filter({ hasText: "Sign in" }).waitFor();
+});

@@ -1,0 +1,67 @@
+import { CalendarDate, type DateValue, getLocalTimeZone, today } from "@internationalized/date";
+import { useState } from "react";
+import { Button, Calendar, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
+import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
+import { UiIcon } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { MONTHS, SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
+import { type Criterion, isPair } from "../criteria/types.ts";
+import { useSearch } from "../store/context.ts";
+import { selectCriterion } from "../store/selection.ts";
+import "../../../kit/date-picker.css";
+
+interface DateCriterionProps {
+  criterion: Criterion;
+  onChosen?: () => void;
+}
+
+/** The day from which free times are looked for: today or later. */
+export function DateCriterion({ criterion: { name, selected, labels }, onChosen }: DateCriterionProps) {
+  const search = useSearch();
+  const { KIV } = search;
+  const now = today(getLocalTimeZone());
+  const chosen = selected && !isPair(selected) && selected.start_date;
+  const day = chosen ? humanDateToDateObj(KIV, chosen) : undefined;
+  const value = day && new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
+  const start = value && value.compare(now) > 0 ? value : now;
+  const [shown, setShown] = useState<DateValue>(start);
+  const choose = ({ year, month, day: date }: CalendarDate) => {
+    const text = dateObjToHumanDate(KIV, new Date(year, month - 1, date));
+    selectCriterion(search, name, { id: text, title: text, start_date: text });
+    onChosen?.();
+  };
+  return (
+    <Calendar
+      aria-label={t(labels.title)}
+      className="date-criterion"
+      value={start}
+      focusedValue={shown}
+      onFocusChange={setShown}
+      minValue={now}
+      firstDayOfWeek="mon"
+      onChange={(date) => choose(date as CalendarDate)}
+    >
+      <div className="ui-calendar__header">
+        <Button slot="previous" className="ui-calendar__arrow" aria-label={t("KIV Calendar Previous Month")}>
+          <UiIcon name="ArrowLeftLight" size="micro" />
+        </Button>
+        <span className="date-criterion__month" aria-live="polite">
+          {t(MONTHS[shown.month - 1] ?? "")} {shown.year}
+        </span>
+        <Button slot="next" className="ui-calendar__arrow" aria-label={t("KIV Calendar Next Month")}>
+          <UiIcon name="ArrowRightLight" size="micro" />
+        </Button>
+      </div>
+      <CalendarGrid className="ui-calendar__month">
+        <thead aria-hidden="true">
+          <tr>
+            {[...SHORT_WEEK_DAYS.slice(1), SHORT_WEEK_DAYS[0]].map((weekday) => (
+              <th key={weekday}>{t(weekday)}</th>
+            ))}
+          </tr>
+        </thead>
+        <CalendarGridBody>{(date) => <CalendarCell date={date} className="ui-calendar__day" />}</CalendarGridBody>
+      </CalendarGrid>
+    </Calendar>
+  );
+}
