@@ -1,5 +1,11 @@
 import { expect, it } from "vitest";
-import { availabilitiesSpecializedParse, isHiddenResource, separateSharedIds } from "./slot.ts";
+import {
+  announcementsOf,
+  availabilitiesSpecializedParse,
+  insuranceIdOf,
+  isHiddenResource,
+  separateSharedIds,
+} from "./slot.ts";
 import { found, slotAt, slotKiv } from "./testing.ts";
 
 const nameless = (resourceid: string, areaid: string) => slotAt("2024-03-04 09:00", { id: "", resourceid, areaid });
@@ -32,4 +38,24 @@ it.each([
 ] as const)("hides who treats %j, with a search for doctors %s: %s", (slot, hasDoctorSearch, isHidden) => {
   const { KIV } = slotKiv(hasDoctorSearch ? {} : { resources: null });
   expect(isHiddenResource(KIV, slot)).toBe(isHidden);
+});
+
+it("takes a portal's own number of an insurance, and the clinic's elsewhere", () => {
+  const { KIV } = slotKiv();
+  const slot = { insuranceid: "5", portal_insuranceid: "900" };
+  KIV.config.isPortalInstance = () => true;
+  expect(insuranceIdOf(KIV, slot)).toBe("900");
+  expect(insuranceIdOf(KIV, { insuranceid: "5" })).toBeUndefined();
+  KIV.config.isPortalInstance = () => false;
+  expect(insuranceIdOf(KIV, slot)).toBe("5");
+});
+
+it.each([
+  [true, "For the desk", "Knock first"],
+  [false, "Come fasting", "Knock first"],
+])("tells what the clinic announces; to staff (%s) in words of their own", (isStaff, activity, resource) => {
+  const { KIV } = slotKiv({}, { isAdminLoggedIn: () => isStaff });
+  const operator_notices = { activity: [{ description: "For the desk" }], resource: [] };
+  const told = announcementsOf(KIV, { operator_notices, description: "Come fasting", notice: "Knock first" });
+  expect(told).toEqual({ activity, resource });
 });

@@ -200,6 +200,23 @@ export function mergerTypeFor(KIV: Kiv, slot: Partial<Availability> = {}): strin
 export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | undefined =>
   (KIV.config.isPortalInstance() && portal) || own;
 
+/** A portal's centres number their insurances each in their own way, so that only the portal's number says which it is. */
+export const insuranceIdOf = (KIV: Kiv, slot: Partial<Pick<Availability, "insuranceid" | "portal_insuranceid">>) =>
+  KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid;
+
+interface Announced {
+  operator_notices?: Partial<Record<"activity" | "resource", { description?: string | null }[] | null>> | null;
+  description?: string | null;
+  notice?: string | null;
+}
+
+/** What the clinic tells about the service and the doctor; staff read notes of their own where there are any. */
+export function announcementsOf(KIV: Kiv, { operator_notices: notices, description, notice }: Announced) {
+  const forStaff = (kind: "activity" | "resource") =>
+    (KIV.isAdminLoggedIn() && notices?.[kind]?.[0]?.description) || "";
+  return { activity: forStaff("activity") || description, resource: forStaff("resource") || notice };
+}
+
 export const getAvailabilityKey = ({ start_date, startTime, endTime, resourceid }: Availability) => ({
   start_date,
   startTime,

@@ -10,6 +10,7 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type Availability, type StoreAction, setLoader } from "../availabilities/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
@@ -73,7 +74,7 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
 /** The next search starts with the same insurance and place, where the clinic wants that. */
 export function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
   const isOn = (name: string) => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
-  const insurance = KIV.config.isPortalInstance() ? request.portal_insuranceid : request.insuranceid;
+  const insurance = insuranceIdOf(KIV, request);
   if (isOn("preSelectLastBookedInsurance")) {
     KIV.updateLoggedUserData({ preSelectLastBookedInsurance: (insurance ?? "") as Id });
   }

@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { type AppEvent, sendAppEvent } from "../../core/requests/app-events.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { announcementsOf } from "../../visit/slot.ts";
 import type { BookedReservation } from "./requests.ts";
 import "./settings.ts";
 
@@ -51,12 +52,10 @@ const hookText = (KIV: Kiv, name: "kivAddReservationCallback" | "kivAddReservati
 
 export function callbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCallbackRecord {
   const { fname, lname, lname_2, email, custom_0 } = KIV.getLoggedUserData() ?? {};
-  const { operator_notices, description, notice } = reservation;
-  const isStaff = KIV.isAdminLoggedIn();
-  const forStaff = (kind: "activity" | "resource") => (isStaff && operator_notices?.[kind]?.[0]?.description) || "";
+  const { activity, resource } = announcementsOf(KIV, reservation);
   return {
     ...reservation,
-    isUser: isStaff ? 0 : 1,
+    isUser: KIV.isAdminLoggedIn() ? 0 : 1,
     userFname: fname,
     userLname: lname,
     userLname2: lname_2,
@@ -64,8 +63,8 @@ export function callbackRecord(KIV: Kiv, reservation: BookedReservation): Reserv
     userCustom0: custom_0,
     customerCp: KIV.config.getInstanceConfig("cp"),
     customerWebSite: KIV.config.getInstanceConfig("customerWebSite"),
-    activityNotice: forStaff("activity") || description,
-    resourceNotice: forStaff("resource") || notice || "",
+    activityNotice: activity,
+    resourceNotice: resource || "",
   };
 }
 

@@ -3,6 +3,7 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
+import { insuranceIdOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type Availability,
@@ -21,9 +22,6 @@ import { isPaymentCompulsory } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
-const insuranceOf = (KIV: Kiv, { portal_insuranceid, insuranceid }: Availability) =>
-  KIV.config.isPortalInstance() ? portal_insuranceid : insuranceid;
-
 function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
   if (!searchParams) return undefined;
   return isMultipleRequest(searchParams) ? searchParams.querystring.insuranceid : searchParams.insuranceid;
@@ -34,7 +32,7 @@ function comparisonFlow(KIV: Kiv, state: AvailabilitiesState): number | undefine
   const [slot] = state.selectedAvailabilities;
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
   const compared = searchedInsurance(state.comparedAvailabilities);
-  if (String(insuranceOf(KIV, slot)) !== String(compared)) return 0;
+  if (String(insuranceIdOf(KIV, slot)) !== String(compared)) return 0;
   return state.currentAvailabilitiesView === COMPARED_VIEW ? 1 : 2;
 }
 

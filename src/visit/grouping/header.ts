@@ -1,7 +1,7 @@
 import { showPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type Availability, shownTitle } from "../slot.ts";
+import { type Availability, insuranceIdOf, shownTitle } from "../slot.ts";
 import type { ListHeader } from "./rows.ts";
 
 /** What the list is a list of, as its first slot tells. */
@@ -11,7 +11,7 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
   const { activityPrice, start_date } = slot;
   return {
     insurance_title: isPortal ? slot.portal_insurance_title : slot.insurance_title,
-    insuranceid: isPortal ? slot.portal_insuranceid : slot.insuranceid,
+    insuranceid: insuranceIdOf(KIV, slot),
     activityTitle: shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle),
     typologyTitle: shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle),
     start_date,

@@ -1,4 +1,3 @@
-import type { Kiv } from "../../../core/kiv.ts";
 import {
   UiCheckbox,
   UiFlexBox,
@@ -10,9 +9,9 @@ import {
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { announcementsOf } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
-  type Availability,
   type BookingField,
   setContactEmail,
   setContactPhone,
@@ -75,13 +74,6 @@ export function WaitingListCheckbox() {
   );
 }
 
-/** What the clinic tells about the service and the doctor; staff read notes of their own where there are any. */
-export function announcementsOf(KIV: Kiv, { operator_notices: notices, description, notice }: Availability) {
-  const forStaff = (kind: "activity" | "resource") =>
-    (KIV.isAdminLoggedIn() && notices?.[kind]?.[0]?.description) || "";
-  return { activity: forStaff("activity") || description, resource: forStaff("resource") || notice };
-}
-
 export function AnnouncementsSection() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
@@ -95,11 +87,11 @@ export function AnnouncementsSection() {
   );
 }
 
-const Announcement = ({ title, markup = "" }: { title: string; markup?: string }) => (
+const Announcement = ({ title, markup }: { title: string; markup?: string | null }) => (
   <UiTitledSection title={title}>
     <div className="qv-announcement">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-      <UiText dangerouslySetInnerHTML={markup} />
+      <UiText dangerouslySetInnerHTML={markup ?? ""} />
     </div>
   </UiTitledSection>
 );

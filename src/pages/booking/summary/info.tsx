@@ -15,6 +15,7 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { insuranceIdOf } from "../../../visit/slot.ts";
 import { type Availability, isHiddenArea, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
 import { isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
@@ -60,7 +61,7 @@ export function SummaryInfo() {
   const conflicts = useAvailabilities((state) => state.conflictingSlots);
   const [slot] = slots;
   if (!slot) return null;
-  const insuranceid = KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid;
+  const insuranceid = insuranceIdOf(KIV, slot);
   const day = [slot.start_date_day_week, formatDayMonthYear(KIV, slot.start_date)].filter(Boolean).join(", ");
   return (
     <div className="qv-summary__info">
