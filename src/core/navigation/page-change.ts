@@ -80,6 +80,9 @@ const startParameters = ["areaid", "province", "customHomeVary", "sessionid", "l
 /** A person who has signed in, but still owes a code, gets nowhere on the clinic's own sign-in page. */
 const codeRoutes = ["login/otp", "login/vcode"];
 
+/** What a payment page leaves in the address when it leads on to its outcome. */
+export const FINISHED_PAYMENT = "payment";
+
 function needsRestart(KIV: Kiv, parameters: QueryParameters): boolean {
   const differs = (name: string, current: unknown) =>
     !empty(parameters[name]) && String(parameters[name]) !== String(current ?? "");
@@ -118,6 +121,9 @@ function pageOpener(KIV: Kiv) {
       KIV.navigate(route, { replace: !before });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
+    } else if (before === FINISHED_PAYMENT) {
+      // Going back to it would only lead here again.
+      KIV.navigate(route, { trigger: true, replace: true });
     } else if (force || route === before) {
       KIV.forceNavigate(route);
     } else {

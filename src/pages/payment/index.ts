@@ -69,6 +69,9 @@ export function register(KIV: Kiv): void {
   KIV.on("payment:document", (id, userid) => KIV.forceNavigate(address("document", id, "userid", userid)));
   KIV.on("payment:payRequest", (id, userid, outcome = null, alert = null) => {
     if (alert && !empty(alert)) KIV.execute("KIV:alert", alert);
-    KIV.forceNavigate(address("request", id, "userid", userid, ...(outcome ? [outcome] : [])));
+    const route = address("request", id, "userid", userid, ...(outcome ? [outcome] : []));
+    // An outcome takes the place of the page that has led to it, which would only lead there again.
+    if (outcome && route !== KIV.getCurrentRoute()) KIV.navigate(route, { trigger: true, replace: true });
+    else KIV.forceNavigate(route);
   });
 }

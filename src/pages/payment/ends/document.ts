@@ -4,7 +4,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
-import { closeForOpener, danger, type EndsOf, isPaid, success, warning } from "./ends.ts";
+import { closeForOpener, closePage, danger, type EndsOf, isPaid, success, warning } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR", "E_VELQUIN_DOWNLOAD_NOT_PRESENT"];
@@ -19,6 +19,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       const msg = alert?.msg ?? t("Transaction Ok Title");
       returnToAppFromDocumentPayment(KIV, "success", "success", msg, null, id, userid);
     } else if (!closeForOpener(KIV)) {
+      closePage(KIV);
       KIV.changePage("dossier", `user/${user}/documents/${pathSegment(id)}`, { alert });
     }
   };
@@ -28,6 +29,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       const type = alert?.type === "danger" ? "danger" : "warning";
       returnToAppFromDocumentPayment(KIV, "error", type, alert?.msg ?? "", episodeid, null, userid);
     } else {
+      closePage(KIV);
       const place = empty(episodeid) ? `documents/${pathSegment(id)}` : `episodes/${pathSegment(episodeid)}`;
       KIV.changePage("dossier", `dossier/user/${user}/${place}`, { alert });
     }

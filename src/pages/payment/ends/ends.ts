@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { FINISHED_PAYMENT } from "../../../core/navigation/page-change.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import type { ProviderModule } from "../contract.ts";
@@ -31,6 +32,9 @@ export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumbe
 /** A missing state is another one than "to be paid". */
 export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolean =>
   String(now.payment_status ?? null) !== String(before.payment_status ?? null);
+
+/** Takes the payment page out of the way back: whoever went there again would be led on once more. */
+export const closePage = (KIV: Kiv): void => KIV.navigate(FINISHED_PAYMENT, { replace: true });
 
 /** Gives the page back to whoever has opened it only for this payment. False for a patient of this app. */
 export function closeForOpener(KIV: Kiv): boolean {

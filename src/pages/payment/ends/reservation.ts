@@ -4,7 +4,7 @@ import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
-import { closeForOpener, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
+import { closeForOpener, closePage, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
 
 export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
@@ -13,7 +13,10 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
 
   /** The phone app shows the outcome by itself when it has opened the page. */
   const lead = (alert: AlertOptions | null, open: () => void) => {
-    if (!callingApp(KIV, "reservation")) return open();
+    if (!callingApp(KIV, "reservation")) {
+      closePage(KIV);
+      return open();
+    }
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
     returnToAppFromReservationPayment(KIV, response, type, alert?.msg ?? "", resid, userid);

@@ -2,12 +2,13 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { answerOrNothing, checked } from "../../../core/requests/certain-answer.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { setReservationPaymentTimeout } from "../../../records/reservation-requests.ts";
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
-import { updateUserById } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { PaymentEntity, PaymentKind } from "../model.ts";
 import { addressFieldNames, isBillingFormShown } from "./billing.ts";
 
@@ -37,10 +38,13 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
   }
   KIV.execute("KIV:clearAlert");
   const patient = userid ?? KIV.getLoggedUserId() ?? "";
-  try {
-    await updateUserById(KIV, patient, address);
-  } catch {
-    danger(KIV, t("Kiv Billing Not Saved"));
+  const received = await answerOrNothing(KIV, {
+    searchPath: `users/${pathSegment(patient)}`,
+    ajax: { options: { method: "PUT" }, data: address },
+  });
+  const answer = received && checked(KIV, received);
+  if (answer?.result !== "OK") {
+    if (answer || !received) danger(KIV, answer?.msg || t("Kiv Billing Not Saved"));
     return false;
   }
   if (String(patient) === String(KIV.getLoggedUserId())) KIV.updateLoggedUserData(address);

@@ -21,7 +21,11 @@ const BRAZIL = "+55";
 
 const isBrazilian = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
 const hasStreetNumber = (KIV: Kiv) => KIV.config.getInstanceConfig("showStreetNumberInAddress") === "1";
-const isRegionTyped = (KIV: Kiv) => wholeNumber(KIV.config.getInstanceConfig("enablesAddressAutocomplete")) === 1;
+
+/** Without a list there would be nothing to choose from, and no way to pay. */
+const isRegionTyped = (KIV: Kiv) =>
+  wholeNumber(KIV.config.getInstanceConfig("enablesAddressAutocomplete")) === 1 ||
+  empty(KIV.config.get("instance")?.regions);
 
 export const isBillingFormShown = (KIV: Kiv): boolean =>
   KIV.config.getInstanceConfig("kivShowAddressFieldsInPaymentSummary") === "1";

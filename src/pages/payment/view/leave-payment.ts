@@ -1,8 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { leaveTo } from "../../../core/navigation/leave-page.ts";
+import { leavePageFor, leaveTo } from "../../../core/navigation/leave-page.ts";
 import { isReturnAddress } from "../../../utilities/app-scheme.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { PaymentModel } from "../model.ts";
+import { callingApp } from "../return-addresses.ts";
 import type { PayOptions } from "./template-data.ts";
 
 /** Leaves the payment page without paying, back to where the patient came from. */
@@ -12,6 +13,10 @@ export function leavePayment(
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
+  if (type && callingApp(KIV, type) && isReturnAddress(cancel_return)) {
+    leavePageFor(cancel_return);
+    return;
+  }
   const [isOfBackOffice, isOfCallingApp] = [Boolean(KIV.fromBackOffice()), Boolean(KIV.fromMobileApp())];
   if (type === "document") {
     if (isOfCallingApp) KIV.backToApp();
