@@ -103,6 +103,18 @@ test("two windows and a reload in between charge once", async () => {
   expect(charges()).toBe(1);
 });
 
+test("going back from the paid appointment leads past the payment", async () => {
+  const page = await app.open("#reservations");
+  await app.signIn(page, PETRA);
+  await page.getByRole("main").getByText("Nutrition advice").first().waitFor();
+  await page.evaluate((resid) => window.location.assign(`#payment/pay/${resid}`), BY_CARD);
+  await payNow(page).click();
+  await atAppointment(page, BY_CARD);
+  await page.goBack();
+  await page.getByRole("main").getByText("Sleep consultation").first().waitFor();
+  expect(page.url()).toMatch(/#reservations$/);
+});
+
 test("a document is paid at its route", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
   await page.getByText("Blood test report").waitFor();

@@ -155,8 +155,8 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
-    // The steps of a sign-in are no place to return to, but the page before them is.
-    if (KIV.getCurrentPage() !== "login") {
+    // The steps of a sign-in are no place to return to, nor is a payment that is done, but the page before them is.
+    if (KIV.getCurrentPage() !== "login" && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
       KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
       store.set("lastPageUrl", window.location.href);
     }

@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import type { StoredPayment } from "../../records/user-fields.ts";
@@ -50,6 +51,8 @@ export async function lookUp(
     querystring: empty(userid) ? {} : { userid },
     ajax: { options: { method: "GET", nocache: 1 } },
   });
+  // The patient signs in anew and comes back here, where the page looks again.
+  if (answer && isSessionLost(answer)) checked(KIV, answer);
   if (answer?.result !== "OK") return undefined;
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
   return kind === "reservation" ? value?.results : value;

@@ -74,6 +74,7 @@ export function paymentKiv({
       updateLoggedUserData: vi.fn(),
       getCurrentPage: () => "payment",
       getCurrentRoute: () => page.route,
+      navigate: () => {},
       getKivPageUrl: () => "https://clinic.example/kiv/index.php",
       clearResponseCacheItemsByJsonFn: () => true,
       removeBeforeLeavingHandler: () => {},
