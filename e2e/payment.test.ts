@@ -94,10 +94,12 @@ test("two windows and a reload in between charge once", async () => {
   const page = await openPayment(`pay/${BY_CARD}`);
   const other = await app.openBeside(page, `#payment/pay/${BY_CARD}`);
   await payNow(other).waitFor();
-  app.platform.control({ delay: 500 });
+  const sending = page.waitForRequest(/_pay\?/);
+  app.platform.control({ delay: 1500 });
   await payNow(page).click();
-  await expect.poll(charges).toBe(1);
+  await sending;
   await page.reload();
+  app.platform.control({ delay: 0 });
   await payNow(other).click();
   await Promise.all([atAppointment(page, BY_CARD), atAppointment(other, BY_CARD)]);
   expect(charges()).toBe(1);

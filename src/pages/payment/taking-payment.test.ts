@@ -70,6 +70,16 @@ test("what was paid in another window is not paid again", async () => {
   expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
 });
 
+test("a window waits for what another one is sending", async () => {
+  const app = await opened();
+  app.stored.payments_under_way = { "reservation/12": { by: "sent", ownerid: "7", at: Date.now() } };
+  app.view.submitClicked();
+  await settled(5000);
+  app.replies[GET] = [withStatus(2)];
+  await settled(5000);
+  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+});
+
 test("after a refusal the patient pays with another card", async () => {
   const app = await opened({ [PAY]: [refused("CARD_REFUSED", "Your bank refuses."), ok()] });
   app.view.submitClicked();

@@ -7,7 +7,7 @@ import type { ProviderUtilities } from "./contract.ts";
 import { isPaid, type PaymentEnds } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 import { lookUp, postPayment } from "./requests.ts";
-import { alone, forgetUnderWay, rememberUnderWay } from "./under-way.ts";
+import { alone, findUnderWay, forgetUnderWay, rememberUnderWay } from "./under-way.ts";
 import type { Pay } from "./view/pay-view.ts";
 
 /** One opened payment page, with all that follows from its button. */
@@ -28,6 +28,22 @@ const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
 
 const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 
+/** Milliseconds for which a request that has lost its sender may still be carried out. */
+const GRACE = 12_000;
+const PAUSE = 3000;
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
+
+/** The state before this window may charge. What another one has sent and not followed up is waited for. */
+async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentEntity | undefined> {
+  for (;;) {
+    const now = await statusNow(KIV, payment);
+    const other = findUnderWay(KIV, payment.key);
+    const isBeingSent = other?.by === "sent" && Date.now() - other.at < GRACE;
+    if (payment.isOver() || (now && isPaid(now)) || !isBeingSent) return now;
+    await pause();
+  }
+}
+
 /** Leads to the outcome of a payment that the platform has, wherever it came from. */
 function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   forgetUnderWay(KIV, payment.key);
@@ -40,7 +56,7 @@ function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
  * the patient then sees the outcome.
  */
 export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
-  const now = await statusNow(KIV, payment);
+  const now = await statusBefore(KIV, payment);
   if (payment.isOver()) return false;
   if (!now) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
@@ -67,7 +83,7 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
   // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
   // that the platform already knows as begun.
   if (empty(data.payment_ongoing)) {
-    const before = await statusNow(KIV, payment);
+    const before = await statusBefore(KIV, payment);
     if (payment.isOver()) return;
     if (before && isPaid(before)) {
       progress.advance("found");
@@ -114,10 +130,6 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
   }
 }
 
-/** Milliseconds for which a request that has lost its sender may still be carried out. */
-const GRACE = 12_000;
-const PAUSE = 3000;
-
 /**
  * Finds out what has become of a payment without an answer. As long as the platform cannot tell, the page offers to
  * look again, and not to pay.
@@ -139,7 +151,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
       if (!now) return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
       break;
     }
-    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    await pause();
     if (payment.isOver()) return;
   }
   forgetUnderWay(KIV, key);
