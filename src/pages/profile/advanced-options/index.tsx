@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
-import { kitView, UiButton, UiCheckbox, useKiv } from "../../../kit/index.ts";
+import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -58,15 +58,15 @@ function Removals() {
   const { hide_history } = user.toJSON() as { hide_history?: unknown };
   const isRecordActive = user.isDossierActive(KIV.getLoggedUserId());
   const button = (removal: Removal, label: string) => (
-    <div id={`hide_history_${removal}`}>
-      <UiButton
-        danger
-        disabled={done.includes(removal) || !canRequest(removal, hide_history, isRecordActive)}
-        onClick={() => setOpen(removal)}
-      >
-        {label}
-      </UiButton>
-    </div>
+    <button
+      type="button"
+      id={`hide_history_${removal}`}
+      className="qv-button qv-button--danger"
+      disabled={done.includes(removal) || !canRequest(removal, hide_history, isRecordActive)}
+      onClick={() => setOpen(removal)}
+    >
+      {label}
+    </button>
   );
   return (
     <>

@@ -13,6 +13,8 @@ interface FieldFrameProps {
   name: string;
   label: string;
   isRequired?: boolean;
+  /** Nobody can answer it here, so nothing is demanded. */
+  isLocked?: boolean;
   error?: string;
   /** Markup. */
   description?: string;
@@ -24,7 +26,8 @@ interface FieldFrameProps {
 
 /** Label above an input, its explanation and its error below. The name is what the platform calls the field. */
 export function FieldFrame(props: FieldFrameProps) {
-  const { name, label, isRequired, error, description, isWide, isGroup, children } = props;
+  const { name, label, error, description, isWide, isGroup, children } = props;
+  const isRequired = props.isRequired && !props.isLocked;
   const id = useId();
   const describedBy = [error && `${id}error`, description && `${id}about`].filter(Boolean).join(" ") || undefined;
   const star = isRequired && (

@@ -57,7 +57,7 @@ function AddPhone() {
     <div className="qv-profile-card">
       <UiCard padding="large" border="standard">
         <UiFlexBox gap="large">
-          <h1 className="qv-profile-card__title">{t("Phone")}</h1>
+          <h1 className="qv-profile-card__title">{t("Kiv Staff Phone Title")}</h1>
           <p>{t("First Access KIV Phone Required")}</p>
           <FieldInput
             field={field}

@@ -49,9 +49,11 @@ function Relatives() {
             {t("Add Relatives")}
           </button>
         )}
-        <button type="button" className="qv-button qv-button--secondary" onClick={() => leaveRelatives(KIV)}>
-          {t("Kiv Back To Profile")}
-        </button>
+        {!KIV.config.isMobile() && (
+          <button type="button" className="qv-button qv-button--secondary" onClick={() => leaveRelatives(KIV)}>
+            {t("Kiv Back To Profile")}
+          </button>
+        )}
       </div>
     </div>
   );

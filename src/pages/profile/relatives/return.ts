@@ -9,17 +9,19 @@ const anchor = (KIV: Kiv) => ({
   route: String(KIV.localStorage.get("anchorPageRoute") || ""),
 });
 
-/** Back to the page that wanted a relative, for whom it then goes on. False when the person came for the family's sake. */
-export function returnWithRelative(KIV: Kiv, userid: Id, alert: AlertOptions): boolean {
+/**
+ * How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. To be
+ * asked before the family changes, since the header then opens the family's page.
+ */
+export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => void) | undefined {
   if (KIV.getLastPage() === "reservations") {
-    KIV.navigateBack();
-    return true;
+    const route = KIV.getLastPageRoute();
+    return (_, alert) => KIV.changePage("reservations", route, { alert });
   }
   const { page, route } = anchor(KIV);
   const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
   const isAwaited = ["availabilities", "dossier"].includes(page) || route.includes(ofSearch) || route.includes("/user");
-  if (isAwaited) goBackToAnchorPageWithUserID(KIV, userid, alert);
-  return isAwaited;
+  return isAwaited ? (userid, alert) => goBackToAnchorPageWithUserID(KIV, userid, alert) : undefined;
 }
 
 /** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */

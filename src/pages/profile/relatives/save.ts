@@ -1,5 +1,6 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserData, UserFields } from "../../../records/user.ts";
 import type { FieldErrors, FormHandle, FormValues, Submission } from "../form/types.ts";
@@ -7,7 +8,9 @@ import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
 import { newPersonId, readSavedAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
-import { returnWithRelative } from "./return.ts";
+import { awaitedReturn } from "./return.ts";
+
+const showFamily = (KIV: Kiv, alert: AlertOptions) => KIV.changePage("profile", "profile/family/list", { alert });
 
 /** Adds a relative, or saves what has changed of one. */
 export async function saveRelative(
@@ -17,9 +20,11 @@ export async function saveRelative(
   form: FormHandle,
 ): Promise<void> {
   const data: FormValues = relative ? changes : values;
+  const goOn = awaitedReturn(KIV);
   if (Object.keys(data).length === 0) {
     const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
-    if (!returnWithRelative(KIV, relative?.id ?? "", alert)) KIV.execute("KIV:alert", alert);
+    if (goOn && relative?.id) goOn(relative.id, alert);
+    else KIV.execute("KIV:alert", alert);
     return;
   }
 
@@ -35,8 +40,7 @@ export async function saveRelative(
   const answer = await saving.catch(() => undefined);
   KIV.TM.unblockLoading();
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
-    KIV.trigger("profile:family:list");
-    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+    showFamily(KIV, { type: "danger", msg: answer.msg });
     return;
   }
   const duplicateText = relative
@@ -46,11 +50,9 @@ export async function saveRelative(
   if (!answer || !saved.isStored) return;
   const id = relative?.id ?? newPersonId(answer);
   if (id) KIV.updateLoggedUserDataParents(id, { ...relative, ...asRecord(data), id });
-  if (id && returnWithRelative(KIV, id, saved.alert)) return;
-  // The address now names the person, so that another "Save" changes them and adds nobody.
-  if (id) KIV.trigger("profile:family:edit", id);
-  else KIV.trigger("profile:family:list");
-  KIV.execute("KIV:alert", saved.alert);
+  if (id && goOn) goOn(id, saved.alert);
+  // Not the form again: a second "Save" would add the same person once more.
+  else showFamily(KIV, saved.alert);
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
@@ -69,6 +71,5 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
     return;
   }
   KIV.updateLoggedUserDataParents((answer.return as Id | undefined) || (relative.id ?? ""));
-  KIV.trigger("profile:family:list");
-  KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
+  showFamily(KIV, { type: "success", msg: answer.msg });
 }

@@ -1,0 +1,155 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { demoPassword } from "../platform/demo/people.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+/** By a link, as from a message or a bookmark. */
+const follow = (page: Page, route: string) => page.goto(page.url().replace(/#.*/, `#${route}`));
+
+/** Opens a route of the app as somebody, who comes to it through the sign-in. */
+async function openAs(user: string, route: string, viewport = desktop): Promise<Page> {
+  const page = await run.open(`#${route}`, viewport);
+  const form = page.getByRole("main");
+  await form.getByLabel(/^Email or mobile/).fill(user);
+  await form.locator("input[type=password]").fill(demoPassword);
+  await form.getByRole("button", { name: "Sign in" }).click();
+  await form.locator("input[type=password]").waitFor({ state: "detached" });
+  return page;
+}
+
+const sent = (call: string) =>
+  run.platform
+    .log()
+    .filter((one) => one.call === call)
+    .map(({ body }) => Object.fromEntries(new URLSearchParams(body)));
+
+const alert = (page: Page, text: RegExp) => hook(page, "alert-message").getByText(text).waitFor();
+
+test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", async (_, viewport) => {
+  const page = await openAs("patient@demo.example", "profile/edit", viewport);
+  const street = page.getByLabel("Street");
+  await street.fill("Via Cappello");
+  // Typed and not saved: a reload must not cost it.
+  await page.reload();
+  await expect.poll(() => street.inputValue()).toBe("Via Cappello");
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await alert(page, /have been saved/);
+  expect(sent("PUT users/1001")).toEqual([{ address: "Via Cappello", userid: "1001" }]);
+  await page.reload();
+  await expect.poll(() => street.inputValue()).toBe("Via Cappello");
+});
+
+test("a refused save keeps what was typed, and the next one works", async () => {
+  const page = await openAs("patient@demo.example", "profile/edit");
+  run.platform.control({ fail: [{ match: "PUT users/1001", answer: "no JSON" }] });
+  await page.getByLabel("Street").fill("Via Cappello");
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  await save.click();
+  await alert(page, /cannot be reached/);
+  expect(await page.getByLabel("Street").inputValue()).toBe("Via Cappello");
+  await save.click();
+  await alert(page, /have been saved/);
+});
+
+test("somebody whose profile lacks a document gives it and comes to where the way led", async () => {
+  const page = await openAs("diego.fabbri@demo.example", "reservations", phone);
+  await page.getByRole("heading", { name: "A few details are missing" }).waitFor();
+  await expectNoBarriers(page);
+  const proceed = page.getByRole("button", { name: "Continue" });
+  await proceed.click();
+  await page.getByText("document number", { exact: false }).last().waitFor();
+  await page.getByLabel(/^Document number/).fill("FBBDGI66L30G224X");
+  await proceed.click();
+  await alert(page, /your details are complete/);
+  await expect.poll(() => page.url()).toMatch(/#reservations/);
+});
+
+test("a relative is added, changed and removed", async () => {
+  const page = await openAs("patient@demo.example", "profile/family/new", phone);
+  await page.getByLabel(/^First name/).fill("Nora");
+  await page.getByLabel(/^Last name/).fill("Rinaldi");
+  await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
+  await page.getByLabel("Female").check();
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  await save.click();
+  await page.getByRole("button", { name: "Nora Rinaldi" }).click();
+  await page.getByLabel("Place of birth").fill("Padova");
+  await save.click();
+  await alert(page, /have been saved/);
+  expect(sent("POST users/1001/children")).toHaveLength(1);
+
+  await page.getByRole("button", { name: "Nora Rinaldi" }).click();
+  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  await page.getByRole("button", { name: "Yes, remove" }).click();
+  await alert(page, /has been removed/);
+  await page.getByRole("button", { name: "Leo Rinaldi" }).waitFor();
+  expect(await page.getByRole("button", { name: "Nora Rinaldi" }).count()).toBe(0);
+  await expectNoBarriers(page);
+});
+
+test("consents are saved as they are given, and the account goes for good", async () => {
+  run.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
+  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  await page.getByRole("button", { name: /deletion of my data/ }).click();
+  const news = page.getByLabel(/offers and news/);
+  run.platform.control({ fail: [{ match: "PUT users/1001", answer: { result: "ERROR", msg: "Not now" } }] });
+  await news.click();
+  await alert(page, /Not now/);
+  await expect.poll(() => news.isChecked()).toBe(false);
+  await news.click();
+  await expect.poll(() => sent("PUT users/1001").length).toBe(2);
+  await page.reload();
+  await expect.poll(() => news.isChecked()).toBe(true);
+  await expectNoBarriers(page);
+
+  await page.getByRole("button", { name: "Delete my account" }).click();
+  run.platform.control({ fail: [{ match: "fn=logout", status: 500 }] });
+  await page.getByRole("dialog").getByRole("button", { name: "Delete my account" }).click();
+  await alert(page, /Your account is being deleted/);
+  await page.getByLabel(/^Email or mobile/).waitFor();
+});
+
+test("a changed privacy policy is accepted once", async () => {
+  const page = await openAs("patient@demo.example", "reservations", phone);
+  const minDate = Math.floor(Date.now() / 1000) - 60;
+  run.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
+  await page.reload();
+  await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("checkbox").click();
+  await page.getByRole("button", { name: "Accept and go on" }).click();
+  await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor({ state: "detached" });
+  await expect.poll(() => page.url()).toMatch(/#reservations/);
+});
+
+test("the front desk registers a patient in spite of a likeness, and changes another", async () => {
+  const page = await openAs("operator@demo.example", "login");
+  await page.locator("#main-region").getByRole("heading").first().waitFor();
+  await follow(page, "profile/admin/profile/new");
+  await page.getByLabel(/^First name/).fill("Paola");
+  await page.getByLabel(/^Last name/).fill("Rinaldi");
+  await page.getByLabel("Mobile number").fill("+39 320 5551001");
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  await save.click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByLabel("What do you want to do?").selectOption("Add as a relative of");
+  await dialog.getByLabel(/Anna Rinaldi/).waitFor();
+  await expectNoBarriers(page);
+  await dialog.getByLabel("What do you want to do?").selectOption("Save all the same");
+  await dialog.getByRole("button", { name: "Continue" }).click();
+  await alert(page, /The patient has been saved/);
+
+  await follow(page, "profile/admin/profile/1012");
+  await page.getByLabel("E-mail address").fill("patient@demo.example");
+  await save.click();
+  await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Save all the same" }).click();
+  await alert(page, /The patient has been saved/);
+  expect(sent("PUT users/1012").map(({ email, fname }) => [email, fname])).toEqual([
+    ["patient@demo.example", undefined],
+    ["patient@demo.example", undefined],
+  ]);
+});
