@@ -1,8 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { PaymentEntity } from "../model.ts";
 import { appointment, ok, paymentKiv } from "../testing.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./before-payment.ts";
 import { billingFields, filledFromPlace } from "./billing.ts";
+import { Pay } from "./pay-view.ts";
 import { refundText, refundTier } from "./refund.ts";
 import { templateData } from "./template-data.ts";
 
@@ -167,4 +168,40 @@ test.each([
   app.replies["PUT reservations/12/_payment_timeout"] = replies;
   const alert = await checkPaymentTimeout(app.KIV, "reservation", { ...appointment, payment_required });
   expect(alert?.msg ?? null).toEqual(msg);
+});
+
+test("a region is chosen from the clinic's list, on a page of its own", async () => {
+  class Page extends Pay {
+    override template = "payment-page";
+    override submitClicked() {}
+  }
+  const settings = { ...withForm, defaultPrefix: "+55", kivValidateZipCode: 0 };
+  const app = paymentKiv({ settings });
+  app.KIV.config.get = ((name: string) => (name === "instance" ? { regions: ["Bahia", "Ceará"] } : undefined)) as never;
+  Object.assign(app.KIV.TM, {
+    resizeFrameForSearch() {},
+    scrollTop() {},
+    getScrollPosition: () => 0,
+    setScrollPosition() {},
+  });
+  const known = { address: "Rua A", cp: "1", city: "Salvador", neighborhood: "Centro", country: "BR", region: "Bahia" };
+  app.replies["GET users/7"] = [ok(known)];
+  app.replies["PUT users/7"] = [ok({})];
+  const view = new Page(app.KIV, {
+    payment_model: {},
+    userid: "7",
+    type: "reservation",
+    model: appointment,
+    isCompletePayment: true,
+  });
+  app.KIV.mainRegion.show(view);
+  const link = () => view.find(".nestedPageLink");
+  await vi.waitFor(() => expect(link()?.textContent).toMatch(/: Bahia/));
+  link()?.click();
+  expect(view.find<HTMLElement>("#billing_information_regions [data-nested-page]")?.style.display).toBe("");
+  view.find<HTMLInputElement>('[value="Ceará"]')?.click();
+  expect(view.find("#regionField")?.textContent).toBe(": Ceará");
+  expect(view.find<HTMLElement>(".qv-payment__page")?.style.display).toBe("");
+  expect(await saveBillingInformation(app.KIV, "7")).toBe(true);
+  expect(app.sent.at(-1)?.data).toEqual({ ...known, region: "Ceará" });
 });
