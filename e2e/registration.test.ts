@@ -99,3 +99,31 @@ test("an invited patient chooses a password; the link then has expired, and the 
   await later.goto(`${app.platform.url}/demo/invitation`);
   await later.getByText("This invitation can no longer be opened").waitFor();
 });
+
+test("somebody who comes from an identity provider adds only what is missing", async () => {
+  const page = await app.open();
+  await page.goto(`${app.platform.url}/demo/identity`);
+  await page.getByRole("button", { name: "Go on as somebody new" }).click();
+  await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
+  expect(await field(page, "First name").isDisabled()).toBe(true);
+  await field(page, "Mobile number").fill("+393205557799");
+  await field(page, "E-mail address").fill("sara.zanetti@demo.example");
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await page.waitForURL(/#search/);
+});
+
+test("who comes for one visit only needs neither password nor account", async () => {
+  const page = await app.open("#profile/ot_registration", phone);
+  const answers = {
+    "First name": "Tom",
+    "Last name": "Hill",
+    "Mobile number": "+4915155500",
+    "Date of birth": "01021980",
+  };
+  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await expectNoBarriers(page);
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await page.waitForURL(/#search/);
+});

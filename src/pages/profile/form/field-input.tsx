@@ -1,13 +1,11 @@
 import type { ChangeEvent, HTMLAttributes } from "react";
-import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
-import { inDateOrder } from "../../../core/formats/human-dates.ts";
-import type { Kiv } from "../../../core/kiv.ts";
-import { type DatePart, dateLength, layOutDate } from "../../../kit/date-layout.ts";
+import { dateLength } from "../../../kit/date-layout.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { BirthplaceInput } from "./birthplace-input.tsx";
 import { ConsentField } from "./consent-field.tsx";
 import { FieldFrame } from "./field-frame.tsx";
+import { partsOf, readTyped } from "./typed.ts";
 import type { FieldKind, FormField, FormValue } from "./types.ts";
 
 interface FieldInputProps {
@@ -29,46 +27,20 @@ const keyboards: Partial<Record<FieldKind, HTMLAttributes<HTMLInputElement>["inp
 /** As many as a thumb finds faster side by side than in a list. */
 const FEW = 3;
 
-const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
-
-/** Browsers fill a birthday in as 1990-12-31, whatever the page asks for. */
-function filledDate(KIV: Kiv, typed: string): string | undefined {
-  const [, Y, m, d] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(typed) ?? [];
-  return Y && m && d ? inDateOrder(KIV, { d, m, Y }, "/") : undefined;
-}
-
-/** What the field makes of an edit; undefined refuses it. */
-function accept(KIV: Kiv, field: FormField, before: string, { target }: ChangeEvent<HTMLInputElement>) {
-  const typed = target.value;
-  switch (field.kind) {
-    case "tel": {
-      // Numbers are copied and filled in with all kinds of separators.
-      const number = typed.replace(/[\s().\-/]/g, "");
-      return /^[\d+]*$/.test(number) ? number : undefined;
-    }
-    case "birthday":
-    case "date": {
-      const filled = filledDate(KIV, typed);
-      if (filled) return filled;
-      // Laid out only while the text grows at its end, or no separator could be deleted.
-      const grows = typed.length > before.length && target.selectionStart === typed.length;
-      return grows ? layOutDate(typed, partsOf(KIV, field)) : typed.replace(/[^\d/]/g, "");
-    }
-    default:
-      return field.digitsOnly && /\D/.test(typed) ? undefined : typed;
-  }
-}
-
 function Line({ field, value, error, onChange }: FieldInputProps) {
   const KIV = useKiv();
   const text = String(value);
   const isDate = field.kind === "birthday" || field.kind === "date";
-  const change = (event: ChangeEvent<HTMLInputElement>) => {
-    const next = accept(KIV, field, text, event);
+  const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const next = readTyped(KIV, field, text, target.value, target.selectionStart === target.value.length);
     if (next !== undefined) onChange(next);
   };
   return (
-    <FieldFrame {...field} error={error}>
+    <FieldFrame
+      {...field}
+      error={error}
+      description={field.isFaulty ? t("Kiv Contact Not Working") : field.description}
+    >
       {({ describedBy, ...attributes }) => (
         <input
           {...attributes}
@@ -109,6 +81,10 @@ const LongText = ({ field, value, error, onChange }: FieldInputProps) => (
   </FieldFrame>
 );
 
+/** A stored answer that the clinic no longer offers stays until another one is chosen. */
+const isOffered = ({ options = [] }: FormField, value: FormValue) =>
+  value === "" || options.some((option) => option.value === value);
+
 const Radios = ({ field, value, error, onChange }: FieldInputProps) => (
   <FieldFrame {...field} error={error} isGroup>
     {({ id, name }) => (
@@ -147,6 +123,7 @@ const List = ({ field, value, error, onChange }: FieldInputProps) => (
         data-e2eid={field.e2eid}
       >
         {(!value || !field.isRequired) && <option value="">{t("KIV Summary Select")}</option>}
+        {!isOffered(field, value) && <option value={String(value)}>{value}</option>}
         {field.options?.map((option) => (
           <option key={option.value} value={option.value}>
             {option.label}
@@ -181,12 +158,10 @@ export function FieldInput(props: FieldInputProps) {
       return <LongText {...props} />;
     case "birthplace":
       return <BirthplaceInput {...props} />;
-    case "choice":
-      return (field.options?.length ?? 0) <= FEW && field.name !== "idtype" ? (
-        <Radios {...props} />
-      ) : (
-        <List {...props} />
-      );
+    case "choice": {
+      const isShort = (field.options?.length ?? 0) <= FEW && field.name !== "idtype";
+      return isShort && isOffered(field, props.value) ? <Radios {...props} /> : <List {...props} />;
+    }
     default:
       return <Line {...props} />;
   }

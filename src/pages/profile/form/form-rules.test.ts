@@ -4,7 +4,8 @@ import type { UserFields } from "../../../records/user.ts";
 import { addressOf } from "./address.ts";
 import { formFields } from "./fields.ts";
 import type { FormContext } from "./policy.ts";
-import type { FormSettings, FormValues, FormVariant } from "./types.ts";
+import { readTyped } from "./typed.ts";
+import type { FormField, FormSettings, FormValues, FormVariant } from "./types.ts";
 import { asRecord, startValues, submission } from "./values.ts";
 
 /** Demands, hides and locks much more than the demo clinic. */
@@ -227,4 +228,15 @@ it.each([
     province: "",
     country: "",
   });
+});
+
+it.each<[Partial<FormField>, string, string | undefined]>([
+  [{ kind: "tel" }, "+39 (320) 555-7788", "+393205557788"],
+  [{ kind: "tel" }, "call me", undefined],
+  [{ kind: "birthday" }, "1991-02-14", "14/02/1991"],
+  [{ kind: "birthday" }, "14021991", "14/02/1991"],
+  [{ kind: "date", dateParts: ["m", "Y"] }, "21991", "02/1991"],
+  [{ kind: "text", digitsOnly: true }, "12a", undefined],
+])("a field %o takes %s as %s", (field, typed, expected) => {
+  expect(readTyped(contextOf({}).KIV, field as FormField, "", typed, true)).toBe(expected);
 });

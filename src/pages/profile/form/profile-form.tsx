@@ -110,7 +110,11 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
         <button
           type="button"
           className="qv-button qv-button--secondary"
-          onClick={() => (onCancel ? onCancel() : goBackFromForm(KIV))}
+          onClick={() => {
+            form.discard();
+            if (onCancel) onCancel();
+            else goBackFromForm(KIV);
+          }}
         >
           {t("Cancel")}
         </button>
@@ -130,7 +134,14 @@ export function ProfileForm(props: ProfileFormProps) {
   const KIV = useKiv();
   const form = useProfileForm(props);
   return (
-    <div id="profileForm" className="qv-card qv-profile" ref={form.form}>
+    <form
+      id="profileForm"
+      className="qv-card qv-profile"
+      ref={form.form}
+      noValidate
+      // Only the button sends: the Enter key ends a word's suggestion on many phones.
+      onSubmit={(event) => event.preventDefault()}
+    >
       {slots.top}
       {KIV.getLoggedUser()?.isResourceLoggedIn() && FOR_DOCTORS.includes(settings.variant) && <CalendarFeed />}
       {SECTIONS.map((section) => {
@@ -139,6 +150,6 @@ export function ProfileForm(props: ProfileFormProps) {
       })}
       {slots.beforeButtons}
       <Buttons form={form} props={props} />
-    </div>
+    </form>
   );
 }

@@ -51,7 +51,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const [saved, setSaved] = useState<FormValues>({});
   const [errors, setErrors] = useState<FieldErrors>({});
   const [isSending, setSending] = useState(false);
-  const form = useRef<HTMLDivElement>(null);
+  const form = useRef<HTMLFormElement>(null);
 
   const passwordKind = passwordKindOf(context);
   const password = usePassword(KIV);
@@ -111,7 +111,22 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     }
   }
 
-  return { context, fields, values, errors, change, submit, isSending, form, password, passwordKind, showErrors };
+  const discard = () => forgetDraft(KIV, draft);
+
+  return {
+    discard,
+    context,
+    fields,
+    values,
+    errors,
+    change,
+    submit,
+    isSending,
+    form,
+    password,
+    passwordKind,
+    showErrors,
+  };
 }
 
 function leadToError(form: HTMLElement | null, fields: readonly FormField[], errors: FieldErrors): void {

@@ -35,6 +35,8 @@ function startValue({ settings, user }: FormContext, field: FormField): FormValu
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
   const inherited: Record<string, unknown> = { ...settings.inherited };
   const text = plainText(record[field.name]) || plainText(inherited[field.name]);
+  // Other codes stand for people who have not been asked.
+  if (field.name === "gender" && !["M", "F"].includes(text)) return "";
   return field.kind === "date" ? dateText(text, field.dateParts ?? []) : text;
 }
 

@@ -69,6 +69,7 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
   if (!answer) return;
   if (answer.result !== "OK") {
     refuse(KIV, answer.msg);
+    if (answer.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((answer.return ?? {}) as FieldErrors);
     return;
   }
   AnalyticsSender.send(analyticsEvents.REGISTERED);

@@ -1,0 +1,34 @@
+import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
+import { inDateOrder } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type DatePart, layOutDate } from "../../../kit/date-layout.ts";
+import type { FormField } from "./types.ts";
+
+export const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
+
+/** Browsers fill a birthday in as 1990-12-31, whatever the page asks for. */
+function filledDate(KIV: Kiv, typed: string): string | undefined {
+  const [, Y, m, d] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(typed) ?? [];
+  return Y && m && d ? inDateOrder(KIV, { d, m, Y }, "/") : undefined;
+}
+
+/** What the field makes of an edit, typed, pasted or filled in by the browser; undefined refuses it. */
+export function readTyped(KIV: Kiv, field: FormField, before: string, typed: string, isAtEnd: boolean) {
+  switch (field.kind) {
+    case "tel": {
+      // Numbers are copied and filled in with all kinds of separators.
+      const number = typed.replace(/[\s().\-/]/g, "");
+      return /^[\d+]*$/.test(number) ? number : undefined;
+    }
+    case "birthday":
+    case "date": {
+      const filled = filledDate(KIV, typed);
+      if (filled) return filled;
+      // Laid out only while the text grows at its end, or no separator could be deleted.
+      const grows = typed.length > before.length && isAtEnd;
+      return grows ? layOutDate(typed, partsOf(KIV, field)) : typed.replace(/[^\d/]/g, "");
+    }
+    default:
+      return field.digitsOnly && /\D/.test(typed) ? undefined : typed;
+  }
+}
