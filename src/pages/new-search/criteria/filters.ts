@@ -43,26 +43,27 @@ function typedText(text: string) {
   return {
     contains: ({ title }: Item) => toCompare(title).includes(whole),
     hasAllWords: ({ title }: Item) => containsAll(words, toCompare(title)),
-    /** The entry when it fits by its title or by another name, which it then shows. */
-    kept(item: Item): Item[] {
-      const synonymsFiltered = item.synonyms && !isBlank ? filterSynonyms(item.synonyms, plain) : undefined;
-      if (synonymsFiltered?.length) return [{ ...item, synonymsFiltered, filteredValue: plain }];
-      return this.hasAllWords(item) ? [{ ...item, ...(synonymsFiltered && { synonymsFiltered }) }] : [];
+    /** The entries that fit by their titles, or by other names, which they then show. */
+    fitting(items: readonly Item[]): Item[] {
+      const found: Item[] = [];
+      for (const item of items) {
+        const names = item.synonyms?.length && !isBlank ? filterSynonyms(item.synonyms, plain) : [];
+        if (names.length > 0) found.push({ ...item, synonymsFiltered: names, filteredValue: plain });
+        else if (containsAll(words, toCompare(item.title))) found.push(item);
+      }
+      return found;
     },
   };
 }
 
-export function filterOneLevelItems(items: readonly Item[], text: string): Item[] {
-  const typed = typedText(text);
-  return items.flatMap((item) => typed.kept(item));
-}
+export const filterOneLevelItems = (items: readonly Item[], text: string): Item[] => typedText(text).fitting(items);
 
 /** A group whose name fits comes with all its entries, any other with those that fit. */
 export function filterTwoLevelItems(groups: readonly Item[], text: string): Item[] {
   const typed = typedText(text);
   return groups.flatMap((group) => {
     if (typed.contains(group)) return [group];
-    const subData = (group.subData ?? []).flatMap((item) => typed.kept(item));
+    const subData = typed.fitting(group.subData ?? []);
     return subData.length > 0 ? [{ ...group, subData }] : [];
   });
 }

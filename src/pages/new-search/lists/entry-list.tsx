@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { CRITERION_ADDRESS_AREA, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
+import { CRITERION_ADDRESS_AREA, CRITERION_LIST_HEIGHT, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
 import { MarkedText } from "./marked-text.tsx";
 import type { Row } from "./rows.ts";
 import "./lists.css";
@@ -40,15 +40,19 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
     count: rows.length,
     getScrollElement: () => box.current,
     estimateSize: () => USUAL_HEIGHT,
-    getItemKey: (index) => rows[index]?.key ?? index,
     overscan: 6,
+    // Drawn at once, before the box has been measured.
+    initialRect: { width: 0, height: CRITERION_LIST_HEIGHT },
   });
 
   // A new list begins at its answer, or at its top.
   useEffect(() => {
     setActive(-1);
-    const chosen = rows.findIndex(({ isChosen }) => isChosen);
-    list.scrollToIndex(Math.max(chosen, 0), { align: "start" });
+    const chosen = Math.max(
+      rows.findIndex(({ isChosen }) => isChosen),
+      0,
+    );
+    if (chosen > 0 || box.current?.scrollTop) list.scrollToIndex(chosen, { align: "start" });
   }, [rows, list]);
 
   const move = (step: 1 | -1) => {
