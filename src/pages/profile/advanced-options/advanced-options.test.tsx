@@ -1,0 +1,43 @@
+import { act, renderHook } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { canRequest, type Removal } from "./removal.ts";
+import { useSaved } from "./use-saved.ts";
+
+it.each([
+  [0, true, [true, true, true]],
+  [0, false, [false, true, true]],
+  [1, true, [false, false, true]],
+  ["3", true, [false, false, false]],
+  [5, true, [false, true, true]],
+  [undefined, true, [true, true, true]],
+])("with the request %s and an active record (%s)", (hide_history, isActive, expected) => {
+  const removals: Removal[] = ["dossier", "partial", "full"];
+  expect(removals.map((removal) => canRequest(removal, hide_history, isActive))).toEqual(expected);
+});
+
+/** A platform that answers when the test says so. */
+function answers() {
+  const waiting: ((isSaved: boolean) => void)[] = [];
+  const save = vi.fn((_: string) => new Promise<boolean>((settle) => waiting.push(settle)));
+  const answer = (isSaved: boolean) => act(async () => waiting.shift()?.(isSaved));
+  return { save, answer };
+}
+
+it("puts a refused answer back to what is stored", async () => {
+  const { save, answer } = answers();
+  const { result } = renderHook(() => useSaved<string>("off", save));
+  act(() => result.current.change("on"));
+  expect(result.current).toMatchObject({ value: "on", isSaving: true });
+  await answer(false);
+  expect(result.current).toMatchObject({ value: "off", isSaving: false });
+});
+
+it("sends quick changes one after the other, and the last one in any case", async () => {
+  const { save, answer } = answers();
+  const { result } = renderHook(() => useSaved<string>("a", save));
+  for (const value of ["b", "c", "d"]) act(() => result.current.change(value));
+  await answer(true);
+  await answer(true);
+  expect(save.mock.calls).toEqual([["b"], ["d"]]);
+  expect(result.current).toMatchObject({ value: "d", isSaving: false });
+});
