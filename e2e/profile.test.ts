@@ -67,6 +67,20 @@ test("somebody whose profile lacks a document gives it and comes to where the wa
   await expect.poll(() => page.url()).toMatch(/#reservations/);
 });
 
+test("what a relative's profile lacks is asked on the way through a booking, which then goes on", async () => {
+  run.platform.control({ people: { 1002: { gender: "" } } });
+  const page = await run.open("#availabilities/query/activityid%3D102", phone);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("To book for Leo Rinaldi").waitFor();
+  await expectNoBarriers(page);
+  await page.getByLabel("Male", { exact: true }).check();
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.waitForURL(/reservations\/userid\/1002\/print/);
+});
+
 test("a relative is added, changed and removed", async () => {
   const page = await openAs("patient@demo.example", "profile/family/new", phone);
   await page.getByLabel(/^First name/).fill("Nora");

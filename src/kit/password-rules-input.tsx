@@ -19,7 +19,7 @@ export interface PasswordRule {
 
 interface UiPasswordRulesInputProps {
   /** Called at every key, before the delayed report: what was reported so far is no longer what the user typed. */
-  onEdit?: (text: string) => void;
+  onEdit?: () => void;
   /** Called with the password half a second after the last key, and at once when the user leaves the input. */
   onChange?: (password: string) => void;
   /** Called when there is nothing left to check. */
@@ -27,11 +27,6 @@ interface UiPasswordRulesInputProps {
   rules?: readonly PasswordRule[];
   loading?: boolean;
   placeholder?: string;
-  /** For a page that keeps the text itself. */
-  value?: string;
-  /** Stands above the rules; without rules there is nothing to head. */
-  heading?: string;
-  disabled?: boolean;
 }
 
 /** What the colours say, for those who do not see them. */
@@ -44,8 +39,8 @@ const marks: Record<PasswordRule["check"], { name: UiIconName; color: UiColor; t
 };
 
 export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
-  const { rules = [], loading, placeholder = "", heading, disabled } = props;
-  const styles = useInputStyles({ disabled });
+  const { rules = [], loading, placeholder = "" } = props;
+  const styles = useInputStyles();
   const [shown, setShown] = useState(false);
   const reports = useReports(props);
   const rulesId = useId();
@@ -54,11 +49,9 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
   return (
     <div className="ui-password">
       <div id={rulesId} className="ui-password__rules">
-        {(rules.length > 0 || !heading) && (
-          <UiText size="medium" color="text_light">
-            {heading ?? t("KIV New Password Must Contain")}
-          </UiText>
-        )}
+        <UiText size="medium" color="text_light">
+          {t("KIV New Password Must Contain")}
+        </UiText>
         {rules.length > 0 && (
           <ul>
             {rules.map(({ label, check }) => {
@@ -80,8 +73,6 @@ export function UiPasswordRulesInput(props: UiPasswordRulesInputProps) {
           className="ui-input__field"
           style={styles.field}
           placeholder={placeholder}
-          disabled={disabled}
-          value={props.value}
           autoComplete="new-password"
           autoCapitalize="none"
           spellCheck={false}
@@ -131,7 +122,7 @@ function useReports(props: Pick<UiPasswordRulesInputProps, "onEdit" | "onChange"
       flush,
       stop: () => clearTimeout(timer),
       change(text: string) {
-        latest.current.onEdit?.(text);
+        latest.current.onEdit?.();
         clearTimeout(timer);
         waiting = text;
         if (!text || text.length >= LEAST_LETTERS) timer = setTimeout(flush, DELAY);
