@@ -12,6 +12,7 @@ import {
   faEnvelope,
   faFileLines,
   faMoneyBill1,
+  faThumbsUp,
   faTrashCan,
 } from "@fortawesome/free-regular-svg-icons";
 import {
@@ -120,6 +121,7 @@ export const glyphs = {
   ShieldQuarteredLight: faShieldHalved,
   SlidersLight: faSliders,
   TagLight: faTag,
+  ThumbsUpLight: faThumbsUp,
   TrashCanLight: faTrashCan,
   UserDoctorLight: faUserDoctor,
   UserGroupLight: faUserGroup,

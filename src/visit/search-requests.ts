@@ -184,5 +184,7 @@ export const sendAvailabilitiesSurveyResponse = (KIV: Kiv, answers: Record<strin
   KIV.ajaxRest({
     searchPath: "surveys/ava_kiv_satisfaction/_response",
     ajax: { options: { method: "POST" }, data: answers },
+    bypassCheckResponse: true,
+    isRepeated: true,
     preventThrowException: true,
   }).catch(() => undefined);

@@ -16,5 +16,7 @@ declare module "../core/config/instance-settings.ts" {
     reserved_enable: Digits;
     showDeviceConflictsCalendar: Flag;
     displayAvailabilitiesFeedbackSurvey: Flag;
+    /** Seconds. */
+    displayAvailabilitiesFeedbackSurveyShowTime: Digits;
   }
 }

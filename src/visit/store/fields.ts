@@ -82,7 +82,7 @@ const comparedSlots = recordField<State["comparedSlots"]>("comparedSlots", {
   header: {},
   isFetching: false,
   selected: null,
-  searchParams: { compared: {}, current: {} },
+  next: {},
 });
 export const changeComparedSlots = comparedSlots.change;
 const deferredComparisonData = valueField<State["deferredComparisonData"]>("deferredComparisonData", null);
@@ -117,6 +117,7 @@ type PreviewChange = Pick<ResourcePreview, "resourceid" | "areaid"> & Partial<Re
 const nextAvailabilities = recordField<NextAvailabilities>("resourceNextAvailabilities", {
   request: emptySearch(),
   previews: [],
+  week: null,
   timer: null,
 });
 export const changeNextAvailabilities = nextAvailabilities.change;

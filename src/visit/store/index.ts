@@ -28,12 +28,15 @@
 export * from "./booking-fields.ts";
 export * from "./booking-state.ts";
 export * from "./choosing.ts";
+export * from "./comparing.ts";
 export * from "./deferred.ts";
+export * from "./feedback.ts";
 export * from "./fields.ts";
 export * from "./hand-off.ts";
 export * from "./hooks.ts";
 export * from "./load.ts";
 export * from "./moving.ts";
+export * from "./next-of-resource.ts";
 export { searchAgain as fetchAvailabilities } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";

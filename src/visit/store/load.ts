@@ -12,7 +12,14 @@ import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } f
 import type { BookableUser, BookingState } from "./booking-state.ts";
 import { changeSlots, reducers, searches } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
-import { type AvailabilitiesState, emptySearch, isMultipleRequest, type SearchCriteria } from "./state.ts";
+import { forgetComparison } from "./other-insurance.ts";
+import {
+  type AvailabilitiesState,
+  DEFAULT_VIEW,
+  emptySearch,
+  isMultipleRequest,
+  type SearchCriteria,
+} from "./state.ts";
 
 /** The signed-in user first, then the relatives. */
 export function getBookableUsers(KIV: Kiv): BookableUser[] {
@@ -109,7 +116,10 @@ export const reloadForPatient =
       dispatch(searches.main.change({ searchParams: { ...searchParams, userid: querystring.userid } }));
     }
     // The answers stay: the summary's own slot is among them.
-    if (isOtherPatient) dispatch(changeSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    if (!isOtherPatient) return;
+    dispatch(changeSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    // The summary's own slot may come from the other insurance, whose answers stay as long as it is shown.
+    if (getState().currentAvailabilitiesView === DEFAULT_VIEW) dispatch(forgetComparison());
   };
 
 /** After a chosen slot turned out to be taken: the list searches again as soon as it is shown. */

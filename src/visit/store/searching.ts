@@ -31,6 +31,7 @@ import {
 } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { keepForLater, proposeNeighbours } from "./neighbours.ts";
+import { compareWithOther } from "./other-insurance.ts";
 import { buildRows, type ShownWeek } from "./rows.ts";
 import { currentSearch, searchNameOf, searchOf } from "./selectors.ts";
 import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, type WantedWeek } from "./state.ts";
@@ -169,6 +170,7 @@ export const showWeek =
     else if (isHeldBack) dispatch(keepForLater(answers, search.searchParams));
     else if (name === "main" && outcome === SHOW_RESULTS && !offersRequest)
       void dispatch(proposeNeighbours(KIV, wanted));
+    if (name === "main" && page === 1) void dispatch(compareWithOther(KIV));
   };
 
 /** The shown week, or the first one when nothing has been searched yet. */

@@ -4,6 +4,7 @@ import type { PatientSearchState } from "../../kit/patient-search.ts";
 import type { UploadDocumentState } from "../../kit/upload-document.ts";
 import type { PoliciesRoot } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { ComparedGroup, ComparedTimes, OtherInsurance } from "../comparison.ts";
 import type { ListHeader, SlotRow, WeekRow } from "../grouping/rows.ts";
 import type { Availability, SlotAnswer } from "../slot.ts";
 import type { BookingState } from "./booking-state.ts";
@@ -109,24 +110,29 @@ export interface AvailabilitiesState extends BookingState, PoliciesRoot {
   resourceNextAvailabilities: {
     request: SearchResultSlice;
     previews: ResourcePreview[];
+    /** The shown week that they are about. */
+    week: WantedWeek | null;
     timer: ReturnType<typeof setTimeout> | null;
   };
   /** Ids of slots at which the patient has something else in the phone's calendar. */
   conflictingSlots: Id[];
   loader: boolean;
   slots: { data: readonly SlotRow[]; header: ListHeader; retyFetchAttempts: RetryBudget };
+  /** Both insurances in columns. */
   comparedSlots: {
-    comparedData: unknown[];
-    currentData: unknown[];
-    header: Record<string, unknown>;
+    comparedData: readonly ComparedGroup[];
+    currentData: readonly ComparedGroup[];
+    header: Partial<ComparedTimes> & { currentInsuranceName?: string; comparedInsuranceName?: string };
     isFetching: boolean;
-    selected: unknown;
-    searchParams: { compared: SearchCriteria; current: SearchCriteria };
+    selected: ComparedGroup | null;
+    /** First day of what each column has not shown yet. */
+    next: { compared?: string; current?: string };
   };
   deferredBanner: boolean;
   comparisonBanner: boolean;
   conflictsBanner: boolean;
-  deferredComparisonData: Record<string, unknown> | null;
+  /** Another insurance, which takes requests only. */
+  deferredComparisonData: OtherInsurance | null;
   neighbourDialog: boolean;
   retryDialog: boolean;
   lockRequestErrorDialog: boolean;

@@ -3,7 +3,7 @@ import "./details.css";
 
 export { isAreaDetailsVisible, OperatorAreaDetails } from "./area.tsx";
 export { OperatorResourceHeader } from "./operator-resource-header.tsx";
-export { RowAvatar } from "./picture.tsx";
+export { ResourceAvatar, RowAvatar } from "./picture.tsx";
 export { ActivityPriceLine } from "./price.tsx";
 export { ResourceNameLink } from "./resource.tsx";
 export { RowTexts } from "./row-texts.tsx";

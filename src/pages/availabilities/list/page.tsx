@@ -1,6 +1,13 @@
 import { type ComponentType, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { handleBackButton, isRescheduling, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  COMPARED_SIDE_BY_SIDE_VIEW,
+  handleBackButton,
+  isRescheduling,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
+import { InsuranceComparisonSideBySide } from "../comparison/side-by-side.tsx";
 import { MobileFormProvider, useWindowForm } from "./mobile-form.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
@@ -16,6 +23,8 @@ function useVariant(): ComponentType {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const isMoving = useAvailabilities(isRescheduling);
+  const isCompared = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
+  if (isCompared) return InsuranceComparisonSideBySide;
   if (isMultiple) return MultipleSolutionList;
   if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
   return isMoving ? PatientRescheduleSlotList : PatientSlotList;

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
+import { DEFAULT_VIEW, operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
 import {
   AvailabilitiesTip,
   DeferredRequestBanner,
@@ -7,6 +7,7 @@ import {
   PriceTip,
   SlotConflictWarning,
 } from "../banners/index.ts";
+import { InsuranceComparisonSwitch } from "../comparison/switch.tsx";
 import {
   BackToDefaultViewButton,
   NeighbourSlotsDialog,
@@ -14,6 +15,7 @@ import {
   RetryDialog,
   SlotLockedDialog,
 } from "../dialogs/index.ts";
+import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
 import { OperatorDayList } from "../week/operator-days.tsx";
 import { MultipleSolutionCard } from "../week/solution-card.tsx";
 import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
@@ -33,7 +35,12 @@ const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 
 
 /** The rows, or why there are none and the way to another search. */
 function RowsOrNone({ children }: { children: ReactNode }) {
+  // The other insurance's free times are offered in their place.
+  const isReplaced = useAvailabilities(
+    (state) => state.comparedAvailabilities.emptyAvailabilities && state.currentAvailabilitiesView === DEFAULT_VIEW,
+  );
   if (useHasRows()) return children;
+  if (isReplaced) return null;
   return (
     <>
       <NoAvailabilitiesCard />
@@ -62,8 +69,10 @@ export function PatientSlotList() {
       <RetryDialog />
       <NeighbourSlotsDialog />
       <SlotLockedDialog />
+      <AvailabilitiesFeedbackSurvey openDialogButtonClass={SURVEY_PLACE} />
       <SlotConflictWarning />
       <Tips />
+      <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
       <RowsOrNone>
         <ListContainer className={SURVEY_PLACE} e2eid="availabilities-container">
@@ -84,6 +93,7 @@ export function PatientRescheduleSlotList() {
       <RetryDialog />
       <RescheduleConfirmDialog />
       <SlotLockedDialog />
+      <AvailabilitiesFeedbackSurvey openDialogButtonClass={SURVEY_PLACE} />
       <SlotConflictWarning />
       <DeferredRequestBanner />
       <Tips />
@@ -104,6 +114,7 @@ export function OperatorSlotList() {
       <RetryDialog />
       <NeighbourSlotsDialog />
       <SlotLockedDialog />
+      <InsuranceComparisonSwitch />
       <RowsOrNone>
         <OperatorHeaderCard />
         <ListContainer e2eid="availabilities-container">

@@ -1,16 +1,12 @@
 import { memo } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import type { DayGroup, DayListSlot, OperatorDay } from "../../../visit/grouping/rows.ts";
+import type { DayGroup, OperatorDay } from "../../../visit/grouping/rows.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
 import { useSecondFrame } from "./second-frame.ts";
 import { SlotGrid } from "./slot-grid.tsx";
 import { WeekNavigationButtons } from "./week-navigation.tsx";
-
-const ResourceHeader = ({ slot }: { slot: DayListSlot }) => (
-  <OperatorResourceHeader name={slot.resourceName} show={slot.showResource} resource_score={slot.resource_score} />
-);
 
 function MobileGroup({ slots }: { slots: DayGroup }) {
   const [first] = slots;
@@ -19,7 +15,7 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
       <div className="qv-mobile-row__details">
         <RowAvatar {...first} />
         <div className="qv-mobile-row__texts">
-          <ResourceHeader slot={first} />
+          <OperatorResourceHeader slot={first} isShort />
           <OperatorAreaDetails {...first} isMobile />
         </div>
       </div>
@@ -33,7 +29,7 @@ function DesktopGroup({ slots }: { slots: DayGroup }) {
   return (
     <div className="qv-operator-group qv-operator-group--wide">
       <div className="qv-operator-group__details">
-        <ResourceHeader slot={first} />
+        <OperatorResourceHeader slot={first} />
         <OperatorAreaDetails {...first} />
         <ActivityPriceLine activityPrice={first.activityPrice} />
       </div>

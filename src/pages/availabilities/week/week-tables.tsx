@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { ListHeader, WeekRow } from "../../../visit/grouping/rows.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
+import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
 import { MobileResourceRow } from "./mobile-row.tsx";
@@ -41,6 +42,7 @@ export const DesktopWeekTable = ({ data, header }: WeekTableProps) => (
       <WeekChooser />
     </TableHeader>
     <DesktopRows data={data} />
+    <ResourceNextAvailabilitiesList />
   </>
 );
 
@@ -59,6 +61,7 @@ export const MobileWeekTable = ({ data, header }: WeekTableProps) => (
     <WeekChooser />
     <MobileSearchTitles header={header} />
     <MobileRows data={data} />
+    <ResourceNextAvailabilitiesList />
     <WeekNavigationButtons />
   </>
 );

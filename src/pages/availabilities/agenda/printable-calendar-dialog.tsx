@@ -1,0 +1,70 @@
+import { useState } from "react";
+import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiDialog } from "../../../kit/dialog.tsx";
+import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getElementDialogPlacement } from "../../../shell/components/element-dialog-placement.ts";
+import type { AgendaOf } from "./resource-agenda-dialog.tsx";
+import "./agenda.css";
+
+/** The platform's own page with a doctor's week. */
+export function calendarAddress(KIV: Kiv, { start_date, machid, areaid }: AgendaOf): string {
+  const day = humanDateToDateObj(KIV, start_date);
+  const query = {
+    pg: "printableResCalendar",
+    weeks: 1,
+    view: 1,
+    fromKiv: 1,
+    machid,
+    areaid,
+    date: `${day.getMonth() + 1}-${day.getDate()}-${day.getFullYear()}`,
+    dbName: KIV.getDbName(),
+  };
+  const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(String(value))}`);
+  return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/index.php?${parameters.join("&")}`;
+}
+
+interface PrintableResourceCalendarDialogProps {
+  agenda: AgendaOf;
+  show: boolean;
+  onClose: () => void;
+  openDialogButtonClass: string;
+}
+
+const SIZE = { width: "700px", height: "500px", maxWidth: "100%", overflow: "hidden" };
+
+/** In a frame taller than the window the dialog stands beside the link. */
+function placement(KIV: Kiv, opener: string) {
+  const { config } = KIV;
+  const isPlaced = config.isInIFrame() && !config.isOldLauncher(KIV) && !config.isNewLauncher();
+  return (isPlaced && getElementDialogPlacement(opener)) || {};
+}
+
+export function PrintableResourceCalendarDialog(props: PrintableResourceCalendarDialogProps) {
+  const { agenda, show, onClose, openDialogButtonClass } = props;
+  const KIV = useKiv();
+  const [isLoading, setLoading] = useState(true);
+  if (!show) return null;
+  return (
+    <UiDialog
+      open
+      label={t("Agenda")}
+      onClose={onClose}
+      customStyle={{ ...SIZE, ...placement(KIV, openDialogButtonClass) }}
+      e2eid="resource-calendar"
+    >
+      {isLoading && (
+        <div className="qv-agenda__wait">
+          <UiSpinner />
+        </div>
+      )}
+      <iframe
+        className="qv-agenda__frame"
+        title={t("Agenda")}
+        src={calendarAddress(KIV, agenda)}
+        onLoad={() => setLoading(false)}
+      />
+    </UiDialog>
+  );
+}

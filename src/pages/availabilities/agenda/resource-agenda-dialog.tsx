@@ -1,0 +1,126 @@
+import { useEffect, useState } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import { getDayParts, minutesToTime } from "../../../core/formats/date-helpers.ts";
+import { UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
+import { type AgendaGrid, appointmentText, type PlacedBooking, patientText } from "./agenda-grid.ts";
+import { loadResourceAgenda } from "./requests.ts";
+import "./agenda.css";
+
+export interface AgendaOf {
+  resourceid: Id;
+  resourceName?: string;
+  areaid: Id;
+  areaTitle?: string;
+  machid: Id;
+  start_date: string;
+  start_date_num_week?: number;
+}
+
+interface ResourceAgendaDialogProps {
+  agenda: AgendaOf;
+  open: boolean;
+  close: () => void;
+  /** The link that opened it. */
+  anchor: Element | null;
+}
+
+const SIZE = { width: "600px", height: "391px", maxWidth: "100%" };
+
+/** Loading, the day, or nothing after a failure. */
+function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaOf) {
+  const KIV = useKiv();
+  const [grid, setGrid] = useState<AgendaGrid | "loading" | "failed">("loading");
+  useEffect(() => {
+    if (!open) return;
+    let isCurrent = true;
+    setGrid("loading");
+    loadResourceAgenda(KIV, resourceid, areaid, start_date, start_date_num_week).then(
+      (found) => isCurrent && setGrid(found),
+      (failure) => {
+        KIV.log(failure);
+        if (isCurrent) setGrid("failed");
+      },
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [KIV, open, resourceid, areaid, start_date, start_date_num_week]);
+  return grid;
+}
+
+/** What a doctor does on the day of the shown free times. */
+export function ResourceAgendaDialog({ agenda, open, close, anchor }: ResourceAgendaDialogProps) {
+  const KIV = useKiv();
+  const grid = useAgenda(open, agenda);
+  const { day, dayNum, month, year } = getDayParts(KIV, agenda.start_date);
+  const isMobile = KIV.config.isMobile();
+  return (
+    <UiDialog
+      open={open}
+      onClose={close}
+      title={t("KIV Surgeon Agenda At", [agenda.resourceName, agenda.areaTitle])}
+      fullScreen={isMobile}
+      customStyle={isMobile ? undefined : SIZE}
+      anchorEl={anchor}
+      e2eid="resource-agenda"
+    >
+      <p className="qv-agenda__day">{t("KIV Surgeon Agenda Appointment For", [day, dayNum, month, year])}</p>
+      {grid === "loading" && (
+        <div className="qv-agenda__wait">
+          <UiSpinner />
+        </div>
+      )}
+      {grid === "failed" && <UiNotice type="warning">{t("Kiv Agenda Failed")}</UiNotice>}
+      {typeof grid === "object" && <AgendaDay grid={grid} areaid={agenda.areaid} />}
+    </UiDialog>
+  );
+}
+
+/** Pixels for a minute. */
+const SCALE = 5;
+
+function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; areaid: Id }) {
+  if (hours.length === 0) return <UiNotice>{t("Kiv Agenda Day Off")}</UiNotice>;
+  return (
+    <div className="qv-agenda">
+      <ol className="qv-agenda__hours">
+        {hours.map((minutes) => (
+          <li key={minutes}>{minutesToTime(minutes)}</li>
+        ))}
+      </ol>
+      <AgendaBookingsColumn bookings={bookings} areaid={areaid} />
+    </div>
+  );
+}
+
+export function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedBooking[]; areaid: Id }) {
+  const KIV = useKiv();
+  const questions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
+  const shown = bookings.filter(({ topUnits, infos }) => topUnits >= 0 && !infos.isAfterClosing);
+  if (shown.length === 0) return null;
+  return (
+    <ul className="qv-agenda__bookings">
+      {shown.map(({ heightUnits, topUnits, infos }) => {
+        const appointment = appointmentText(infos, questions);
+        const patient = patientText(infos);
+        return (
+          <li
+            key={`${infos.startTime} ${infos.memberid} ${infos.legacyid}`}
+            style={{ top: SCALE * topUnits, height: SCALE * heightUnits }}
+          >
+            <strong>
+              {infos.startTime} - {infos.endTime}
+            </strong>{" "}
+            <span>
+              {appointment}
+              {appointment && patient && ", "}
+            </span>
+            <span>{patient}</span>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

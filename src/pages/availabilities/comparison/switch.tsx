@@ -1,0 +1,88 @@
+import { getDayParts } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiIcon, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { insuranceTitleOf } from "../../../visit/comparison.ts";
+import { type Availability, slotsOf } from "../../../visit/slot.ts";
+import {
+  backToDefaultView,
+  COMPARED_VIEW,
+  handleBackButton,
+  setComparedView,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
+import { useMobileForm } from "../list/mobile-form.ts";
+import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./banners.tsx";
+import "./comparison.css";
+
+/** What another insurance has to offer, as far as there is anything to tell. */
+export function InsuranceComparisonSwitch() {
+  const isOffered = useAvailabilities((state) => state.comparisonBanner);
+  const isOnlyOther = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
+  const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
+  const isByRequest = useAvailabilities((state) => state.deferredComparisonData !== null);
+  if (!isOffered) return null;
+  if (isShown) return <BackToSearchedInsurance />;
+  if (isOnlyOther) return <ComparedInsteadCard />;
+  return isByRequest ? <DeferredComparisonBanner /> : <InsuranceComparisonBanner />;
+}
+
+/** Says whose free times these are, and leads back to the searched ones. */
+function BackToSearchedInsurance() {
+  const KIV = useKiv();
+  const name = useAvailabilities((state) =>
+    insuranceTitleOf(KIV, slotsOf(state.comparedAvailabilities.rawResponse[0])[0]),
+  );
+  const goBack = useStoreAction(backToDefaultView);
+  return (
+    <div className="qv-comparison qv-comparison--back" role="status">
+      <span>
+        {t("Kiv Compare Insurance Shown")} <strong>{name}</strong>
+      </span>
+      <button type="button" className="qv-comparison__action" onClick={() => goBack()}>
+        <UiIcon name="ArrowLeftLight" size="medium" />
+        {t("Kiv Compare Insurance Back")}
+      </button>
+    </div>
+  );
+}
+
+/** The clinic's sentence with its gaps filled; markup. */
+export function insteadText(KIV: Kiv, slot: Availability | undefined): string {
+  const { dayNum, year } = slot ? getDayParts(KIV, slot.start_date) : { dayNum: "", year: "" };
+  const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
+  const values = [slot?.typologyTitle, slot?.activityTitle, insuranceTitleOf(KIV, slot), date];
+  return values.reduce<string>(
+    (text, value, position) => text.replace(`[KEZ${position}]`, () => (value ? `<b>${escapeMarkup(value)}</b>` : "")),
+    t("Kiv No Availabilities Text Insurance Comparison Current"),
+  );
+}
+
+/** The searched insurance has nothing free, the other one has. */
+export function ComparedInsteadCard() {
+  const KIV = useKiv();
+  const slot = useAvailabilities((state) => slotsOf(state.comparedAvailabilities.rawResponse[0])[0]);
+  const show = useStoreAction(setComparedView);
+  const goBack = useStoreAction(handleBackButton);
+  return (
+    <>
+      {!useMobileForm() && (
+        <button type="button" className="qv-link qv-comparison__change" onClick={() => goBack()}>
+          <UiIcon name="ArrowLeftLight" size="medium" />
+          {t("KIV Change Search")}
+        </button>
+      )}
+      <div className="qv-no-slots" role="status">
+        <UiIcon name="CalendarXmarkLight" size="xxxl" />
+        <h1 className="qv-no-slots__title">{t("Kiv No Availabilities Subtitle Insurance Comparison Current")}</h1>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        <UiText size="medium" dangerouslySetInnerHTML={insteadText(KIV, slot)} />
+        <button type="button" className="qv-button qv-button--primary" onClick={() => show()}>
+          {t("Kiv Compare Insurance Goto Compared Availabilities")}
+        </button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,112 @@
+import { getHumanDateDaysDiff } from "../../core/formats/calendar-days.ts";
+import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
+import { type ComparedGroup, comparedTimes, groupForComparison, insuranceTitleOf } from "../comparison.ts";
+import { firstSlot } from "../grouping/week-table.ts";
+import { isSearchFailure } from "../search-answers.ts";
+import { searchAvailabilitiesByArea } from "../search-requests.ts";
+import { slotsOf } from "../slot.ts";
+import { changeComparedSlots } from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { currentSearch } from "./selectors.ts";
+import {
+  COMPARED_SIDE_BY_SIDE_VIEW,
+  COMPARED_VIEW,
+  DEFAULT_VIEW,
+  isMultipleRequest,
+  type SearchResultSlice,
+} from "./state.ts";
+import { goToDateResults, setView } from "./views.ts";
+import { isBefore, nextWeekOf } from "./weeks.ts";
+
+/** Clinics that word the comparison for one insurance at a time have both stand in columns of their own. */
+export const setComparedView = (KIV: Kiv): StoreAction => {
+  const hasColumns = wholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
+  return setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW);
+};
+
+/** Fills both columns with what the two searches have found. */
+export const initComparedSlot =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    const { availabilities: own, comparedAvailabilities: other } = state;
+    const [ownSlots, otherSlots] = [own, other].map(({ rawResponse }) => rawResponse.flatMap(slotsOf));
+    dispatch(
+      changeComparedSlots({
+        currentData: groupForComparison(KIV, ownSlots ?? []),
+        comparedData: groupForComparison(KIV, otherSlots ?? []),
+        header: {
+          ...comparedTimes(KIV, state),
+          currentInsuranceName: insuranceTitleOf(KIV, ownSlots?.[0]) || String(state.querystring.insurance_title ?? ""),
+          comparedInsuranceName: insuranceTitleOf(KIV, otherSlots?.[0]),
+        },
+        isFetching: false,
+        next: { current: nextWeekOf(KIV, own).start_date, compared: nextWeekOf(KIV, other).start_date },
+      }),
+    );
+  };
+
+interface Column {
+  groups: readonly ComparedGroup[];
+  next: string | undefined;
+  hasFailed?: boolean;
+}
+
+async function nextGroups(KIV: Kiv, { searchParams }: SearchResultSlice, column: Column): Promise<Column> {
+  const { groups, next } = column;
+  if (!next || !searchParams || isMultipleRequest(searchParams)) return column;
+  const answers = await searchAvailabilitiesByArea(KIV, { ...searchParams, start_date: next }, {}, true);
+  if (answers.every(isSearchFailure)) return { ...column, hasFailed: true };
+  const slots = answers.flatMap(slotsOf);
+  const found = firstSlot(slots)?.start_date;
+  const more = nextWeekOf(KIV, { pageCounter: 1, startDatePages: found ? { 1: found } : {} }).start_date;
+  return { groups: [...groups, ...groupForComparison(KIV, slots)], next: more };
+}
+
+/** Adds the next week of each insurance that has one. */
+export const fetchNextComparedSlots =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { availabilities, comparedAvailabilities, comparedSlots } = getState();
+    const { currentData, comparedData, next, isFetching } = comparedSlots;
+    if (isFetching) return;
+    dispatch(changeComparedSlots({ isFetching: true }));
+    const [current, compared] = await Promise.all([
+      nextGroups(KIV, availabilities, { groups: currentData, next: next.current }),
+      nextGroups(KIV, comparedAvailabilities, { groups: comparedData, next: next.compared }),
+    ]);
+    // Whoever has left the columns has begun them anew, or looks at something else.
+    if (getState().comparedSlots.currentData !== currentData) return;
+    dispatch(
+      changeComparedSlots({
+        currentData: current.groups,
+        comparedData: compared.groups,
+        next: { current: current.next, compared: compared.next },
+        isFetching: false,
+      }),
+    );
+    const hasMore = current.groups !== currentData || compared.groups !== comparedData;
+    if (current.hasFailed || compared.hasFailed) {
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Service Not Reachable") });
+    } else if (!hasMore) {
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv No Later Availabilities") });
+    }
+  };
+
+const WEEK = 7;
+
+/** Shows the free times of the chosen insurance, in the week of the chosen day. */
+export const selectSlot =
+  (KIV: Kiv, { isComparedSlot, slotData }: { isComparedSlot: boolean; slotData: ComparedGroup }): StoreAction =>
+  (dispatch, getState) => {
+    const { startDate } = slotData;
+    dispatch(changeComparedSlots({ selected: slotData }));
+    dispatch(setView(KIV, isComparedSlot ? COMPARED_VIEW : DEFAULT_VIEW));
+    const { pageCounter, startDatePages } = currentSearch(getState());
+    const shown = startDatePages[pageCounter];
+    const isShown = shown && !isBefore(KIV, startDate, shown) && getHumanDateDaysDiff(KIV, shown, startDate) < WEEK;
+    if (!isShown) void dispatch(goToDateResults(KIV, humanDateToDateObj(KIV, startDate)));
+  };
