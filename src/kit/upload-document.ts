@@ -1,4 +1,5 @@
-import { createSlice, nanoid, type PayloadAction } from "@reduxjs/toolkit";
+import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type UnknownAction } from "@reduxjs/toolkit";
+import { useDispatch, useSelector } from "react-redux";
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { ApiStatus } from "../core/requests/api-status.ts";
@@ -206,3 +207,9 @@ const slice = createSlice({
 export const { setInitData, restoreDocuments, resetAddDocumentApiStatus } = slice.actions;
 /** Mounted under the key `uploadDocument`. */
 export const uploadDocumentReducer = slice.reducer;
+
+/** The documents of whatever page's store, and how to change them. */
+export const useUploads = (): [UploadDocumentState, ThunkDispatch<StateWithDocuments, unknown, UnknownAction>] => [
+  useSelector((state: StateWithDocuments) => state.uploadDocument),
+  useDispatch(),
+];

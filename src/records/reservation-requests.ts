@@ -31,7 +31,7 @@ export const updateReservation = (
   KIV: Kiv,
   data: Data,
   id: Id,
-  options: Pick<RequestOptions, "preventThrowException"> = {},
+  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
 
@@ -40,7 +40,7 @@ export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
   replaceable_resid: Id,
-  options: Pick<RequestOptions, "preventThrowException"> = {},
+  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     ...options,
@@ -75,8 +75,7 @@ export const readReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope<R
   KIV.ajaxRest<ReservationFields>({
     searchPath: `reservations/${pathSegment(resid)}`,
     ajax: { options: { method: "GET", nocache: 1 } },
-    loading: { enabled: false },
-    bypassCheckResponse: true,
+    background: true,
   }).catch(() => undefined);
 
 /** The reasons are the same for everybody, so the request names no session. */

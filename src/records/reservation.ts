@@ -173,7 +173,7 @@ export class Reservation extends BaseModel<ReservationFields> {
   /** The appointment counts as cancelled only once the platform says so. */
   async cancel(
     reason?: string | number | null,
-    options: Pick<RequestOptions, "preventThrowException"> = {},
+    options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
   ): Promise<ResponseEnvelope> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
     const isReserved = wholeNumber(reserved) === 1;

@@ -184,7 +184,5 @@ export const sendAvailabilitiesSurveyResponse = (KIV: Kiv, answers: Record<strin
   KIV.ajaxRest({
     searchPath: "surveys/ava_kiv_satisfaction/_response",
     ajax: { options: { method: "POST" }, data: answers },
-    bypassCheckResponse: true,
-    isRepeated: true,
-    preventThrowException: true,
+    background: true,
   }).catch(() => undefined);

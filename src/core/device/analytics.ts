@@ -14,6 +14,8 @@ export const analyticsEvents = {
   SHOWN_ON_SITE: "shown_on_site",
   RESERVATION_CANCELLED: "reservation_cancelled",
   SUMMARY_LEFT: "summary_left",
+  /** To change the search, from the page of a request to the clinic. */
+  REQUEST_LEFT: "request_left",
   RESERVATION_BOOKED: "reservation_booked",
   CRITERION_CHOSEN: "criterion_chosen",
   SEARCH_STARTED: "search_started",

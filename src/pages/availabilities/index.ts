@@ -68,7 +68,6 @@ export function register(KIV: Kiv): void {
     KIV.mainRegion.show(
       unavailableView(KIV, { title, backLabel: "KIV Change Search", onBack: () => KIV.changePage("search") }),
     );
-  const deferredRequest = comingPage("Kiv Deferred Request Title");
   const kioskLanding = comingPage("Kiv Kiosk Landing Title");
 
   const rememberForced = (forced: Segment) => {
@@ -83,22 +82,29 @@ export function register(KIV: Kiv): void {
     });
   };
 
-  const summary = (query: Segment, forced: Segment, id: Segment) => {
-    const querystring_obj = readQuery(queryText(query));
+  /** The pages on which a patient fills something in have their own code. */
+  const runBookingPage = (show: (pages: typeof import("../booking/index.ts")) => unknown) =>
     run(async () => {
-      rememberForced(forced);
       const route = KIV.getCurrentRoute();
       try {
-        const { showBookingSummary } = await KIV.retryLoad(() => import("../booking/index.ts"));
-        if (KIV.getCurrentRoute() !== route) return;
-        const isMultiple = app.isMultipleSearch(querystring_obj);
-        await showBookingSummary(KIV, { id: id ?? "", isMultiple, querystring_obj });
+        const pages = await KIV.retryLoad(() => import("../booking/index.ts"));
+        if (KIV.getCurrentRoute() === route) await show(pages);
       } catch (failure) {
         KIV.log(failure);
         if (KIV.getCurrentRoute() === route) showFailedPage(KIV, app.page, route ?? "");
       }
     });
+
+  const summary = (query: Segment, forced: Segment, id: Segment) => {
+    const querystring_obj = readQuery(queryText(query));
+    const isMultiple = app.isMultipleSearch(querystring_obj);
+    runBookingPage((pages) => {
+      rememberForced(forced);
+      return pages.showBookingSummary(KIV, { id: id ?? "", isMultiple, querystring_obj });
+    });
   };
+
+  const deferredRequest = (userid: Segment) => runBookingPage((pages) => pages.showDeferredRequest(KIV, { userid }));
 
   const showEmptyQuery = () => {
     const criteria = new SearchObject().clean(KIV.querystring);
@@ -112,8 +118,9 @@ export function register(KIV: Kiv): void {
       "availabilities/kiosk": () => run(kioskLanding),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id": summary,
-      "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": () => run(deferredRequest),
-      "availabilities/deferred/query/:encoded_querystring/user/:id": () => run(deferredRequest),
+      "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": deferredRequest,
+      // The profile names a new relative at the end of the route that it leads back to.
+      "availabilities/deferred/query/:encoded_querystring/user/:id": (_query, userid) => deferredRequest(userid),
     }),
   );
 

@@ -1,1 +1,2 @@
 export { showBookingSummary } from "./controller.tsx";
+export { showDeferredRequest } from "./deferred/controller.tsx";

@@ -1,9 +1,10 @@
-import { useEffect, useLayoutEffect } from "react";
+import { useLayoutEffect } from "react";
 import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../availabilities/index.ts";
 import { findOut, isBookingUnderWay } from "./insert.ts";
+import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
@@ -33,20 +34,7 @@ function useKeptBooking(): void {
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
-  useEffect(() => {
-    if (!isOpen) return;
-    const ownerid = KIV.getLoggedUserId();
-    const keep = () => dispatch(keepBooking(KIV, ownerid));
-    // Only a session that has run out leads back here. Nothing stays behind when the patient signs out.
-    const leadsBack = () => KIV.localStorage.get("anchorPageRoute") === KIV.getCurrentRoute();
-    const keepForSignIn = () => queueMicrotask(() => leadsBack() && keep());
-    window.addEventListener("pagehide", keep);
-    KIV.vent.on("session:reset", keepForSignIn);
-    return () => {
-      window.removeEventListener("pagehide", keep);
-      KIV.vent.off("session:reset", keepForSignIn);
-    };
-  }, [KIV, dispatch, isOpen]);
+  useKeptForm((ownerid) => dispatch(keepBooking(KIV, ownerid)), isOpen);
 }
 
 /** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */

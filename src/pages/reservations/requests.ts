@@ -36,6 +36,8 @@ interface ReservationList {
 
 /** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
 const heard = { preventThrowException: true };
+/** A change without an answer is looked up before the patient is told anything. */
+const changing = { ...heard, handlesNoAnswer: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 
@@ -54,18 +56,18 @@ export async function fetchReservations(KIV: Kiv, querystring: ListQuery): Promi
 }
 
 export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason: Id): Promise<ResponseEnvelope> {
-  return KIV.request("reservation:entity:new").set(fields).cancel(reason, heard);
+  return KIV.request("reservation:entity:new").set(fields).cancel(reason, changing);
 }
 
 export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
-    ...heard,
+    ...changing,
     searchPath: `reservations/${pathSegment(resid)}`,
     ...sending("PUT", { confirm_reservation: 1 }),
   });
 
 export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
-  replaceReservationById(KIV, resid, replaced, heard);
+  replaceReservationById(KIV, resid, replaced, changing);
 
 /** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
 export const requestCancellation = (KIV: Kiv, { activityid, resid }: ReservationFields): Promise<ResponseEnvelope> =>

@@ -105,6 +105,7 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       search: () => open(),
+      "search/deferred": () => sendWaitingRequest(KIV),
       "search/:entity": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
       "search/:entity/thanks(/:autoRequest)": (_entity, autoRequest) =>

@@ -1,11 +1,10 @@
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
-import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
-import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
-import { handleFormRedirection } from "../../services/form-posting.ts";
+import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { startDeferredRequest } from "../deferred/starting.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { setDeferredBanner } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -19,6 +18,7 @@ interface RequestWay {
   kivBookability?: unknown;
   kivBookabilityOptions?: DeferredObject["kivBookabilityOptions"];
   from_fallback?: unknown;
+  show_summary_page?: unknown;
 }
 
 const requestWay = ([answer]: readonly SlotAnswer[]): RequestWay => answer?.additional_data ?? {};
@@ -51,37 +51,34 @@ export function buildFallbackDeferredObject({
   };
 }
 
-/** Asks the clinic to contact the patient, who signs in first. */
+/** Asks the clinic to contact the patient. */
 export const sendDeferredRequest =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
     const state = getState();
-    const { kivBookability, kivBookabilityOptions, from_fallback } = requestWay(currentSearch(state).rawResponse);
+    const { rawResponse } = currentSearch(state);
+    const { kivBookability, kivBookabilityOptions, from_fallback, show_summary_page } = requestWay(rawResponse);
     const way = { kivBookability, kivBookabilityOptions, from_fallback };
-    const request = buildFallbackDeferredObject({ ...way, querystring: state.querystring });
-    const hasForm = wholeNumber(kivBookability) === secondaryConstants.BOOKABILITY_FORM_REDIRECT;
-
-    if (!KIV.isLoggedIn() && hasForm) {
-      KIV.changePage("login", null, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
-    } else if (!KIV.isLoggedIn()) {
-      KIV.localStorage.set("deferredObject", request);
-      KIV.changePage("login", null, {
-        anchor: { page: "search", route: `${KIV.config.getDefaultSearchEntity()}/thanks/auto` },
-      });
-    } else if (hasForm) {
-      // First, since the form may take the whole page away.
-      makeDeferredRequest(KIV, null, false, null, null, request);
-      handleFormRedirection(KIV, createDeferredForm(KIV, request));
-    } else {
-      const report = (answer?: ResponseEnvelope) => {
-        const isSent = !answer || answer.result === "OK";
-        // Once is enough: the clinic would call for each request.
-        if (isSent) dispatch(setDeferredBanner(false));
-        KIV.execute(
-          "KIV:alert",
-          isSent ? { type: "success", msg: t("Deferred Email Success") } : { type: "danger", msg: answer.msg },
-        );
-      };
-      makeDeferredRequest(KIV, null, true, report, null, request);
+    const deferredObject = buildFallbackDeferredObject({ ...way, querystring: state.querystring });
+    // Once is enough: the clinic would call for each request.
+    if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page })) {
+      dispatch(setDeferredBanner(false));
     }
+  };
+
+/** Asks the clinic for an appointment under the other insurance, which takes requests only. */
+export const deferredComparisonButtonClicked =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (_dispatch, getState) => {
+    const { querystring, deferredComparisonData: other, slots } = getState();
+    const origin = querystring.insurance_title || slots.header.insurance_title;
+    const deferredObject = buildFallbackDeferredObject({
+      querystring: {
+        ...querystring,
+        insuranceid: other?.insurance_comparison_insuranceid,
+        insurance_title: other?.insurance_comparison_insurance_title,
+        origin_insurance_title: origin,
+      },
+    });
+    await startDeferredRequest(KIV, { deferredObject, showSummary: 1 });
   };

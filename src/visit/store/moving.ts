@@ -72,7 +72,7 @@ export const confirmUpdate =
     if (loading || !resid) return;
     dispatch(changeRescheduling({ loading: true }));
     const slot = bookingFieldsOf(nextReservation as Availability);
-    const heard = { preventThrowException: true };
+    const heard = { preventThrowException: true, handlesNoAnswer: true };
     const answer = await updateReservation(KIV, slot, resid, heard).catch(() => undefined);
     const isUnanswered = answer?.exception === NO_ANSWER;
     // "Taken" may mean: by this very appointment, which an earlier try has moved.

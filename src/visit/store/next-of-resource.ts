@@ -41,7 +41,7 @@ function criteriaFor(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | und
 async function absentDoctors(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
   const querystring = omitKeys(criteria, ["mergerType", "distance", "orders", "bypass_availabilities_fallback"]);
-  const options = { querystring, loading: { enabled: false }, isRepeated: true, preventThrowException: true };
+  const options = { querystring, background: true };
   const answer = await list.fetch(KIV, options).catch(() => undefined);
   if (answer?.result !== "OK") return [];
   const shown = new Set(rows.map(({ resourceid }) => String(resourceid)));

@@ -133,7 +133,8 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
-  expect(visits).toEqual([["login", null, { anchor: { page: "search", route: "activity/thanks/auto" } }]]);
+  const anchor = { page: "availabilities", route: "deferred/query/activityid=12" };
+  expect(visits).toEqual([["login", null, { anchor }]]);
 });
 
 describe("paging", () => {

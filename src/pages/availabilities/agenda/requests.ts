@@ -18,9 +18,7 @@ export async function fetchResourceAgenda(
     searchPath: "reservations/_agenda_view",
     querystring: { start_date, resourceid, areaid },
     ajax: { options: { method: "GET", nocache: 1 } },
-    loading: { enabled: false },
-    preventThrowException: true,
-    isRepeated: true,
+    background: true,
   });
   return answer.result === "OK" ? answer : Promise.reject(answer);
 }

@@ -15,12 +15,12 @@ import { TextRowField } from "./text-row-field.tsx";
 
 interface FieldProps {
   field: BookingField;
+  onChange: (value: string) => void;
 }
 
 const CODE_LENGTH = 16;
 
-function PrescriptionCodeField({ field }: FieldProps) {
-  const dispatch = useAvailabilitiesDispatch();
+function PrescriptionCodeField({ field, onChange }: FieldProps) {
   return (
     <div id={field.id}>
       <UiFormField title={t("Prescription Code")} isRequired={field.required}>
@@ -28,7 +28,7 @@ function PrescriptionCodeField({ field }: FieldProps) {
           placeholder={t("Prescription Code Placeholder")}
           charsLimit={CODE_LENGTH}
           value={String(field.data ?? "")}
-          onChange={(text) => dispatch(setPrescriptionCode(text))}
+          onChange={onChange}
           error={errorOf(field)}
         />
       </UiFormField>
@@ -36,15 +36,14 @@ function PrescriptionCodeField({ field }: FieldProps) {
   );
 }
 
-function PrescriptionDoctorField({ field }: FieldProps) {
-  const dispatch = useAvailabilitiesDispatch();
+function PrescriptionDoctorField({ field, onChange }: FieldProps) {
   return (
     <div id={field.id}>
       <UiFormField title={t("Prescription Doctor")} isRequired={field.required}>
         <UiTextInput
           placeholder={t("Prescription Doctor Placeholder")}
           value={String(field.data ?? "")}
-          onChange={(text) => dispatch(setPrescriptionDoctor(text))}
+          onChange={onChange}
           error={errorOf(field)}
         />
       </UiFormField>
@@ -60,8 +59,7 @@ const priorities = [
   { value: "P", label: "P - Programmabile" },
 ];
 
-function PrescriptionPriorityField({ field }: FieldProps) {
-  const dispatch = useAvailabilitiesDispatch();
+function PrescriptionPriorityField({ field, onChange }: FieldProps) {
   return (
     <div id={field.id} className={`qv-js-open-dialog-priority-list-${field.id}`}>
       <UiFormField title={t("Prescription Priority")} isRequired={field.required}>
@@ -70,7 +68,7 @@ function PrescriptionPriorityField({ field }: FieldProps) {
           options={[{ value: "", label: t("No Prescription Priority") }, ...priorities]}
           value={String(field.data ?? "")}
           showFilter={false}
-          onSelect={({ value }) => dispatch(setPrescriptionPriority(value))}
+          onSelect={({ value }) => onChange(value)}
           error={errorOf(field)}
         />
       </UiFormField>
@@ -78,8 +76,7 @@ function PrescriptionPriorityField({ field }: FieldProps) {
   );
 }
 
-function PrescriptionDiagnosisField({ field }: FieldProps) {
-  const dispatch = useAvailabilitiesDispatch();
+function PrescriptionDiagnosisField({ field, onChange }: FieldProps) {
   return (
     <TextRowField
       field={field}
@@ -87,27 +84,35 @@ function PrescriptionDiagnosisField({ field }: FieldProps) {
       prompt={t("KIV Summary Insert Text")}
       dialogTitle={t("Prescription Diagnosis")}
       openerClass={`qv-js-open-dialog-prescription-${field.id}`}
-      onInsert={(text) => dispatch(setPrescriptionSummary(text))}
+      onInsert={onChange}
     />
   );
 }
 
-const components = {
+export const prescriptionComponents = {
   prescription_code: PrescriptionCodeField,
   prescription_doctor: PrescriptionDoctorField,
   prescription_priority: PrescriptionPriorityField,
   prescription_summary: PrescriptionDiagnosisField,
 } satisfies Partial<Record<BookingFieldName, unknown>>;
 
-export const prescriptionFieldNames = Object.keys(components) as (keyof typeof components)[];
+export const prescriptionFieldNames = Object.keys(prescriptionComponents) as (keyof typeof prescriptionComponents)[];
+
+const setters = {
+  prescription_code: setPrescriptionCode,
+  prescription_doctor: setPrescriptionDoctor,
+  prescription_priority: setPrescriptionPriority,
+  prescription_summary: setPrescriptionSummary,
+};
 
 export function PrescriptionFields() {
   const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
   const bookingData = useAvailabilities((state) => state.bookingData);
   if (KIV.isAdminLoggedIn()) return null;
   return prescriptionFieldNames.map((name) => {
-    const Field = components[name];
+    const Field = prescriptionComponents[name];
     const field = bookingData[name];
-    return field && <Field key={name} field={field} />;
+    return field && <Field key={name} field={field} onChange={(value) => dispatch(setters[name](value))} />;
   });
 }

@@ -15,6 +15,7 @@ export function CustomFieldsSection({ slot }: { slot: Availability }) {
   const dispatch = useAvailabilitiesDispatch();
   const { client_availabilityid: id = "", areaid, member_name } = slot;
   const fields = useAvailabilities((state) => state.bookingData.customFields?.[id]);
+  const userid = useAvailabilities((state) => state.bookingData.userid);
   if (!fields) return null;
   const definitions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
   return Object.entries(fields).map(([name, field]) => {
@@ -26,6 +27,7 @@ export function CustomFieldsSection({ slot }: { slot: Availability }) {
         <Field
           definition={definition}
           field={field}
+          userid={userid}
           onChange={(data) => dispatch(setCustomFields({ id, name, data }))}
         />
       </div>

@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import type { Id } from "../../../core/envelope.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import {
   UiConsentCheckbox,
@@ -16,7 +17,7 @@ import { externalLinkProtocolValidator } from "../../../services/form-posting.ts
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type BookingField, useAvailabilities } from "../../availabilities/index.ts";
+import type { BookingField } from "../../availabilities/index.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 import {
   dateFieldProps,
@@ -33,6 +34,8 @@ export interface CustomFieldComponentProps {
   definition: CustomReservationField;
   field: BookingField;
   onChange: (data: unknown) => void;
+  /** Whom the answers are about. */
+  userid: Id | null | undefined;
 }
 
 /** From this number of choices on, a list can be searched. */
@@ -103,9 +106,8 @@ function CustomDateField({ definition, field, onChange }: CustomFieldComponentPr
   );
 }
 
-function CustomSurveyField({ definition, field, onChange }: CustomFieldComponentProps) {
+function CustomSurveyField({ definition, field, onChange, userid }: CustomFieldComponentProps) {
   const KIV = useKiv();
-  const userid = useAvailabilities((state) => state.bookingData.userid);
   const { title, description } = surveyFieldProps(definition);
   return (
     <UiSurveyField

@@ -1,19 +1,17 @@
 import { useEffect } from "react";
 import { UiDocumentUpload } from "../../../kit/document-upload.tsx";
 import { UiFlexBox, useKiv } from "../../../kit/index.ts";
-import { addDocument, deleteDocument, setInitData } from "../../../kit/upload-document.ts";
+import { addDocument, deleteDocument, setInitData, useUploads } from "../../../kit/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
 import { uploadFieldProps } from "./field-props.ts";
 import type { CustomFieldComponentProps } from "./fields.tsx";
 
 /** Files wait in the page until there is an appointment to send them to. */
 export function CustomUploadField({ definition, field }: CustomFieldComponentProps) {
   const KIV = useKiv();
-  const dispatch = useAvailabilitiesDispatch();
-  const all = useAvailabilities((state) => state.uploadDocument.documents.data);
-  const files = all.filter(({ id }) => id === field.id);
+  const [uploads, dispatch] = useUploads();
+  const files = uploads.documents.data.filter(({ id }) => id === field.id);
   const { title, descriptionContent, label } = uploadFieldProps(definition);
   const { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: mode, DOCUMENT_GENERIC } = KIV.constants;
 

@@ -1,61 +1,29 @@
-import {
-  UiCheckbox,
-  UiFlexBox,
-  UiFormField,
-  UiText,
-  UiTextInput,
-  UiTitledSection,
-  useKiv,
-} from "../../../kit/index.ts";
+import { UiCheckbox, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { announcementsOf } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
-  type BookingField,
   setContactEmail,
   setContactPhone,
   setWaitingList,
   useAvailabilities,
   useAvailabilitiesDispatch,
 } from "../../availabilities/index.ts";
-import { errorOf } from "../summary/field-texts.tsx";
+import { ContactsSection } from "./contacts.tsx";
 
 /** How the clinic reaches the patient about this appointment. */
 export function CommunicationContactsSection() {
+  const dispatch = useAvailabilitiesDispatch();
   const phone = useAvailabilities((state) => state.bookingData.communication_phone);
   const email = useAvailabilities((state) => state.bookingData.communication_email);
-  if (!phone && !email) return null;
   return (
-    <UiTitledSection title={t("Kiv Resume Specitfy Contact")}>
-      <UiFlexBox gap="small">
-        {phone && <ContactField field={phone} set={setContactPhone} placeholder={t("Kiv Specify Phone Placeholder")} />}
-        {email && <ContactField field={email} set={setContactEmail} placeholder={t("Kiv Specify Email Placeholder")} />}
-      </UiFlexBox>
-    </UiTitledSection>
-  );
-}
-
-interface ContactFieldProps {
-  field: BookingField;
-  set: typeof setContactPhone;
-  placeholder: string;
-}
-
-function ContactField({ field, set, placeholder }: ContactFieldProps) {
-  const dispatch = useAvailabilitiesDispatch();
-  return (
-    <div id={field.id}>
-      {/* Mostly filled in already, when a placeholder no longer tells what it is. */}
-      <UiFormField title={placeholder} isRequired={field.required}>
-        <UiTextInput
-          placeholder={placeholder}
-          value={String(field.data ?? "")}
-          onChange={(text) => dispatch(set(text))}
-          error={errorOf(field, "Kiv Specify Contact Mandatory")}
-        />
-      </UiFormField>
-    </div>
+    <ContactsSection
+      phone={phone}
+      email={email}
+      onPhone={(text) => dispatch(setContactPhone(text))}
+      onEmail={(text) => dispatch(setContactEmail(text))}
+    />
   );
 }
 

@@ -1,5 +1,5 @@
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { startDeferredRequest } from "../../../visit/deferred-request.ts";
+import { startDeferredRequest } from "../../../visit/deferred/starting.ts";
 import { CRITERION_SUBDATA_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion, locationIn } from "../criteria/keys.ts";
 import { type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";

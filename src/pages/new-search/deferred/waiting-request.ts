@@ -1,8 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { hasOwnForm, sendDeferredRequest, submitDeferredRequest } from "../../../visit/deferred-request.ts";
+import { alertOf, sendRequest, submitDeferredRequest } from "../../../visit/deferred/sending.ts";
+import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
 export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
@@ -21,7 +21,5 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
     goOn();
     return;
   }
-  const { isSent, msg } = await sendDeferredRequest(KIV, request);
-  if (isSent) goOn({ type: "success", msg: t("Deferred Email Success") });
-  else goOn(msg ? { type: "danger", msg } : undefined);
+  goOn(alertOf(await sendRequest(KIV, request)));
 }

@@ -1,14 +1,13 @@
-import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
-import { createHiddenFormInput, handleFormRedirection } from "../../../services/form-posting.ts";
+import { type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { submitDeferredRequest } from "../../../visit/deferred/sending.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import { offerToGoOn } from "../layout/interrupted.ts";
 import { insuranceRequest } from "./activity-notice.ts";
-import { forgetAnswers } from "./kept-answers.ts";
 
 /** Everything that the clinic needs to know of a request for the chosen service. */
 function requestFor(KIV: Kiv, activity: Item): DeferredObject {
@@ -34,24 +33,6 @@ function requestFor(KIV: Kiv, activity: Item): DeferredObject {
     ...(empty(activity.get("isHiddenPriceByInsurance")) && { price: activity.get("price") }),
     ...(!empty(way.app_request_url) && { kivBookabilityOptions: { deferredTarget: way.app_request_url } }),
   };
-}
-
-export interface FilledInRequest {
-  /** For the platform. */
-  answers?: Record<string, unknown>;
-  requestedFor?: Id;
-  /** For the clinic's own form. */
-  formFields?: Record<string, string>;
-}
-
-/** Leads the patient to the clinic's own form and lets the platform know of the request. */
-export function submitDeferredRequest(KIV: Kiv, request: DeferredObject, filledIn: FilledInRequest = {}): void {
-  const { answers, requestedFor, formFields = {} } = filledIn;
-  // First, since the form may take the whole page away.
-  makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
-  const form = createDeferredForm(KIV, request);
-  form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
-  handleFormRedirection(KIV, form);
 }
 
 function askForCall(KIV: Kiv, request: DeferredObject): void {

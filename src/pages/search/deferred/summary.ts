@@ -9,10 +9,15 @@ import { askedFields, type FieldKeys } from "../../../shell/custom-fields/field-
 import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import {
+  type Outcome,
+  relativeFields,
+  sendRequest,
+  submitDeferredRequest,
+  tellOutcome,
+} from "../../../visit/deferred/sending.ts";
 import { storedRequest } from "../thanks.ts";
-import { submitDeferredRequest } from "./contact-me.ts";
-import { findAnswers, forgetAnswers, keepAnswers } from "./kept-answers.ts";
-import { type Outcome, relativeFields, sendRequest } from "./sending.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
 const prescriptionFields = [
@@ -76,8 +81,6 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     KIV.localStorage.unset("deferredObject");
     forgetAnswers(KIV);
   };
-  const warnOfUnanswered = () =>
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
 
   const isValid = (form: Answers): boolean => {
     if (requestedFor === undefined) {
@@ -105,8 +108,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
       KIV.localStorage.set("deferredObject", request);
       keep(form);
     }
-    if (outcome.kind === "unanswered") warnOfUnanswered();
-    else if (outcome.kind === "refused") KIV.execute("KIV:alert", { type: "danger", msg: outcome.msg });
+    tellOutcome(KIV, outcome);
   };
 
   /** While the request is under way it is not stored: a reload, or coming back, must not send it again. */
@@ -123,7 +125,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     if (empty(request.app_request_url)) {
       isSending = true;
       forget();
-      goOn(await sendRequest(KIV, complete, answers, person), form);
+      goOn(await sendRequest(KIV, complete, { answers, requestedFor: person }), form);
       return;
     }
     // The form names the signed-in patient, so that without the relative's data it would be for the wrong person.
@@ -156,5 +158,5 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     keep(view.answers());
     KIV.navigate(route, { replace: true, trigger: false });
   }
-  if (isUnanswered) warnOfUnanswered();
+  if (isUnanswered) tellOutcome(KIV, { kind: "unanswered" });
 }

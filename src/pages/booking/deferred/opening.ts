@@ -1,0 +1,123 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { restoreDocuments, type UploadedDocument } from "../../../kit/upload-document.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
+import { findAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { getAreaConfiguration } from "../../availabilities/index.ts";
+import {
+  buildCommunicationFields,
+  buildCustomFields,
+  buildPrescriptionPolicyFields,
+  type FieldSet,
+  type RequestFields,
+} from "./fields.ts";
+import { type DeferredAction, type DeferredState, setDeferredObject, setRequestFields } from "./store.ts";
+
+/**
+ * Adds what the clinic's catalogue knows of the service. Only the catalogue says where the clinic's own form is: a
+ * patient's data is posted there.
+ */
+async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<DeferredObject> {
+  const hasTarget = !empty(request.kivBookabilityOptions?.deferredTarget) || !empty(request.app_request_url);
+  if (request.res_custom_policy !== undefined && (!hasOwnForm(request) || hasTarget)) return request;
+  const services = KIV.request("activity:entities:new");
+  const { activityid } = request;
+  const answer = await services.fetch(KIV, { querystring: { activityid }, background: true });
+  if (answer.result !== "OK") throw new Error(answer.msg);
+  const service = services.find((one) => String(one.get("activityid")) === String(activityid));
+  const known = pickKeys(service?.toJSON() ?? {}, ["res_custom_policy", "res_custom_survey_field"]);
+  if (!hasOwnForm(request) || hasTarget) return { ...known, ...request };
+  const target = service?.get("kivBookabilityOptions") as DeferredObject["kivBookabilityOptions"];
+  // Without an address, the clinic gets the request in the ordinary way.
+  const way = empty(target?.deferredTarget) ? { kivBookability: null } : { kivBookabilityOptions: target };
+  return { ...known, ...request, ...way };
+}
+
+const keysOf = (policy: unknown): string[] =>
+  Array.isArray(policy)
+    ? policy.map(String)
+    : String(policy ?? "")
+        .split(",")
+        .map((key) => key.trim());
+
+function fieldsFor(KIV: Kiv, request: DeferredObject): RequestFields {
+  const configuration = <Key extends Parameters<typeof getAreaConfiguration>[1]>(key: Key) =>
+    getAreaConfiguration(KIV, key, request.areaid);
+  const keys = keysOf(request.res_custom_policy);
+  const questions = Object.entries(configuration("customsReservationConfigurations") ?? {});
+  const asked = Object.fromEntries(questions.filter(([key]) => keys.includes(key)));
+  const surveys = (request.res_custom_survey_field ?? {}) as Record<string, Id | undefined>;
+  return {
+    customFields: buildCustomFields(KIV, asked, surveys, request.kivBookability),
+    prescriptionPolicyFields: buildPrescriptionPolicyFields(KIV, configuration("prescriptionPolicy")),
+    communicationFields: buildCommunicationFields(KIV, configuration("addReservationAdditionalFields")),
+  };
+}
+
+const setNames = ["customFields", "prescriptionPolicyFields", "communicationFields"] as const;
+/** Field → what was typed. */
+type Typed = Record<(typeof setNames)[number], Record<string, unknown>>;
+
+const mapSets = <Value>(convert: (name: (typeof setNames)[number]) => Value) =>
+  Object.fromEntries(setNames.map((name) => [name, convert(name)])) as Record<(typeof setNames)[number], Value>;
+
+const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet =>
+  Object.fromEntries(
+    Object.entries(fields).map(([key, field]) => [key, key in typed ? { ...field, value: typed[key] } : field]),
+  );
+
+/** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
+let keptFiles: { ownerid: Id | undefined; activityid: Id | undefined; files: UploadedDocument[] } | undefined;
+
+/** Keeps the form for whoever comes back to it. */
+export function keepRequest(KIV: Kiv, state: DeferredState, ownerid: Id | undefined): void {
+  const { requestFields, userSelect, uploadDocument, global } = state;
+  const { data } = requestFields;
+  if (!data || ownerid === undefined) return;
+  const { isUnanswered, deferredObject } = global;
+  const { activityid } = deferredObject;
+  const answers: Typed = mapSets((name) =>
+    Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value])),
+  );
+  KIV.localStorage.set("deferredObject", deferredObject);
+  keepAnswers(KIV, { ownerid, activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered });
+  keptFiles = { ownerid, activityid, files: uploadDocument.documents.data };
+}
+
+/** A request that is on its way must not be sent again by a reload. */
+export const keepOpenRequest =
+  (KIV: Kiv, ownerid: Id | undefined): DeferredAction =>
+  (_, getState) => {
+    const state = getState();
+    if (state.global.bookDeferredApi.status !== ApiStatus.pending) keepRequest(KIV, state, ownerid);
+  };
+
+export const forgetFiles = (): void => {
+  keptFiles = undefined;
+};
+
+/** Finds out what the clinic wants to know, and fills in what the patient has typed before. */
+export const getRequestFields =
+  (KIV: Kiv): DeferredAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.pending, error: null } }));
+    try {
+      const request = await completeRequest(KIV, getState().global.deferredObject);
+      const fields = fieldsFor(KIV, request);
+      const typed = findAnswers<Typed>(KIV, request)?.answers;
+      const data = mapSets((name) => refill(fields[name], typed?.[name]));
+      dispatch(setDeferredObject(request));
+      if (keptFiles?.ownerid === KIV.getLoggedUserId() && keptFiles?.activityid === request.activityid) {
+        dispatch(restoreDocuments(keptFiles?.files ?? []));
+      }
+      forgetFiles();
+      dispatch(setRequestFields({ data, getRequestFieldsApi: { status: ApiStatus.fulfilled, error: null } }));
+    } catch (failure) {
+      const error = failure instanceof Error ? failure.message : "";
+      dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.rejected, error } }));
+    }
+  };

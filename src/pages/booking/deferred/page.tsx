@@ -1,0 +1,173 @@
+import { useEffect, useLayoutEffect } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import {
+  UiBackButton,
+  UiButton,
+  UiDivider,
+  UiIcon,
+  type UiIconName,
+  UiNotice,
+  UiStickyButton,
+  useKiv,
+} from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { useKeptForm } from "../keeping.ts";
+import { PersonChoice } from "../patient/person-choice.tsx";
+import { addRelative, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
+import { getRequestFields, keepOpenRequest } from "./opening.ts";
+import {
+  DeferredAdditionalInfoTitle,
+  DeferredContactSection,
+  DeferredCustomFieldsSection,
+  DeferredPrescriptionSection,
+  DeferredRequiredNote,
+} from "./sections.tsx";
+import { bookDeferred } from "./sending.ts";
+import { useDeferred, useDeferredDispatch } from "./store.ts";
+import "../patient/patient.css";
+import "../summary/summary.css";
+
+/** On a phone the header leads back; a comparison has its own way back. */
+function useHeader(): void {
+  const KIV = useKiv();
+  const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
+  useLayoutEffect(() => {
+    if (isCompared) KIV.trigger("showBack", false);
+    else KIV.trigger("showBack", true, () => leaveDeferredToSearch(KIV));
+    KIV.trigger("hideBottomBar", true);
+    return () => {
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("showBack", false);
+    };
+  }, [KIV, isCompared]);
+}
+
+/** Where a patient completes a request to the clinic before it is sent. */
+export function DeferredRequestPage() {
+  const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
+  const fieldsStatus = useDeferred((state) => state.requestFields.getRequestFieldsApi.status);
+  const isSending = useDeferred((state) => state.global.bookDeferredApi.status === ApiStatus.pending);
+  const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
+  useHeader();
+  useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
+  useKeptForm((ownerid) => dispatch(keepOpenRequest(KIV, ownerid)));
+  useLayoutEffect(
+    () => () => {
+      // Whoever has sent the request, or given it up, leaves none behind.
+      if (KIV.localStorage.get("deferredObject")) dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
+    },
+    [KIV, dispatch],
+  );
+
+  if (isSending || fieldsStatus === ApiStatus.initial || fieldsStatus === ApiStatus.pending) {
+    return <SvgSpinner size="large" />;
+  }
+  return (
+    <div className="qv-summary">
+      {isCompared ? <DeferredInsuranceBanner /> : <ChangeSearchButton />}
+      <h1 className="qv-summary__title">{t("Deferred Demo Page Title")}</h1>
+      <div className="qv-summary__sections">
+        <SummaryLines />
+        <UiDivider />
+        <DeferredBookFor />
+        {fieldsStatus === ApiStatus.rejected ? <NotPrepared /> : <RequestForm />}
+      </div>
+    </div>
+  );
+}
+
+const RequestForm = () => (
+  <>
+    <DeferredContactSection />
+    <DeferredAdditionalInfoTitle />
+    <DeferredCustomFieldsSection />
+    <DeferredPrescriptionSection />
+    <DeferredRequiredNote />
+    <DeferredConfirmButton />
+  </>
+);
+
+/** Without the clinic's questions the request would be refused, or of no use. */
+function NotPrepared() {
+  const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
+  return (
+    <>
+      <UiNotice type="warning">{t("Kiv Request Not Prepared")}</UiNotice>
+      <UiButton onClick={() => void dispatch(getRequestFields(KIV))}>{t("Kiv Request Retry")}</UiButton>
+    </>
+  );
+}
+
+function ChangeSearchButton() {
+  const KIV = useKiv();
+  if (KIV.config.isMobile()) return null;
+  return <UiBackButton onClick={() => leaveDeferredToSearch(KIV)}>{t("KIV Change Search")}</UiBackButton>;
+}
+
+/** A request for another insurance than the one that was searched. */
+function DeferredInsuranceBanner() {
+  const KIV = useKiv();
+  const { insuranceTitle, originInsuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  return (
+    <div className="qv-summary__sections" data-e2eid="deferred-insurance-banner">
+      <span>
+        {t("Kiv Compare Insurance Deferred Summary")} <strong>{String(insuranceTitle)}</strong>
+      </span>
+      <UiBackButton onClick={() => returnToOriginalSearch(KIV)}>
+        {`${t("Kiv Compare Insurance Back To Search With")} ${originInsuranceTitle}`}
+      </UiBackButton>
+    </div>
+  );
+}
+
+const Line = ({ icon, text, more }: { icon: UiIconName; text?: string; more?: string }) =>
+  text ? (
+    <div className="qv-summary__line">
+      <UiIcon name={icon} size="ml" color="primary" />
+      <div>
+        {text}
+        {more && <div className="qv-summary__about">{more}</div>}
+      </div>
+    </div>
+  ) : null;
+
+function SummaryLines() {
+  const info = useDeferred((state) => state.global.summaryInfo);
+  if (!info) return null;
+  return (
+    <div className="qv-summary__info" data-e2eid="deferred-summary-info">
+      <Line icon="UserDoctorSolid" text={info.resource} />
+      <Line icon="ClipboardLight" text={[info.activity, info.typology].filter(Boolean).join(" - ")} />
+      <Line icon="ShieldLight" text={info.insurance} />
+      <Line icon="BuildingLight" text={info.areaTitle} more={info.areaAddress} />
+    </div>
+  );
+}
+
+function DeferredBookFor() {
+  const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
+  const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
+  return (
+    <PersonChoice
+      people={usersList}
+      chosen={selectedUser?.id}
+      onChoose={(id) => dispatch(choosePerson(KIV, id))}
+      onAdd={() => dispatch(addRelative(KIV))}
+    />
+  );
+}
+
+function DeferredConfirmButton() {
+  const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
+  const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
+  return (
+    <Button onClick={() => void dispatch(bookDeferred(KIV))} e2eid="deferred-confirm">
+      {t("Deferred Resume Confirm")}
+    </Button>
+  );
+}

@@ -1,0 +1,39 @@
+import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import type { BookableUser } from "../../availabilities/index.ts";
+import type { FieldSet, RequestField } from "./fields.ts";
+
+const textOf = (field: RequestField | undefined) => (realEmpty(field?.value) ? "" : field?.value);
+
+/** Whether the clinic wants the contact: 0 it does not, 1 it may be left out, 2 it is needed. */
+const flagOf = (field: RequestField | undefined) => (field ? (field.required ? 2 : 1) : 0);
+
+function answerOf(field: RequestField, hasFile: boolean): unknown {
+  if (field.type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
+  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return textOf(field) || "0";
+  return textOf(field);
+}
+
+/** The request as the platform takes it: what is asked for, for whom, and everything that was filled in. */
+export function buildDeferredRequestPayload(
+  request: DeferredObject,
+  prescription: FieldSet,
+  custom: FieldSet,
+  contacts: FieldSet,
+  person: BookableUser,
+  hasFile: (key: string) => boolean = () => false,
+): Record<string, unknown> {
+  const { communication_email: email, communication_phone: phone } = contacts;
+  const names = ["prescription_code", "prescription_doctor", "prescription_priority", "prescription_summary"];
+  return {
+    ...request,
+    requested_for_userid: person.id,
+    ...Object.fromEntries(names.map((name) => [name, textOf(prescription[name])])),
+    communication_email: flagOf(email),
+    email: textOf(email),
+    communication_phone: flagOf(phone),
+    phone: textOf(phone),
+    ...Object.fromEntries(Object.entries(custom).map(([key, field]) => [key, answerOf(field, hasFile(key))])),
+  };
+}

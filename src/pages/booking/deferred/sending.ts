@@ -1,0 +1,153 @@
+import { isOffline } from "../../../core/device/offline-dialog.ts";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
+import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { documentUploadBody } from "../../../kit/upload-document.ts";
+import { t } from "../../../phrases/translator.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { openOwnForm, relativeFields, sendRequest, tellOutcome } from "../../../visit/deferred/sending.ts";
+import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { showField } from "../validation.ts";
+import type { FieldSet } from "./fields.ts";
+import { forgetFiles, keepRequest } from "./opening.ts";
+import { buildDeferredRequestPayload } from "./payload.ts";
+import {
+  type DeferredAction,
+  type DeferredState,
+  setBookDeferredApi,
+  setCommunicationFieldsErrors,
+  setCustomFieldsErrors,
+  setPrescriptionPolicyFieldsErrors,
+  setUnanswered,
+} from "./store.ts";
+
+const filesOf = ({ uploadDocument }: DeferredState, key: string) =>
+  uploadDocument.documents.data.filter(({ id }) => id === key);
+
+/** Staff may leave out what patients must answer, unless the clinic wants the same from them. */
+const answersQuestions = (KIV: Kiv) =>
+  !KIV.isAdminLoggedIn() || Boolean(Number(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules")));
+
+/** Marks what is missing; true when the request is complete. */
+export const validateRequest =
+  (KIV: Kiv): DeferredAction<boolean> =>
+  (dispatch, getState) => {
+    const state = getState();
+    const { data } = state.requestFields;
+    if (!data) return false;
+    const missing = (fields: FieldSet) =>
+      Object.entries(fields)
+        .filter(([key, { required, type, value }]) => {
+          if (!required) return false;
+          if (type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return filesOf(state, key).length === 0;
+          if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return String(value) !== "1";
+          return realEmpty(typeof value === "string" ? value.trim() : value);
+        })
+        .map(([key]) => ({ key, error: t("Kiv Field Mandatory") }));
+    const contacts = missing(data.communicationFields);
+    const questions = answersQuestions(KIV) ? missing(data.customFields) : [];
+    const prescription = missing(data.prescriptionPolicyFields);
+    dispatch(setCommunicationFieldsErrors(contacts));
+    dispatch(setCustomFieldsErrors(questions));
+    dispatch(setPrescriptionPolicyFieldsErrors(prescription));
+    const [first] = [...contacts, ...questions, ...prescription];
+    if (first) showField(first.key);
+    return !first;
+  };
+
+const postAppRequestDocument = (KIV: Kiv, document: object, requestid: Id) =>
+  answerOrNothing(KIV, {
+    searchPath: `apprequest/${pathSegment(requestid)}/downloads`,
+    ajax: {
+      options: { method: "POST" },
+      data: { ...document },
+      headers: { "Content-Type": "application/x-www-form-urlencoded" },
+    },
+  });
+
+/** Sends one file after another; true when the clinic lacks any of them. */
+export async function uploadAppRequestDocuments(
+  KIV: Kiv,
+  documents: readonly object[],
+  requestid: Id | undefined,
+): Promise<boolean> {
+  if (requestid === undefined) return documents.length > 0;
+  let isAnyMissing = false;
+  for (const document of documents) {
+    const answer = await postAppRequestDocument(KIV, document, requestid).catch(() => undefined);
+    if (answer?.result !== "OK") isAnyMissing = true;
+  }
+  return isAnyMissing;
+}
+
+const isOpen = (KIV: Kiv) => Boolean(KIV.getCurrentRoute()?.startsWith("availabilities/deferred"));
+
+/** Leads on to the search; whoever has gone elsewhere in the meantime stays there and still hears of it. */
+function goToSearchWithAlert(KIV: Kiv, alert: AlertOptions): void {
+  if (isOpen(KIV)) KIV.changePage("search", null, { alert });
+  else KIV.execute("KIV:alert", alert);
+}
+
+/** Sends the request. Unless the clinic has it, the page stays with everything that was typed. */
+export const bookDeferred =
+  (KIV: Kiv): DeferredAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const state = getState();
+    const { deferredObject: request, bookDeferredApi } = state.global;
+    const { selectedUser: person } = state.userSelect;
+    const { data } = state.requestFields;
+    if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequest(KIV))) return;
+    if (!person) {
+      KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
+      return;
+    }
+    if (isOffline(KIV)) return;
+    const ownerid = KIV.getLoggedUserId();
+    const settle = (status: ApiStatus, error: string | null = null) => dispatch(setBookDeferredApi({ status, error }));
+
+    settle(ApiStatus.pending);
+    const isForm = hasOwnForm(request);
+    // The form names the signed-in patient: without the relative's data it would be for the wrong person.
+    const relative = isForm && String(person.id) !== String(ownerid) ? await relativeFields(KIV, person.id) : {};
+    if (!relative) {
+      settle(ApiStatus.rejected);
+      return;
+    }
+    const { customFields, communicationFields, prescriptionPolicyFields } = data;
+    const files = Object.keys(customFields).flatMap((key) => filesOf(state, key));
+    const payload = buildDeferredRequestPayload(
+      omitKeys(request, ["res_custom_survey_field"]),
+      prescriptionPolicyFields,
+      customFields,
+      communicationFields,
+      person,
+      (key) => filesOf(state, key).length > 0,
+    );
+    // While it is under way it is not stored: a reload, or coming back, must not send it again.
+    KIV.localStorage.unset("deferredObject");
+    forgetAnswers(KIV);
+    const outcome = await sendRequest(KIV, request, { answers: payload, requestedFor: person.id });
+    if (outcome.kind !== "sent") {
+      if (outcome.kind === "unanswered") dispatch(setUnanswered());
+      // Whoever has begun another request in the meantime goes on with that one.
+      if (!KIV.localStorage.get("deferredObject")) keepRequest(KIV, getState(), ownerid);
+      settle(ApiStatus.rejected);
+      tellOutcome(KIV, outcome);
+      return;
+    }
+    forgetFiles();
+    if (isForm) {
+      openOwnForm(KIV, request, relative);
+    } else {
+      const isAnyMissing = await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), outcome.id);
+      const missing: AlertOptions = { type: "warning", msg: t("Kiv Request Without Documents"), ignoreTimeout: true };
+      goToSearchWithAlert(KIV, isAnyMissing ? missing : { type: "success", msg: t("Deferred Email Success") });
+    }
+    settle(ApiStatus.fulfilled);
+  };

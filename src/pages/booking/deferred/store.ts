@@ -1,0 +1,186 @@
+import {
+  combineReducers,
+  createSlice,
+  type PayloadAction,
+  type ThunkAction,
+  type UnknownAction,
+} from "@reduxjs/toolkit";
+import { useDispatch, useSelector } from "react-redux";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { uploadDocumentReducer } from "../../../kit/upload-document.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type BookableUser, getBookableUsers } from "../../availabilities/index.ts";
+import type { RequestFields } from "./fields.ts";
+
+interface ApiState {
+  status: ApiStatus;
+  error: string | null;
+}
+
+/** What is asked for, as far as it is known. */
+export interface SummaryInfo {
+  activity?: string;
+  typology?: string;
+  areaTitle?: string;
+  areaAddress?: string;
+  insurance?: string;
+  resource?: string;
+}
+
+interface GlobalState {
+  deferredObject: DeferredObject;
+  summaryInfo: SummaryInfo | null;
+  bookDeferredApi: ApiState;
+  /** An earlier try may have reached the clinic. */
+  isUnanswered: boolean;
+}
+
+interface RequestFieldsState {
+  /** Nothing until they are known. */
+  data: RequestFields | null;
+  getRequestFieldsApi: ApiState;
+}
+
+const idle: ApiState = { status: ApiStatus.initial, error: null };
+
+const globalSlice = createSlice({
+  name: "global",
+  initialState: { deferredObject: {}, summaryInfo: null, bookDeferredApi: idle, isUnanswered: false } as GlobalState,
+  reducers: {
+    setDeferredObject(state, { payload }: PayloadAction<DeferredObject>) {
+      state.deferredObject = payload;
+    },
+    setBookDeferredApi(state, { payload }: PayloadAction<ApiState>) {
+      state.bookDeferredApi = payload;
+    },
+    setUnanswered(state) {
+      state.isUnanswered = true;
+    },
+  },
+});
+
+type SetName = keyof RequestFields;
+interface FieldValue {
+  key: string;
+  value: unknown;
+}
+interface FieldError {
+  key: string;
+  error: string;
+}
+
+const setValue =
+  (set: SetName) =>
+  ({ data }: RequestFieldsState, { payload: { key, value } }: PayloadAction<FieldValue>) => {
+    const field = data?.[set][key];
+    if (field) Object.assign(field, { value, error: null });
+  };
+const setErrors =
+  (set: SetName) =>
+  ({ data }: RequestFieldsState, { payload }: PayloadAction<FieldError[]>) => {
+    for (const { key, error } of payload) {
+      const field = data?.[set][key];
+      if (field) field.error = error;
+    }
+  };
+
+const fieldsSlice = createSlice({
+  name: "requestFields",
+  initialState: { data: null, getRequestFieldsApi: idle } as RequestFieldsState,
+  reducers: {
+    setRequestFields(state, { payload }: PayloadAction<RequestFieldsState>) {
+      Object.assign(state, payload);
+    },
+    setCustomFieldsValue: setValue("customFields"),
+    setPrescriptionPolicyFieldsValue: setValue("prescriptionPolicyFields"),
+    setCommunicationFieldsValue: setValue("communicationFields"),
+    setCustomFieldsErrors: setErrors("customFields"),
+    setPrescriptionPolicyFieldsErrors: setErrors("prescriptionPolicyFields"),
+    setCommunicationFieldsErrors: setErrors("communicationFields"),
+    /** Questionnaires are answered as one person. */
+    forgetSurveys({ data }) {
+      for (const field of Object.values(data?.customFields ?? {})) {
+        if (field.type === secondaryConstants.CUSTOM_FIELD_SURVEY) field.value = null;
+      }
+    },
+  },
+});
+
+interface UserSelectState {
+  usersList: BookableUser[];
+  selectedUser: BookableUser | null;
+}
+
+const userSlice = createSlice({
+  name: "userSelect",
+  initialState: { usersList: [], selectedUser: null } as UserSelectState,
+  reducers: {
+    setSelectedUser(state, { payload }: PayloadAction<BookableUser>) {
+      state.selectedUser = payload;
+    },
+  },
+});
+
+export const { setDeferredObject, setBookDeferredApi, setUnanswered } = globalSlice.actions;
+export const {
+  setRequestFields,
+  setCustomFieldsValue,
+  setPrescriptionPolicyFieldsValue,
+  setCommunicationFieldsValue,
+  setCustomFieldsErrors,
+  setPrescriptionPolicyFieldsErrors,
+  setCommunicationFieldsErrors,
+  forgetSurveys,
+} = fieldsSlice.actions;
+export const { setSelectedUser } = userSlice.actions;
+
+const reducer = combineReducers({
+  global: globalSlice.reducer,
+  requestFields: fieldsSlice.reducer,
+  userSelect: userSlice.reducer,
+  uploadDocument: uploadDocumentReducer,
+});
+
+export type DeferredState = ReturnType<typeof reducer>;
+export type DeferredStore = PageStore<DeferredState>;
+export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
+
+export const useDeferred = useSelector.withTypes<DeferredState>();
+export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
+
+export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo | null {
+  const { activityTitle, typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
+  const info = {
+    activity: activityTitle,
+    typology: typologyTitle,
+    areaTitle,
+    areaAddress: empty(areaTitle) ? undefined : areaAddress,
+    insurance: KIV.config.isSearchWidgetEnabled("insurances") ? insuranceTitle : undefined,
+    resource: resourceName,
+  };
+  const known = Object.entries(info).filter(([, text]) => !empty(text));
+  return known.length > 0 ? (Object.fromEntries(known) as SummaryInfo) : null;
+}
+
+/** `userid`: whom the route names; anybody else than the family counts as nobody. */
+export function createDeferredPageStore(KIV: Kiv, request: DeferredObject, userid?: Id | null): DeferredStore {
+  const usersList = getBookableUsers(KIV);
+  const person = (id: unknown) => usersList.find((one) => String(one.id) === String(id));
+  return StoreFactory<DeferredState>(
+    {
+      global: {
+        deferredObject: request,
+        summaryInfo: buildSummaryInfo(KIV, request),
+        bookDeferredApi: idle,
+        isUnanswered: false,
+      },
+      userSelect: { usersList, selectedUser: person(userid) ?? person(KIV.getLoggedUserId()) ?? null },
+    },
+    reducer,
+  );
+}

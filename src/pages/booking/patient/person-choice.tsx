@@ -1,0 +1,86 @@
+import { useState } from "react";
+import { UiActionRow, UiDivider, UiIcon, UiOptionList, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { ContentDialog } from "../../../shell/components/index.ts";
+import type { BookableUser } from "../../availabilities/index.ts";
+
+/** From this number of people on, the others wait in a dialog. */
+const MANY = 5;
+const DIALOG_PLACE = "qv-js-open-dialog-select-user";
+
+interface PersonChoiceProps {
+  people: readonly BookableUser[];
+  chosen: unknown;
+  onChoose: (id: string) => void;
+  /** Leads to the page on which a relative is added. */
+  onAdd: () => void;
+}
+
+/** For whom it is: the patient, or one of the family. */
+export function PersonChoice(props: PersonChoiceProps) {
+  const KIV = useKiv();
+  const { people, chosen } = props;
+  const isMany = people.length >= MANY;
+  const shown = isMany ? people.filter(({ id }) => String(id) === String(chosen)) : people;
+  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return null;
+  return (
+    <UiTitledSection title={t("Kiv Book For")}>
+      <PeopleList {...props} people={shown} />
+      {isMany ? <OtherPeople {...props} /> : <AddRelative {...props} />}
+    </UiTitledSection>
+  );
+}
+
+const PeopleList = ({ people, chosen, onChoose }: PersonChoiceProps) => (
+  <UiOptionList
+    label={t("Kiv Book For")}
+    options={people.map(({ id, name }) => ({ value: String(id), label: name }))}
+    selected={{ value: String(chosen), label: "" }}
+    onSelect={({ value }) => onChoose(value)}
+  />
+);
+
+function AddRelative({ people, onAdd }: PersonChoiceProps) {
+  const most = wholeNumber(useKiv().config.getInstanceConfig("maxRelativesNum"));
+  if (people.length >= most) return null;
+  return (
+    <>
+      <UiDivider />
+      <UiActionRow icon="PlusSolid" onClick={onAdd} e2eid="summary-add-relative">
+        {t("Family Add User")}
+      </UiActionRow>
+    </>
+  );
+}
+
+function OtherPeople(props: PersonChoiceProps) {
+  const KIV = useKiv();
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  const choose = (id: string) => {
+    close();
+    props.onChoose(id);
+  };
+  return (
+    <div className={DIALOG_PLACE}>
+      <UiDivider />
+      <UiActionRow icon="UserPlusLight" onClick={() => setOpen(true)} e2eid="summary-select-user">
+        {t("Family Select User")} <UiIcon name="ChevronRightSolid" />
+      </UiActionRow>
+      <UiDivider />
+      <ContentDialog
+        KIV={KIV}
+        open={isOpen}
+        title={t("Kiv Book For")}
+        fullScreen={KIV.config.isMobile()}
+        showCloseButton
+        onClose={close}
+        openDialogButtonClass={DIALOG_PLACE}
+      >
+        <PeopleList {...props} onChoose={choose} />
+        <AddRelative {...props} />
+      </ContentDialog>
+    </div>
+  );
+}

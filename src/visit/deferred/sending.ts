@@ -1,0 +1,112 @@
+import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { HandledException } from "../../core/requests/answer-check.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
+import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+
+/**
+ * What has become of a request to the clinic. "told": the platform refused with an exception that the patient has been
+ * told of. `id` is the platform's name for the request, where it gives one.
+ */
+export type Outcome =
+  { kind: "sent"; id?: Id } | { kind: "unanswered" } | { kind: "told" } | { kind: "refused"; msg?: string };
+
+export const isSent = ({ kind }: Outcome): boolean => kind === "sent";
+
+/** The platform may take a request without a word. */
+function outcomeOf(answer: ResponseEnvelope | undefined): Outcome {
+  if (!answer || answer.result === "OK") return { kind: "sent", id: answer?.return as Id | undefined };
+  return answer.exception === NO_ANSWER ? { kind: "unanswered" } : { kind: "refused", msg: answer.msg };
+}
+
+/** What to tell of an outcome; nothing where the patient has been told already. */
+export function alertOf(outcome: Outcome): AlertOptions | undefined {
+  switch (outcome.kind) {
+    case "sent":
+      return { type: "success", msg: t("Deferred Email Success") };
+    case "unanswered":
+      return { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true };
+    case "refused":
+      return { type: "danger", msg: outcome.msg };
+    default:
+      return undefined;
+  }
+}
+
+export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
+  const alert = alertOf(outcome);
+  if (alert) KIV.execute("KIV:alert", alert);
+}
+
+export interface FilledIn {
+  /** Beyond the request itself, for the platform. */
+  answers?: Record<string, unknown>;
+  requestedFor?: Id;
+}
+
+/** Sends the request and always hears what has become of it, also when the connection breaks on the way. */
+export const sendRequest = (
+  KIV: Kiv,
+  request: DeferredObject,
+  { answers, requestedFor }: FilledIn = {},
+): Promise<Outcome> =>
+  new Promise((resolve) =>
+    makeDeferredRequest(
+      KIV,
+      answers,
+      true,
+      (answer) => resolve(outcomeOf(answer)),
+      () => resolve({ kind: "told" }),
+      request,
+      requestedFor,
+      // The pages have more to say of a lost connection than the request layer.
+      { handlesNoAnswer: true },
+    ),
+  );
+
+/** Leads the patient to the clinic's own form and lets the platform know of the request. */
+export function submitDeferredRequest(
+  KIV: Kiv,
+  request: DeferredObject,
+  { answers, requestedFor, formFields = {} }: FilledIn & { formFields?: Record<string, string> } = {},
+): void {
+  // First, since the form may take the whole page away.
+  makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
+  openOwnForm(KIV, request, formFields);
+}
+
+export function openOwnForm(KIV: Kiv, request: DeferredObject, formFields: Record<string, string> = {}): void {
+  const form = createDeferredForm(KIV, request);
+  form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
+  handleFormRedirection(KIV, form);
+}
+
+const personFields = "fname lname idnumber birthday gender address cp neighborhood city province region country".split(
+  " ",
+);
+
+/** Who the relative is, for the clinic's own form; nothing when the platform cannot tell, which the patient then knows. */
+export async function relativeFields(KIV: Kiv, userid: Id): Promise<Record<string, string> | undefined> {
+  const user = KIV.request("user:entity:new");
+  const searchPath = `users/${pathSegment(userid)}`;
+  const options = { searchPath, loading: { enabled: true }, preventThrowException: true };
+  try {
+    const { result, exception, msg } = await user.fetch(KIV, options);
+    if (result !== "OK") {
+      if (exception !== NO_ANSWER) KIV.execute("KIV:alert", { type: "danger", msg });
+      return undefined;
+    }
+  } catch (failure) {
+    if (failure instanceof HandledException || failure === undefined) return undefined;
+    throw failure;
+  }
+  const hasStreetNumber = !empty(KIV.config.getInstanceConfig("showStreetNumberInAddress"));
+  const names = hasStreetNumber ? [...personFields, "street_number"] : personFields;
+  const person = names.map((name) => [`requested_for_${name}`, String(user.get(name) ?? "")]);
+  return { requested_for_userid: String(userid), ...Object.fromEntries(person) };
+}

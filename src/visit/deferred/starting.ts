@@ -1,0 +1,58 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { secondaryConstants } from "../../core/secondary-constants.ts";
+import type { DeferredObject } from "../../services/deferred.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
+import { forgetAnswers } from "./kept-answers.ts";
+import { isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
+
+export interface DeferredStart {
+  deferredObject: DeferredObject;
+  /** The activity's `show_summary_page`: the patient sees and completes the request before it goes out. */
+  showSummary: unknown;
+  /** Where the patient goes on after signing in. */
+  autoRequestRoute?: string;
+  /** The search page sends the request. */
+  redirectToSearch?: boolean;
+}
+
+export const hasOwnForm = ({ kivBookability }: DeferredObject): boolean =>
+  wholeNumber(kivBookability) === secondaryConstants.BOOKABILITY_FORM_REDIRECT;
+
+function signInFirst(KIV: Kiv, page: string, route: string): void {
+  if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchor: { page, route } });
+  else KIV.changePage("login", null, { anchor: { page, route } });
+}
+
+/** The page of the request, which leads back to the search that the patient comes from. */
+const requestRoute = (route = "") =>
+  route.replace(/^(availabilities|search)\b/, "deferred").replace(/\/(forceQuery|summary)\/[^/]*/g, "");
+
+/**
+ * Asks the clinic to arrange an appointment itself: over a summary, on its own form, or at once. Whoever is not signed
+ * in does so first. True when the clinic has the request.
+ */
+export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
+  const { deferredObject, showSummary, autoRequestRoute = "", redirectToSearch = false } = start;
+  if (wholeNumber(showSummary) !== 0) {
+    forgetAnswers(KIV);
+    KIV.localStorage.set("deferredObject", deferredObject);
+    const route = requestRoute(KIV.getCurrentRoute());
+    if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
+    else signInFirst(KIV, "availabilities", route);
+    return false;
+  }
+  if (!KIV.isLoggedIn() || (redirectToSearch && !hasOwnForm(deferredObject))) {
+    KIV.localStorage.set("deferredObject", deferredObject);
+    KIV.localStorage.set("deferredAutoRequestRoute", autoRequestRoute);
+    if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
+    else signInFirst(KIV, "search", "deferred");
+    return false;
+  }
+  if (hasOwnForm(deferredObject)) {
+    submitDeferredRequest(KIV, deferredObject);
+    return true;
+  }
+  const outcome = await sendRequest(KIV, deferredObject);
+  tellOutcome(KIV, outcome);
+  return isSent(outcome);
+}
