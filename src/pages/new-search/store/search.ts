@@ -1,8 +1,10 @@
 import qs from "qs";
+import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
@@ -75,6 +77,16 @@ function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes
   };
 }
 
+/** A link may be older than the day that it names. */
+function withoutPastDays(KIV: Kiv, wishes: Wishes): Wishes {
+  const isPast = (day: unknown) => {
+    const date = typeof day === "string" && day !== "" ? humanDateToDateObj(KIV, day) : undefined;
+    return date !== undefined && date.getTime() < new Date().setHours(0, 0, 0, 0);
+  };
+  const past = ["start_date", "init_start_date"].filter((name) => isPast(wishes[name]));
+  return omitKeys(wishes, past);
+}
+
 /** Kept through every answer, although no criterion asks for them. */
 const fixedByRoute = ["userid", "prescription_code", "user_idnumber", "cache_group"];
 
@@ -89,7 +101,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   );
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
-  const wishes = { ...own, ...lastBooked(settings, own, prefilters) };
+  const wishes: Wishes = { ...withoutPastDays(KIV, own), ...lastBooked(settings, own, prefilters) };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 

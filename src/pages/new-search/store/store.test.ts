@@ -59,10 +59,12 @@ type Answer = (path: string, query: Record<string, unknown>) => Promise<Response
 interface Clinic {
   settings?: Record<string, unknown>;
   answer?: Answer;
+  /** The signed-in patient. */
+  person?: Record<string, unknown>;
 }
 
 /** A search on a clinic whose lists answer at once, unless the test answers by itself. */
-function clinic({ settings = {}, answer }: Clinic = {}) {
+function clinic({ settings = {}, answer, person }: Clinic = {}) {
   const asked: { path: string; query: Record<string, unknown> }[] = [];
   const alerts: unknown[] = [];
   let route = "";
@@ -90,9 +92,10 @@ function clinic({ settings = {}, answer }: Clinic = {}) {
       isSearchByPrescriptionCodeEnabled: () => false,
       isPortalInstance: () => false,
     },
-    isLoggedIn: () => false,
+    isLoggedIn: () => person !== undefined,
+    getLoggedUserId: () => "1001",
     isAdminLoggedIn: () => false,
-    getLoggedUserDataField: () => undefined,
+    getLoggedUserDataField: (name: string) => person?.[name],
     restoreSearchEntitiesVisibility: () => {},
     forceSearchEntitiesVisibility: () => {},
     log: () => {},
@@ -184,6 +187,44 @@ it("groups insurances whose groups come as one text", async () => {
     "South",
     "Untagged Insurances Group",
   ]);
+});
+
+it("offers the last insurance and place, unless the patient has declined them", async () => {
+  const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
+  const { open, route } = clinic({ person });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  expect(page.answers()).toMatchObject({ insurances: "Cassa", areas: "Borgo" });
+  page.choose("insurances", "CRITERION_NO_SELECTION");
+  await page.settle();
+  const again = await open(route());
+  await again.settle();
+  expect(again.answers()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
+});
+
+it("offers the doctor of the last visit first", async () => {
+  const answer: Answer = (path, query) =>
+    path === "reservations" ? Promise.resolve(list(query.typologyid === "10" ? [{ resourceid: 32 }] : [])) : undefined;
+  const { open } = clinic({ person: {}, settings: { preSelectLastBookedResourceByTypology: 1 }, answer });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  expect(page.answers().resources).toBe("KIV Last Resource Selected Dr. Bianchi");
+  expect(page.search.searchObject.get("resourceid")).toBe("32");
+  page.choose("activities", "201");
+  await page.settle();
+  // Still offered, and so still wanted.
+  expect(page.answers().resources).toBe("Dr. Bianchi");
+});
+
+it("begins today when the day of a link has passed", async () => {
+  const { open } = clinic();
+  const page = await open(
+    "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D01{PERCENT}2F02{PERCENT}2F2020",
+  );
+  await page.settle();
+  expect(page.answers().dates).not.toContain("2020");
 });
 
 it("keeps every answer in the route while the lists are still on their way", async () => {
