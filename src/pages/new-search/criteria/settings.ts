@@ -95,7 +95,9 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
   const second = empty(secondTemplate) ? undefined : templateToEntryEntity(secondTemplate);
   const isOperator = KIV.isAdminLoggedIn();
   const searchesByPosition = isOperator && !empty(KIV.getLoggedUserDataField("is_operator_use_localization_research"));
-  const user = <Value>(value: Value) => (KIV.isLoggedIn() && !empty(value) ? value : undefined);
+  /** What the patient answered last time, as long as the clinic asks for it. */
+  const asked = <Value>(widget: string, value: Value) =>
+    KIV.isLoggedIn() && config.isSearchWidgetEnabled(widget) && !empty(value) ? value : undefined;
   return {
     entryEntity,
     secondEntity: second === entryEntity ? undefined : second,
@@ -130,7 +132,7 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
       KIV.isLoggedIn() && !isOperator && isOn("preSelectLastBookedResourceByTypology")
         ? KIV.getLoggedUserId()
         : undefined,
-    lastInsurance: String(user(KIV.getLoggedUserDataField("preSelectLastBookedInsurance")) ?? ""),
-    lastArea: user(KIV.getLoggedUserDataField("preSelectLastBookedArea")),
+    lastInsurance: String(asked("insurances", KIV.getLoggedUserDataField("preSelectLastBookedInsurance")) ?? ""),
+    lastArea: asked("areas", KIV.getLoggedUserDataField("preSelectLastBookedArea")),
   };
 }

@@ -66,9 +66,8 @@ function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes
   const isOpen = (...names: string[]) => names.every((name) => wishes[name] === undefined && empty(prefilters[name]));
   const lower = (text: string | undefined) => (text ?? "").toLowerCase();
   return {
-    ...(lastInsurance && settings.isEnabled("insurances") && isOpen("insuranceid") && { insuranceid: lastInsurance }),
+    ...(lastInsurance && isOpen("insuranceid") && { insuranceid: lastInsurance }),
     ...(lastArea &&
-      settings.isEnabled("areas") &&
       isOpen("areaid", "searchByAddress", "latitude", "province", "region") && {
         areaid: lastArea.areaid ?? "",
         ...(settings.locationName === "provinces_areas" && { province: lower(lastArea.province) }),

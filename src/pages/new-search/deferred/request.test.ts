@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import type { SearchSettings } from "../criteria/settings.ts";
+import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
+import { answered, build, itemOf, serviceOf } from "../testing.ts";
+import { deferredContext } from "./request.ts";
+
+const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
+const veneto = { id: "veneto", title: "Veneto" };
+const whole = { id: "CRITERION_SUBDATA_NO_SELECTION", title: "All" };
+const byRequest = { activityid: "101", activityTitle: "Visit", kivBookability: 2, show_summary_page: 0 };
+const searched = (name: string) => `searched ${name}`;
+
+type Answers = Partial<Record<CriterionName, Partial<Criterion>>>;
+
+const context = (answers: Answers, locationName: SearchSettings["locationName"] = "areas", fromInsurance = false) =>
+  deferredContext(
+    answered(build({ locationName }).criteria, { activities: { selected: serviceOf(byRequest) }, ...answers }),
+    searched,
+    fromInsurance,
+  );
+
+test.each<[string, ReturnType<typeof context>, object]>([
+  [
+    "one place",
+    context({ areas: { cart: [itemOf("4", centro)] } }),
+    { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1" },
+  ],
+  [
+    "no place of several",
+    context({ areas: { cart: [itemOf("4", centro), itemOf("5")] } }),
+    { areaTitle: "", areaAddress: "" },
+  ],
+  [
+    "a place of a region",
+    context({ regions_areas: { selected: { item: veneto as Item, subItem: itemOf("4", centro) } } }, "regions_areas"),
+    { areaid: "4", areaRegion: "Veneto" },
+  ],
+  [
+    "a whole region",
+    context({ regions_areas: { selected: { item: veneto, subItem: whole } } }, "regions_areas"),
+    { areaRegion: "Veneto", areaTitle: "" },
+  ],
+  [
+    "a whole province",
+    context({ provinces_areas: { selected: { item: veneto, subItem: whole } } }, "provinces_areas"),
+    { areaProvince: "Veneto" },
+  ],
+  [
+    "a doctor",
+    context({ resources: { selected: itemOf("3", { resourceid: "3", resourceName: "Dr. Rossi" }) } }),
+    { resourceid: "3", resourceName: "Dr. Rossi" },
+  ],
+  [
+    "the insurance's way",
+    context({ insurances: { selected: itemOf("7", { kivBookability: 3 }) } }, "areas", true),
+    { kivBookability: 3, activityid: "101" },
+  ],
+])("tells the clinic of %s", (_, request, fields) => {
+  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "searched insuranceid", ...fields });
+});
+
+test("there is nothing to ask for without a service", () => {
+  expect(context({ activities: { selected: null } })).toBeUndefined();
+});
