@@ -7,8 +7,6 @@ import { showSearch } from "./page/view.tsx";
 declare module "../../core/kiv.ts" {
   interface AppEvents {
     "search:show": [];
-    /** The free times of the search on the page. */
-    "search:availabilities": [];
   }
 }
 

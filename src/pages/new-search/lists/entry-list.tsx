@@ -1,6 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
+import { formattingMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { CRITERION_ADDRESS_AREA, CRITERION_LIST_HEIGHT, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
@@ -133,7 +134,7 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
 
 const places = [CRITERION_LOCALIZATION_AREA, CRITERION_ADDRESS_AREA];
 
-function Line({ row: { kind, title, item, isChosen } }: { row: Row }) {
+function Line({ row: { kind, title, item, isChosen, note } }: { row: Row }) {
   const { bundle_setid, synonymsFiltered = [], filteredValue, id } = item;
   return (
     <>
@@ -141,6 +142,10 @@ function Line({ row: { kind, title, item, isChosen } }: { row: Row }) {
       {!empty(bundle_setid) && <UiIcon name="ClipboardLight" color="primary" />}
       <span className="criterion-line__text">
         {title}
+        {note && (
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+          <span className="criterion-line__note" dangerouslySetInnerHTML={formattingMarkup(note)} />
+        )}
         {synonymsFiltered.length > 0 && (
           <span className="criterion-line__names">
             {synonymsFiltered.map((name, position) => (

@@ -1,4 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filters.ts";
 import { hasPlans, planTag } from "../criteria/insurance-groups.ts";
@@ -14,6 +15,8 @@ export interface Row {
   kind: "title" | "group" | "answer";
   title: string;
   item: Item;
+  /** What the clinic says of a service or a group of services; markup. */
+  note?: string;
   /** Set on an answer: what choosing it means. */
   selection?: Selection;
   /** The question that the line belongs to, where one list answers two. */
@@ -89,9 +92,15 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
     return hasPlanLevel && item.insurance_id && !item.raw ? insuranceOf(item, groups) : item;
   };
 
+  const noteOn = ({ raw, description }: Item): string | undefined =>
+    criterion.name === "activities" && !empty(raw?.typologyTitle) && !empty(description)
+      ? String(description)
+      : undefined;
+
   const answer = (item: Item, groups: Item[], key = item.id): Row => {
     const selection = selectionOf(item, groups);
-    return { key, kind: "answer", title: item.title, item, selection, isChosen: isSame(criterion, selection) };
+    const isChosen = isSame(criterion, selection);
+    return { key, kind: "answer", title: item.title, item, selection, isChosen, note: noteOn(item) };
   };
 
   function found(text: string): Item[] {
@@ -105,7 +114,7 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
     found(text).flatMap((group) => {
       if (!isGroup(group)) return [answer(group, groupsOf.get(group.id) ?? [])];
       const key = `${group.id}-${group.title}`;
-      const title: Row = { key, kind: "title", title: group.title, item: group, isChosen: false };
+      const title: Row = { key, kind: "title", title: group.title, item: group, isChosen: false, note: noteOn(group) };
       // The filter shows plans like groups: the entry itself knows where it stands.
       const above = (item: Item) => groupsOf.get(item.id) ?? [group];
       return [title, ...childrenOf(group).map((item) => answer(item, above(item), `${key}-${item.id}`))];
@@ -116,7 +125,7 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
     (item: Item): Row => {
       if (!isGroup(item)) return answer(item, open);
       const only = onlyChoiceIn(criterion, item, settings);
-      if (!only) return { key: item.id, kind: "group", title: item.title, item, isChosen: false };
+      if (!only) return { key: item.id, kind: "group", title: item.title, item, isChosen: false, note: noteOn(item) };
       const row = answer(only, [...open, item], item.id);
       return { ...row, title: row.isChosen ? pairTitle(item, only) : item.title };
     };

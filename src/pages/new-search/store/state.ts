@@ -16,8 +16,6 @@ export interface CriteriaSearchState {
   criteria: Criterion[];
   /** Their first order, with the two of a combined criterion by their own names. */
   criteriaSkeleton: CriterionName[];
-  /** On a phone a question opens over the whole screen. */
-  fullScreenCriterion: { visible: boolean; name: CriterionName | null };
   ui: { areaPositionDialogOpen: boolean; prescriptionFormOpen: boolean };
   multipleCart: MultipleCart;
   bundle: Bundle | null;
@@ -35,8 +33,6 @@ type CartAction =
 export type SearchAction =
   | CriteriaAction
   | CartAction
-  | { type: "OPEN_FULL_SCREEN"; name: CriterionName }
-  | { type: "CLOSE_FULL_SCREEN" }
   | { type: "UI_AREA_POSITION_DIALOG_VISIBILITY" | "UI_PRESCRIPTION_FORM_VISIBILITY"; state: boolean }
   | { type: "SAVE_BUNDLE_DATA"; data: Bundle }
   | { type: "CLEAN_BUNDLE" };
@@ -66,14 +62,6 @@ function multipleCart(state: MultipleCart, action: SearchAction): MultipleCart {
   }
 }
 
-function fullScreen(
-  state: CriteriaSearchState["fullScreenCriterion"],
-  action: SearchAction,
-): CriteriaSearchState["fullScreenCriterion"] {
-  if (action.type === "OPEN_FULL_SCREEN") return { visible: true, name: action.name };
-  return action.type === "CLOSE_FULL_SCREEN" ? { ...state, visible: false } : state;
-}
-
 function ui(state: CriteriaSearchState["ui"], action: SearchAction): CriteriaSearchState["ui"] {
   if (action.type === "UI_AREA_POSITION_DIALOG_VISIBILITY") return { ...state, areaPositionDialogOpen: action.state };
   return action.type === "UI_PRESCRIPTION_FORM_VISIBILITY" ? { ...state, prescriptionFormOpen: action.state } : state;
@@ -88,7 +76,6 @@ export const criteriaSearchReducer = combineReducers({
   originalQuery: part<OriginalQuery>({ querystring: {}, forceQuerystring: {} }),
   criteria: part<Criterion[]>([], (criteria, action) => criteriaReducer(criteria, action as CriteriaAction)),
   criteriaSkeleton: part<CriterionName[]>([]),
-  fullScreenCriterion: part<CriteriaSearchState["fullScreenCriterion"]>({ visible: false, name: null }, fullScreen),
   ui: part({ areaPositionDialogOpen: false, prescriptionFormOpen: false }, ui),
   multipleCart: part<MultipleCart>({ cart: [], mode: null }, multipleCart),
   bundle: part<Bundle | null>(null, bundle),
