@@ -28,8 +28,8 @@ export function ChannelSwitches({ user }: { user: UserFields }) {
   const toggle = (name: keyof Channels) => change({ ...value, [name]: !value[name] });
   return (
     <>
-      <UiToggle label={t("Mobile")} enabled={value.wants_sms} onClick={() => toggle("wants_sms")} />
-      <UiToggle label={t("Email")} enabled={value.wants_email} onClick={() => toggle("wants_email")} />
+      <UiToggle label={t("Kiv Channel Text Message")} enabled={value.wants_sms} onClick={() => toggle("wants_sms")} />
+      <UiToggle label={t("Kiv Channel Email")} enabled={value.wants_email} onClick={() => toggle("wants_email")} />
       <UiToggle label={t("Phone")} enabled={value.wants_voice} onClick={() => toggle("wants_voice")} />
     </>
   );

@@ -16,8 +16,8 @@ export function channelFields(context: FormContext): FormField[] {
   const isAsked = isBackOfficeForm(context) || (isRegistration(context) && context.settings.variant !== "oneTime");
   if (!isAsked || !fieldRule(context, "showRegistrationCommunicationOptions").isShown) return [];
   const channels = [
-    { name: "wants_sms", key: "kivMobile", label: t("Mobile") },
-    { name: "wants_email", key: "kivEmail", label: t("Email") },
+    { name: "wants_sms", key: "kivMobile", label: t("Kiv Channel Text Message") },
+    { name: "wants_email", key: "kivEmail", label: t("Kiv Channel Email") },
     { name: "wants_voice", key: "kivLandline", label: t("Phone") },
   ];
   return channels

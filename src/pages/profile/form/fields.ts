@@ -29,9 +29,9 @@ export function formFields(context: FormContext): FormField[] {
   const fields = [
     ...personFields(context),
     ...channelFields(context),
-    ...ownFields(context),
     ...(settings.extraFields ?? []),
     ...consentFields(context),
+    ...ownFields(context),
   ];
   const isAboutOthers = ABOUT_OTHERS.includes(settings.variant);
   return fields
