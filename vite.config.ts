@@ -9,6 +9,7 @@ export default defineConfig({
     target: "es2022",
     sourcemap: false,
     manifest: true,
-    chunkSizeWarningLimit: 900,
+    // The writer of receipts is the largest piece; it comes only when somebody prints one.
+    chunkSizeWarningLimit: 1300,
   },
 });

@@ -25,6 +25,13 @@ export const wallSeconds = (moment: Date, timeZone: string): WallSeconds => {
   return Date.UTC(part("year"), part("month") - 1, part("day"), part("hour"), part("minute"), part("second")) / 1000;
 };
 
+/** The moment at which the clinic's clock shows this, in Unix seconds. */
+export const momentOf = (wall: WallSeconds, timeZone: string): number => {
+  const offsetAt = (moment: number) => wallSeconds(new Date(moment * 1000), timeZone) - moment;
+  // The offset of the first guess may be that of the other side of a clock change.
+  return wall - offsetAt(wall - offsetAt(wall));
+};
+
 export const startOfDay = (wall: WallSeconds): WallSeconds => Math.floor(wall / DAY) * DAY;
 
 const order = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;

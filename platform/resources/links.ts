@@ -3,6 +3,7 @@ import { refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { momentOf } from "../kernel/time.ts";
 import { escapeMarkup, markupPage } from "../pages/markup.ts";
 import { checkInCode } from "./appointment-record.ts";
 import { type Appointment, appointments, stands } from "./appointments-store.ts";
@@ -10,8 +11,8 @@ import { findToken, tokenReason } from "./tokens-store.ts";
 
 const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
 
-/** A moment of the clinic's clock; the zone is named beside it. */
-const stamp = (wall: number) => new Date(wall * 1000).toISOString().replace(/[-:]|\.\d+Z$/g, "");
+/** Universal time, which every calendar shows in the zone of whoever looks at it. */
+const stamp = (moment: number) => new Date(moment * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
 
 const calendarFile = (clinic: Clinic, entries: Appointment[], name: string): Response => {
   const { activities, areas, doctors } = catalogue(clinic);
@@ -23,9 +24,9 @@ const calendarFile = (clinic: Clinic, entries: Appointment[], name: string): Res
     return [
       "BEGIN:VEVENT",
       `UID:${one.resid}@${clinic.dbName}.example`,
-      `DTSTAMP:${stamp(one.created)}Z`,
-      `DTSTART;TZID=${zone}:${stamp(one.start)}`,
-      `DTEND;TZID=${zone}:${stamp(one.end)}`,
+      `DTSTAMP:${stamp(one.created)}`,
+      `DTSTART:${stamp(momentOf(one.start, zone))}`,
+      `DTEND:${stamp(momentOf(one.end, zone))}`,
       `SUMMARY:${escapeCalendar(`${activity?.activityTitle ?? ""}, ${doctor?.resourceName ?? ""}`)}`,
       `LOCATION:${escapeCalendar(`${area?.areaTitle ?? ""}, ${area?.address ?? ""}, ${area?.city ?? ""}`)}`,
       "END:VEVENT",

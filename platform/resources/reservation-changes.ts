@@ -164,7 +164,7 @@ export const reservationChanges: Endpoint[] = [
     "POST",
     "checkin",
     "signedIn",
-    { accepts: "checkin_code resid resourceName checkin_info" },
+    { accepts: "checkin_code checkinCode resid resourceName checkin_info" },
     ({ clinic, data, person }) => {
       const one = appointments(clinic).get(text(data.resid));
       if (!one || !maySee(clinic, person, one) || text(data.checkin_code) !== checkInCode(one)) {

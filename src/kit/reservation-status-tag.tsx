@@ -38,15 +38,21 @@ const tags = {
 
 export type ReservationStatusTag = keyof typeof tags;
 
-export function UiReservationStatusTag({ type }: { type: string }) {
+/** Colours and text of a state, also for what is not drawn by the browser. */
+export function statusTagLook(type: string) {
   const known = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
+  return known && { ...known, text: known.label.map((key) => t(key)).join(" - ") };
+}
+
+export function UiReservationStatusTag({ type }: { type: string }) {
+  const known = statusTagLook(type);
   const style = {
     color: `var(--ui-ink-${known?.color ?? "black"})`,
     background: `var(--ui-color-${known?.background ?? "black"})`,
   };
   return (
     <div className="ui-label ui-status-tag" style={style}>
-      <p>{known?.label.map((key) => t(key)).join(" - ")}</p>
+      <p>{known?.text}</p>
     </div>
   );
 }

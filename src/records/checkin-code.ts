@@ -1,4 +1,5 @@
 import { constants } from "../core/constants.ts";
+import type { Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -12,6 +13,15 @@ export interface CheckinConfiguration {
   checkinCodeType?: Digits | null;
   checkinMsgDesktop?: string | null;
   checkinMsgMobile?: string | null;
+  /** The appointment's page shows the code. */
+  showCheckinCodeInAppointmentDetailPage?: Flag;
+  /** The phone app has a button to check in with. */
+  showCheckinButtonInApp?: Flag;
+  /** Metres around the place within which a patient can check in. */
+  minDistanceToSelfCheckin?: Digits | null;
+  /** Minutes before and after the start between which a patient can check in. */
+  checkinMaxMinutesBeforeAppointment?: Digits | null;
+  checkinMaxAdvanceTime?: Digits | null;
 }
 
 interface ShownCode {

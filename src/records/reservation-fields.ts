@@ -20,6 +20,7 @@ type Text =
   | "startTime"
   | "end_date"
   | "endTime"
+  | "start_date_day_week"
   | "start_date_day_abbr_week"
   | "start_date_month"
   | "modified"
@@ -60,7 +61,11 @@ type Text =
   | "replace_reservation_text"
   | "warnings"
   | "ticket"
-  | "tags";
+  | "tags"
+  | "discounted_label"
+  | "payment_info"
+  | "payment_info_date"
+  | "meeting_join_url";
 
 type Code =
   | "start_date_timestamp"
@@ -76,6 +81,9 @@ type Code =
   | "activityPrice"
   | "online_activityPrice"
   | "price_end"
+  | "discount"
+  | "discounted_amount"
+  | "discounted_type"
   | "is_confirmable"
   | "deferred_cancel_enabled"
   | "app_request_enable"
@@ -95,7 +103,9 @@ type Switch =
   | "is_reschedulable"
   | "is_machine"
   | "checkin_disabled"
-  | "sincro_on";
+  | "sincro_on"
+  | "isCustomButtonVisible"
+  | "isCustomButton2Visible";
 
 type Identity =
   | "id"
@@ -114,7 +124,9 @@ type Identity =
   | "machid"
   | "insuranceid"
   | "portal_insuranceid"
-  | "bundle_setid";
+  | "bundle_setid"
+  | "couponid"
+  | "paymentid";
 
 /** What the clinic tells about a service, a doctor or an appointment; the first one counts. */
 type Notices<Names extends string> = { [Name in Names]?: { description?: string | null }[] | null };
@@ -134,6 +146,8 @@ export interface ReservationFields
   member_notices?: Notices<"reservation"> | null;
   /** Shown to the back office only. */
   operator_notices?: Notices<"activity" | "resource"> | null;
+  /** `type` 0 is a percentage, anything else an amount. */
+  surcharges?: { label?: string; type?: Digits; amount?: Digits }[] | null;
   refund_cancel_policy?: { cancellation_advance: Digits; refund_percent: Digits }[] | null;
   onlineReservationPaymentRefund?: unknown;
   messages?: unknown;

@@ -56,6 +56,10 @@ export const pickCancelledReservations = (list: Reservation[]) => list.filter(is
 export const getReservationStartDate = (KIV: Kiv, { start_date, startTime }: Reservation): Date =>
   toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV)).toDate();
 
+/** An appointment without an end is as long as the moment of its start. */
+export const getReservationEndDate = (KIV: Kiv, { start_date, startTime, end_date, endTime }: Reservation): Date =>
+  getReservationStartDate(KIV, { start_date: end_date || start_date, startTime: endTime || startTime });
+
 const startSeconds = (KIV: Kiv, reservation: Reservation) => getReservationStartDate(KIV, reservation).getTime() / 1000;
 
 export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservation[] {

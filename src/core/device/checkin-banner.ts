@@ -7,6 +7,8 @@ import type { Kiv } from "../kiv.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
+  /** The same, for platforms that know it by the older name. */
+  checkinCode?: string | null;
   resid: Id;
   resourceName?: string | null;
   checkin_info?: unknown;

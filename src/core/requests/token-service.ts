@@ -9,7 +9,7 @@ export interface AccessToken {
 
 /**
  * A token that opens one thing, such as a document's file, by its address alone. The platform may answer with one that
- * is still valid; `force` asks for a new one.
+ * is still valid; `force` asks for a new one. Rejects when there is none, with nothing where the person has been told.
  */
 export async function TokenService(
   KIV: Kiv,
@@ -21,6 +21,7 @@ export async function TokenService(
   const answer = await KIV.ajaxRest<AccessToken>({
     searchPath: "token",
     ajax: { options: { method: "POST" }, data: { entity, entity_id: id, reason, force: force ? 1 : 0 } },
+    preventThrowException: true,
   });
   if (answer?.result !== "OK" || !answer.return?.token) throw new Error("The platform gave no access token");
   return answer.return;

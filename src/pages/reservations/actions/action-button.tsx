@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { useStore } from "react-redux";
 import { UiButton, UiRefBox, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { type ReservationsState, useReservations, useReservationsDispatch } from "../store.ts";
 import type { AppointmentAction } from "./action.ts";
@@ -11,13 +12,35 @@ interface ActionButtonProps {
 }
 
 export function ActionButton({ action, reservation }: ActionButtonProps) {
+  const { Control } = action;
+  return Control ? (
+    <Control name={action.name} reservation={reservation} />
+  ) : (
+    <PlainButton action={action} reservation={reservation} />
+  );
+}
+
+function PlainButton({ action, reservation }: ActionButtonProps) {
   const KIV = useKiv();
   const { getState } = useStore<ReservationsState>();
   const dispatch = useReservationsDispatch();
   const note = useReservations((state) => action.note?.(KIV, reservation, state));
   const anchor = useRef<HTMLDivElement>(null);
   const [asking, setAsking] = useState(false);
+  const [isRunning, setRunning] = useState(false);
   const { Dialog } = action;
+  const run = async () => {
+    const running = action.run?.({ KIV, reservation, dispatch, getState, ask: () => setAsking(true) });
+    if (!running) return;
+    setRunning(true);
+    try {
+      await running;
+    } catch (failure) {
+      KIV.log(failure);
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+    }
+    setRunning(false);
+  };
   return (
     <UiRefBox ref={anchor}>
       {note && (
@@ -32,7 +55,8 @@ export function ActionButton({ action, reservation }: ActionButtonProps) {
         icon={action.icon}
         width={KIV.config.isMobile() ? "100%" : undefined}
         disabled={action.isDisabled?.(reservation)}
-        onClick={() => action.run({ KIV, reservation, dispatch, getState, ask: () => setAsking(true) })}
+        loading={isRunning}
+        onClick={run}
         e2eid={`reservation-${action.name}`}
       >
         {action.label(KIV)}

@@ -5,7 +5,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ReservationsState, ReservationsStore } from "../store.ts";
 
 /** Block of the appointment's page that an action stands in. */
-export type ActionPlace = "header" | "attendance" | "changes";
+export type ActionPlace = "header" | "call" | "price" | "attendance" | "changes" | "links" | "receipt";
 
 export interface ActionContext {
   KIV: Kiv;
@@ -35,6 +35,9 @@ export interface AppointmentAction {
   isDisabled?(reservation: ReservationFields): boolean;
   /** A line above the button. */
   note?(KIV: Kiv, reservation: ReservationFields, state: ReservationsState): string;
-  run(context: ActionContext): void;
+  /** The button shows that it works for as long as a promise takes. A failure with a reason is told to the patient. */
+  run?(context: ActionContext): void | Promise<void>;
   Dialog?: ComponentType<ActionDialogProps>;
+  /** Stands in the place of the button where a plain one is not enough. */
+  Control?: ComponentType<{ name: string; reservation: ReservationFields }>;
 }

@@ -93,7 +93,7 @@ it.each([
   (advance, start_date, startTime, can) => {
     settings = { ...settings, resCancelMinAdvance: advance, adminPhone: "045 1" };
     const ask = vi.fn();
-    cancel.run({ KIV, reservation: { start_date, startTime }, ask } as never);
+    cancel.run?.({ KIV, reservation: { start_date, startTime }, ask } as never);
     expect([ask.mock.calls.length, alert.mock.calls.length]).toEqual(can ? [1, 0] : [0, 1]);
   },
 );

@@ -4,7 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationStartPast } from "../../../records/reservation-status.ts";
 import type { AppointmentAction } from "../actions/action.ts";
-import { ActionButton } from "../actions/action-button.tsx";
+import { ActionList } from "../actions/action-list.tsx";
 import { cancel } from "../actions/cancel.ts";
 import { appointmentActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
@@ -16,10 +16,36 @@ const offered = (KIV: Kiv, reservation: ReservationFields, place: AppointmentAct
   appointmentActions.filter((action) => action.place === place && action.isShown(KIV, reservation));
 
 /** The clinic has its part done; this is what it still hopes to hear. */
-export function Attendance({ reservation }: { reservation: ReservationFields }) {
-  const KIV = useKiv();
-  const actions = isComing(KIV, reservation) ? offered(KIV, reservation, "attendance") : [];
-  return actions.map((action) => <ActionButton key={action.name} action={action} reservation={reservation} />);
+export const Attendance = ({ reservation }: { reservation: ReservationFields }) =>
+  isComing(useKiv(), reservation) && <ActionList place="attendance" reservation={reservation} />;
+
+/** The clinic's own pages about the appointment. */
+export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
+  if (offered(useKiv(), reservation, "links").length === 0) return null;
+  return (
+    <section className="qv-appointment__options">
+      <UiDivider />
+      <h2 className="qv-appointment__heading">{t("Kiv Appointment Additional Options Title")}</h2>
+      <div className="qv-appointment__changes">
+        <ActionList place="links" reservation={reservation} />
+      </div>
+    </section>
+  );
+}
+
+export function ReceiptBlock({ reservation }: { reservation: ReservationFields }) {
+  if (offered(useKiv(), reservation, "receipt").length === 0) return null;
+  return (
+    <>
+      <UiDivider />
+      <div className="qv-appointment__receipt">
+        <ActionList place="receipt" reservation={reservation} />
+        <UiText size="small" color="text_light">
+          {t("KIV Consider The Environment")}
+        </UiText>
+      </div>
+    </>
+  );
 }
 
 /** What a patient can still change about a coming appointment, and what not. It stands last, out of a hurried thumb's way. */
@@ -37,9 +63,7 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
       </UiText>
       {changes.length > 0 && (
         <div className="qv-appointment__changes">
-          {changes.map((action) => (
-            <ActionButton key={action.name} action={action} reservation={reservation} />
-          ))}
+          <ActionList place="changes" reservation={reservation} />
         </div>
       )}
       {canOnlyMove && (

@@ -1,7 +1,6 @@
 import { UiAvatar, UiAvatarText, type UiIconName, UiOneTimeSessionBanner, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { ActionButton } from "../actions/action-button.tsx";
-import { appointmentActions } from "../actions/index.ts";
+import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle, insuranceTitle, pictureAddress, resourceName, startText } from "../appointment-texts.ts";
 import { areaAddress, insuranceId, siteName, typologyTitle } from "./texts.ts";
 
@@ -16,13 +15,12 @@ interface Line {
 export function HeaderBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const isMobile = KIV.config.isMobile();
-  const actions = appointmentActions.filter((action) => action.place === "header" && action.isShown(KIV, reservation));
   return (
     <>
       {isMobile ? <PhoneHeader reservation={reservation} /> : <WideHeader reservation={reservation} />}
-      {actions.map((action) => (
-        <ActionButton key={action.name} action={action} reservation={reservation} />
-      ))}
+      <div className="qv-appointment__header-actions">
+        <ActionList place="header" reservation={reservation} />
+      </div>
       {KIV.isOneTimeUser() && !KIV.isFromKEZ111() && (
         <UiOneTimeSessionBanner onClick={() => void KIV.killOneTimeSession()} />
       )}

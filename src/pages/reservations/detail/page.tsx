@@ -8,11 +8,14 @@ import { getPatientCompleteName } from "../../../records/reservation-helpers.ts"
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
+import { CheckedInBanner, FastCheckinSection } from "../check-in/section.tsx";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
+import { PriceBlock } from "../price/price-block.tsx";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
-import { AppointmentOptions, Attendance } from "./appointment-options.tsx";
+import { AppointmentOptions, Attendance, CustomLinks, ReceiptBlock } from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
 import { InformationBlock, Notes } from "./information.tsx";
@@ -70,6 +73,7 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
     <>
       <h1 className="qv-visually-hidden">{activityTitle(reservation)}</h1>
       {!empty(reservation.legacyid) && <input type="hidden" name="legacyid" value={String(reservation.legacyid)} />}
+      <CheckedInBanner />
       <Notices reservation={reservation} />
       <UiCard backgroundColor="transpartent">
         <UiFlexBox gap="standard">
@@ -77,12 +81,17 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
+              <ActionList place="call" reservation={reservation} />
+              <FastCheckinSection reservation={reservation} />
+              <PriceBlock reservation={reservation} />
               <Attendance reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
               <InformationBlock reservation={reservation} />
               <Notes reservation={reservation} />
               <PlaceBlock reservation={reservation} />
               <AppointmentOptions reservation={reservation} />
+              <CustomLinks reservation={reservation} />
+              <ReceiptBlock reservation={reservation} />
             </div>
           </UiPrintFrame>
           <AppPromotion />

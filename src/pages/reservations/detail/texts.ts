@@ -65,3 +65,15 @@ export function insuranceId(KIV: Kiv, { portal_insuranceid, insuranceid }: Reser
   const id = KIV.config.isPortalInstance() && !empty(portal_insuranceid) ? portal_insuranceid : insuranceid;
   return empty(id) ? "" : String(id);
 }
+
+/** Everything that the patient should know before the visit, each text under its title. */
+export const informationTexts = (KIV: Kiv, reservation: ReservationFields): { title: string; text: string }[] =>
+  [
+    { title: t("Kiv Appointment Service Info"), text: serviceDescription(KIV, reservation) },
+    { title: t("Kiv Appointment Service Requirements"), text: preparation(KIV, reservation) },
+    { title: t("Kiv Resource Announcement"), text: resourceNotice(KIV, reservation) },
+    {
+      title: t("Kiv Insurance Instructions Reservation"),
+      text: reservation.insurance_instructions_for_appointment ?? "",
+    },
+  ].filter(({ text }) => !empty(text));

@@ -1,0 +1,71 @@
+import { readFile } from "node:fs/promises";
+import { expect, test } from "vitest";
+import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+/** Of the demo: today's check-up, an unpaid and a paid one. */
+const [soon, unpaid, paid] = ["7001", "7007", "7008"];
+
+const openAppointment = async (resid: string | undefined, query = "", viewport?: typeof phone) => {
+  const page = await app.open(`${query}#reservations/print/${resid}`, viewport);
+  await app.signIn(page);
+  await hook(page, "reservation-print-page").waitFor();
+  return page;
+};
+
+test("the receipt is a file with text that can be copied, and its writer comes only when it is asked for", async () => {
+  const page = await openAppointment(paid);
+  const isWriter = (address: string) => address.endsWith(".ttf") || address.includes("/print-");
+  const loaded: string[] = [];
+  page.on("request", (request) => loaded.push(request.url()));
+  // This browser has no window in which to show the file, so it hands it over.
+  await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
+  expect(
+    await page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name)),
+  ).not.toContainEqual(expect.stringContaining(".ttf"));
+  const saving = page.waitForEvent("download");
+  await hook(page, "reservation-receipt").click();
+  const file = await readFile(await (await saving).path(), "latin1");
+  expect(file.startsWith("%PDF")).toBe(true);
+  expect(file).toContain("/ToUnicode");
+  expect(loaded.filter(isWriter).length).toBeGreaterThan(1);
+  expect(loaded.every((address) => address.startsWith(app.platform.url) || /^(blob|data):/.test(address))).toBe(true);
+});
+
+test("the calendar file names the moment itself", async () => {
+  const page = await openAppointment(paid);
+  const saving = page.waitForEvent("download");
+  await hook(page, "reservation-calendar").click();
+  const file = await readFile(await (await saving).path(), "utf8");
+  expect(file).toMatch(/DTSTART:\d{8}T\d{6}Z/);
+  await hook(page, "reservation-print-page").waitFor();
+});
+
+test("an unpaid appointment leads to its payment", async () => {
+  const page = await openAppointment(unpaid);
+  await expectNoBarriers(page);
+  await hook(page, "reservation-pay").click();
+  await page.waitForURL(/#payment\/pay\/7007\/userid\/1001/);
+});
+
+test("a patient at the clinic checks in on the appointment's page of the phone app", async () => {
+  const page = await app.open(`?forceMobileApp=1#reservations/print/${soon}`, phone);
+  await page.context().grantPermissions(["geolocation"]);
+  await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
+  await app.signIn(page);
+  await hook(page, "checkin-button").click();
+  await page.getByText("You are checked in. Please take a seat.").waitFor();
+  await page.getByText("We call this number when the doctor is ready.").waitFor();
+  expect(await hook(page, "checkin-button").count()).toBe(0);
+  await expectNoBarriers(page);
+});
+
+test("the clinic's own page opens by a link that is good for a while", async () => {
+  const url = `${app.platform.url}/demo/meeting?from=app`;
+  app.platform.control({ settings: { reservationCustomButton: { enabled: 1, url, label: "My invoice" } } });
+  const page = await openAppointment(paid);
+  const opening = page.context().waitForEvent("page");
+  await page.getByRole("button", { name: "My invoice" }).click();
+  expect((await opening).url()).toMatch(/from=app&dbName=.*&token=\w+/);
+});

@@ -1,0 +1,117 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { constants } from "../../../core/constants.ts";
+import type { Flag } from "../../../core/envelope.ts";
+import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { AccessToken } from "../../../core/requests/token-service.ts";
+import { UiButton, UiConfirmDialog, UiRefBox, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import {
+  buildCustomButtonUrl,
+  type CustomButton,
+  getCustomButtonToken,
+  isBlockAllowed,
+} from "../../../records/reservation-helpers.ts";
+import { isAndroidDevice, isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { AppointmentAction } from "./action.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Shows the first of the clinic's own buttons also before the appointment is paid. */
+    reservationCustomButtonForceVisibility: Flag;
+  }
+}
+
+const PAID: number[] = [constants.RES_SUBMITTED_PAYMENT, constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+
+/** What the clinic has written on its button; nothing where the button is not complete. */
+function buttonLabel(KIV: Kiv, button: CustomButton): string {
+  const setting: unknown = KIV.config.getInstanceConfig(button);
+  if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
+    const [label, address] = String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR);
+    return address ? (label ?? "") : "";
+  }
+  const { enabled, url, label } = (setting ?? {}) as { enabled?: Flag; url?: string; label?: string };
+  return empty(enabled) || !url || !label ? "" : label;
+}
+
+/** For a clinic's own booking page an older setting speaks where the newer one is missing. */
+function isFirstAllowed(KIV: Kiv): boolean {
+  const blocks = KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation ?? {};
+  return isBlockAllowed(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
+}
+
+function isFirstDue(KIV: Kiv, { isCustomButtonVisible, payment_status }: ReservationFields): boolean {
+  if (isCustomButtonVisible !== undefined) return !empty(isCustomButtonVisible);
+  const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
+  return isForced || PAID.includes(wholeNumber(payment_status));
+}
+
+function open(KIV: Kiv, address: string): void {
+  if (isMobileApp() && !isAndroidDevice()) KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");
+  else window.open(address, "_blank", "noopener");
+}
+
+/**
+ * The link's token is there before the press: a browser lets a page open a window only while the person presses, and
+ * not after an answer has come.
+ */
+function TokenLinkButton({ name, reservation }: { name: string; reservation: ReservationFields }) {
+  const button = name as CustomButton;
+  const KIV = useKiv();
+  const [token, setToken] = useState<AccessToken>();
+  const [isExpired, setExpired] = useState(false);
+  const anchor = useRef<HTMLDivElement>(null);
+  const { resid } = reservation;
+
+  const refresh = useCallback(async () => {
+    setToken(undefined);
+    setExpired(false);
+    try {
+      setToken(await getCustomButtonToken(KIV, button, resid ?? ""));
+    } catch (failure) {
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+    }
+  }, [KIV, button, resid]);
+  useEffect(() => void refresh(), [refresh]);
+
+  const press = () => {
+    if (!token) refresh();
+    else if (isTimestampBeforeNow(token.expiration)) setExpired(true);
+    else open(KIV, buildCustomButtonUrl(KIV, button, token));
+  };
+  return (
+    <UiRefBox ref={anchor}>
+      <UiButton type="light" width={KIV.config.isMobile() ? "100%" : undefined} onClick={press} e2eid={button}>
+        {t(buttonLabel(KIV, button))}
+      </UiButton>
+      <UiConfirmDialog
+        open={isExpired}
+        label={t("Kiv Token Expired Message")}
+        confirmLabel={t("Kiv Token Expired Retry")}
+        onConfirm={refresh}
+        anchorEl={anchor.current}
+      />
+    </UiRefBox>
+  );
+}
+
+const customLink = (button: CustomButton, isShown: AppointmentAction["isShown"]): AppointmentAction => ({
+  name: button,
+  place: "links",
+  label: (KIV) => t(buttonLabel(KIV, button)),
+  isShown: (KIV, reservation) => buttonLabel(KIV, button) !== "" && isShown(KIV, reservation),
+  Control: TokenLinkButton,
+});
+
+/** The clinic's own pages about an appointment, such as its invoice. */
+export const customLinks = [
+  customLink("reservationCustomButton", (KIV, reservation) => isFirstAllowed(KIV) && isFirstDue(KIV, reservation)),
+  customLink(
+    "reservationCustomButton2",
+    (KIV, { isCustomButton2Visible }) =>
+      isBlockAllowed(KIV, "custom_button2") && (isCustomButton2Visible === undefined || !empty(isCustomButton2Visible)),
+  ),
+];

@@ -1,0 +1,32 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
+import { isExternalPayment } from "../../../services/instance.ts";
+import { startPaymentFlow } from "../../../services/payment-flow.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import type { AppointmentAction } from "./action.ts";
+
+/** On a portal the payment page knows the patient by the portal's own id. */
+function payer(KIV: Kiv, { memberid, portal_memberid }: ReservationFields) {
+  return KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid;
+}
+
+export const pay: AppointmentAction = {
+  name: "pay",
+  place: "price",
+  label: () => t("Buy Reservation"),
+  icon: "CreditCardRegular",
+  isShown: isPayButtonVisible,
+  run({ KIV, reservation }) {
+    const { resid = "", memberid, payment_method } = reservation;
+    // Some providers take the person out of the app, which has to show the appointment afresh when they return.
+    const leavesApp = isMobileApp() && isExternalPayment(KIV, payment_method ?? "", true);
+    if (leavesApp) KIV.localStorage.set("paymentAnchor", 1);
+    const user = payer(KIV, reservation);
+    const route = `pay/${pathSegment(resid)}${empty(user) ? "" : `/userid/${pathSegment(user)}`}`;
+    startPaymentFlow(KIV, resid ?? "", memberid, KIV.constants.PAYMENT_RESERVATION, route, null, leavesApp);
+  },
+};

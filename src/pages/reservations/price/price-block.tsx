@@ -1,0 +1,33 @@
+import { UiDivider, useKiv } from "../../../kit/index.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { ActionList } from "../actions/action-list.tsx";
+import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
+import "./price.css";
+
+export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
+  const KIV = useKiv();
+  if (!isPriceVisible(KIV, reservation)) return null;
+  return (
+    <>
+      <UiDivider />
+      <dl className="qv-price" data-e2eid="reservation-price">
+        {[...priceRows(KIV, reservation), ...paymentRows(reservation)].map(({ label, values, isTotal }) => (
+          <div
+            key={[label, ...values].join()}
+            className={isTotal ? "qv-price__row qv-price__row--total" : "qv-price__row"}
+          >
+            <dt>{label}</dt>
+            <dd>
+              {values.map((value) => (
+                <div key={value}>{value}</div>
+              ))}
+            </dd>
+          </div>
+        ))}
+      </dl>
+      <div className="qv-price__pay">
+        <ActionList place="price" reservation={reservation} />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { shellKiv } from "../../../shell/testing.ts";
+import { paymentRows, priceRows } from "./price.ts";
+
+const { KIV } = shellKiv({ config: { getCurrencySymbol: () => "€" } });
+const line = ({ label, values }: { label: string; values: string[] }) => `${label}: ${values.join(", ")}`;
+
+const surcharged = { online_activityPrice: 55, surcharges: [{ label: "Fee", type: 1, amount: 5 }] };
+const discounted = { discount: 1, discounted_type: 0, discounted_amount: 20, price_end: 40 };
+
+test.each<[string, ReservationFields, string[]]>([
+  ["a plain price", {}, []],
+  ["a surcharge", surcharged, ["Fee: + € 5", "Kiv Price Total: € 55"]],
+  ["a surcharge without an online price", { ...surcharged, online_activityPrice: "" }, []],
+  [
+    "a percentage on top",
+    { online_activityPrice: 55, surcharges: [{ label: "Fee", type: "0", amount: 10 }] },
+    ["Fee: + 10%", "Kiv Price Total: € 55"],
+  ],
+  [
+    "a discount that was paid",
+    { ...discounted, payment_status: 2 },
+    ["Online Payment Discount: - 20%", "Kiv Price Total: € 40"],
+  ],
+  [
+    "a coupon",
+    { ...discounted, payment_status: 5, couponid: 3 },
+    ["Coupon Discount Amount: - 20%", "Kiv Price Total: € 40"],
+  ],
+  ["a discount whose payment is not sure yet", { ...discounted, payment_status: 1 }, []],
+  [
+    "nothing left to pay",
+    { ...discounted, price_end: 0, discounted_type: 1 },
+    ["Online Payment Discount: - € 20", "Kiv Price Total: € 0"],
+  ],
+])("%s", (_case, reservation, rows) => {
+  expect(priceRows(KIV, { activityPrice: 50, ...reservation }).map(line)).toEqual(["KIV Price Start: € 50", ...rows]);
+});
+
+const paid = { paymentid: "P1", payment_info_date: "3/2/2026", payment_status: 3 };
+const info = (entry: object) => JSON.stringify({ P1: entry });
+
+test.each<[string, ReservationFields, string[]]>([
+  [
+    "an invoice in instalments",
+    { ...paid, payment_info: info({ info: { invoiceid: 7, installments: 3 } }) },
+    ["KIV Print Reservation Invoice ID: 7", "KIV Print Reservation Installments: 3", "Transaction: P1, 3/2/2026"],
+  ],
+  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, 3/2/2026"]],
+  ["a payment that is not sure yet", { ...paid, payment_status: 1, payment_info: info({}) }, []],
+  ["cash", { ...paid, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
+  ["details that cannot be read", { ...paid, payment_info: "{" }, []],
+])("the payment rows of %s", (_case, reservation, rows) => expect(paymentRows(reservation).map(line)).toEqual(rows));

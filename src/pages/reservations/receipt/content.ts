@@ -1,0 +1,86 @@
+import {
+  humanDateLongFormat,
+  humanDateToDateObjDate,
+  humanDateToDateObjYear,
+} from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { accentColor } from "../../../kit/contrast.ts";
+import { statusTagLook } from "../../../kit/reservation-status-tag.tsx";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
+import { getCheckinDisplay } from "../check-in/display.ts";
+import { noteMarkup } from "../detail/note.ts";
+import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } from "../detail/texts.ts";
+import { isPriceVisible, paymentRows, priceRows } from "../price/price.ts";
+import type { ReservationsState } from "../store.ts";
+import { codePicture, pictureFor } from "./pictures.ts";
+import { paragraphsOf } from "./rich-text.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Address of the clinic's logo on paper. */
+    headerLogo: string;
+  }
+}
+
+function fullDate(KIV: Kiv, reservation: ReservationFields): string {
+  const { start_date, start_date_day_week, start_date_month, startTime } = reservation;
+  const [day = "", year = ""] = [humanDateToDateObjDate, humanDateToDateObjYear].map((part) =>
+    part(KIV, start_date ?? ""),
+  );
+  return `${humanDateLongFormat(KIV, start_date_day_week ?? "", day, start_date_month ?? "", year)} - ${startTime}`;
+}
+
+function appointmentLines(KIV: Kiv, reservation: ReservationFields): string[] {
+  const doctor = resourceName(KIV, reservation);
+  const insurance = insuranceTitle(KIV, reservation);
+  const site = siteName(reservation);
+  if (!doctor && !insurance && !site) return [];
+  const service = [typologyTitle(KIV, reservation), activityTitle(reservation)].filter(Boolean).join(" - ");
+  const place = [site, site && areaAddress(KIV, reservation)].filter(Boolean).join(", ");
+  return [doctor ? `${service} ${t("With")} ${doctor}` : service, place, areaPhone(KIV, reservation), insurance].filter(
+    (line) => line !== "",
+  );
+}
+
+/** All that the receipt says, with its pictures. A picture that cannot be had is left out. */
+export async function receiptContent(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  checkinConfigs: ReservationsState["checkinConfigs"],
+) {
+  const { config } = KIV;
+  const { showsCode, code } = getCheckinDisplay(KIV, reservation, checkinConfigs);
+  const hasPicture = showsCode && (code.type === 0 || code.type === 1);
+  const [logo, codeImage] = await Promise.all([
+    pictureFor(config.getInstanceConfig("headerLogo")),
+    hasPicture ? codePicture(code.checkincode_image_url) : undefined,
+  ]);
+  const notes = reservation.summary ? [{ title: t("Notes"), text: noteMarkup(reservation.summary) }] : [];
+  return {
+    title: activityTitle(reservation),
+    language: config.get("lang") ?? "en",
+    clinic: String(config.getInstanceConfig("title") ?? ""),
+    accent: accentColor(config.getInstanceConfig("kiv_buttonBckgnd")),
+    logo,
+    patient: getPatientCompleteName(reservation).trim(),
+    date: fullDate(KIV, reservation),
+    status: statusTagLook(getReservationStatusTag(KIV, reservation).new_status),
+    lines: appointmentLines(KIV, reservation),
+    prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(reservation)] : [],
+    checkin: showsCode
+      ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
+      : undefined,
+    sections: [...informationTexts(KIV, reservation), ...notes].map(({ title, text }) => ({
+      title,
+      paragraphs: paragraphsOf(text),
+    })),
+    // The clinic's own brand leaves no room for ours.
+    footer: config.getInstanceConfig("whiteKiv") === "0" ? t("Powered by Velquin") : "",
+  };
+}
+
+export type ReceiptContent = Awaited<ReturnType<typeof receiptContent>>;

@@ -1,0 +1,46 @@
+import { pdf } from "@react-pdf/renderer";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import type { ReservationsState } from "../store.ts";
+import { receiptContent } from "./content.ts";
+import { ReservationPdfDocument } from "./document.tsx";
+
+/** A browser that shows no such files itself hands the receipt to the program that does. */
+function save(address: string): void {
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = "appointment.pdf";
+  link.click();
+}
+
+/** The frame has loaded before the browser's viewer inside it can print. */
+const VIEWER_MS = 1000;
+
+let frame: HTMLIFrameElement | undefined;
+
+async function print(address: string): Promise<void> {
+  frame?.remove();
+  const shown = document.createElement("iframe");
+  shown.style.cssText = "position: fixed; right: 0; bottom: 0; visibility: hidden;";
+  shown.src = address;
+  frame = shown;
+  await new Promise((resolve) => {
+    shown.addEventListener("load", resolve, { once: true });
+    document.body.append(shown);
+  });
+  await new Promise((resolve) => setTimeout(resolve, VIEWER_MS));
+  shown.contentWindow?.focus();
+  shown.contentWindow?.print();
+}
+
+/** Makes the receipt and opens the browser's own dialog to print it, or to save it as a file. */
+export async function printReceipt(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  checkinConfigs: ReservationsState["checkinConfigs"],
+): Promise<void> {
+  const content = await receiptContent(KIV, reservation, checkinConfigs);
+  const address = URL.createObjectURL(await pdf(<ReservationPdfDocument content={content} />).toBlob());
+  if (navigator.pdfViewerEnabled) await print(address);
+  else save(address);
+}

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { paragraphsOf } from "./rich-text.ts";
+
+const shown = (markup: string) =>
+  paragraphsOf(markup).map(
+    ({ runs, mark = "" }) => mark + runs.map(({ text, isBold }) => (isBold ? `*${text}*` : text)).join(""),
+  );
+
+test.each([
+  ["one line\r\nanother\rlast", ["one line", "another", "last"]],
+  [
+    "<p>Come <b>fasting</b>,\n  please.</p><p></p>Bring:<ul><li>your card</li><li>reports</li></ul>",
+    ["Come *fasting*, please.", "Bring:", "•your card", "•reports"],
+  ],
+  ["<ol><li>First</li><li>Then</li></ol>after", ["1.First", "2.Then", "after"]],
+  ["<table><tr><td>9:00</td><td>Blood</td></tr></table>", ["9:00 Blood "]],
+  ["<script>alert(1)</script><a href='javascript:x'>here</a>", ["here"]],
+])("%s", (markup, lines) => expect(shown(markup)).toEqual(lines));
+
+test("only links that lead somewhere safe stay links", () => {
+  const links = ["https://clinic.example", "javascript:alert(1)"].map(
+    (href) => paragraphsOf(`<a href="${href}">x</a>`)[0]?.runs[0]?.href,
+  );
+  expect(links).toEqual(["https://clinic.example", undefined]);
+});
