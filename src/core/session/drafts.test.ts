@@ -1,0 +1,30 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { fakeKiv } from "../testing.ts";
+import { forgetDrafts, keepDraft, readDraft } from "./drafts.ts";
+
+const visit = (userid: string, isKiosk: string | false = false) =>
+  fakeKiv({ getDbName: () => "demo", getLoggedUserId: () => userid, isKioskKiv: () => isKiosk });
+
+afterEach(() => {
+  vi.useRealTimers();
+  forgetDrafts();
+});
+
+it("keeps a form for who filled it in, and for an hour", () => {
+  vi.useFakeTimers({ now: 0 });
+  keepDraft(visit("5"), "relative", { fname: "Leo" });
+  expect(readDraft(visit("6"), "relative")).toEqual({});
+  expect(readDraft(visit("5"), "other")).toEqual({});
+  vi.setSystemTime(3_599_000);
+  expect(readDraft(visit("5"), "relative")).toEqual({ fname: "Leo" });
+  vi.setSystemTime(3_600_000);
+  expect(readDraft(visit("5"), "relative")).toEqual({});
+});
+
+it("keeps nothing after a sign-out, nor on a kiosk", () => {
+  keepDraft(visit("5"), "relative", { fname: "Leo" });
+  forgetDrafts();
+  expect(readDraft(visit("5"), "relative")).toEqual({});
+  keepDraft(visit("", "1"), "registration", { fname: "Ana" });
+  expect(readDraft(visit("", "1"), "registration")).toEqual({});
+});

@@ -1,0 +1,131 @@
+import { describe, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { fakeKiv } from "../../../core/testing.ts";
+import type { FormValues } from "../form/index.tsx";
+import { selectCorrectVerificationField } from "../invitation/index.ts";
+import { saveNewUser, saveSpidUser } from "./save.ts";
+import { readIdentity, takeBookingText } from "./start.ts";
+
+/** What the person sees happen, in order. */
+function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = true, anchorPage = "" } = {}) {
+  const seen: unknown[] = [];
+  const note =
+    (name: string) =>
+    (...details: unknown[]) =>
+      void seen.push([name, ...details]);
+  const stored: Record<string, unknown> = { anchorPage };
+  const save = vi.fn(() => (answer ? Promise.resolve(answer) : Promise.reject()));
+  const KIV = fakeKiv({
+    TM: { blockLoading: () => {}, unblockLoading: () => {} },
+    request: () => ({ save }),
+    ajaxRest: async () => answer,
+    execute: (_: string, alert: { msg: string }) => seen.push(["alert", alert.msg]),
+    localStorage: {
+      get: (key: string) => stored[key],
+      has: (key: string) => stored[key] !== undefined,
+      set: (key: string | object, value: unknown) =>
+        Object.assign(stored, typeof key === "string" ? { [key]: value } : key),
+      unset: (...keys: string[]) => {
+        for (const key of keys) delete stored[key];
+      },
+    },
+    config: {
+      get: () => "en",
+      getInstanceConfig: () => undefined,
+      isPatientValidationConfigEnabled: () => validates,
+      isOtuPost: () => false,
+    },
+    LM: { doLogin: async (data: unknown) => note("sign in")(data) },
+    setLastPage: () => {},
+    setSession: (sessionid: string, user: Record<string, unknown>) => seen.push(["session", sessionid, user?.memberid]),
+    isValidationEnabled: () => false,
+    isLoggedUserValidated: () => true,
+    changePage: note("page"),
+  });
+  const form = { showErrors: note("errors"), markSaved: note("saved"), clearPassword: () => {} };
+  return { KIV, seen, stored, form };
+}
+
+const ana: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", password: "Secret-1", privacy: true };
+
+describe("after registering", () => {
+  it("signs in at once, where a contact is confirmed", async () => {
+    const { KIV, seen, stored, form } = clinic({ result: "OK", return: "9" });
+    await saveNewUser(KIV, ana, form);
+    expect(seen).toEqual([
+      ["saved"],
+      ["sign in", { user: "ana@x.example", password: "Secret-1", wait_for_requested: 1 }],
+    ]);
+    expect(stored.fromRegister).toBe("ana@x.example");
+  });
+
+  it.each([
+    ["", { anchor: { page: "search" } }],
+    ["availabilities", {}],
+  ])("leads to the sign-in elsewhere, and from there to the search or back to %s", async (anchorPage, anchor) => {
+    const { KIV, seen, form } = clinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
+    await saveNewUser(KIV, { ...ana, language: "it" }, form);
+    expect(seen).toEqual([["saved"], ["page", "login", null, { ...anchor, language: "it" }]]);
+  });
+
+  it("opens the session of somebody who comes once, or says why there is none", async () => {
+    const once = { ...ana, onetime_user: "1" };
+    const opened = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
+    await saveNewUser(opened.KIV, once, opened.form);
+    expect(opened.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
+    const refused = clinic({ result: "OK", msg: "Not today", return: {} });
+    await saveNewUser(refused.KIV, once, refused.form);
+    expect(refused.seen).toEqual([["alert", "Not today"]]);
+  });
+
+  it("keeps the form after a refusal or without an answer", async () => {
+    const refused = clinic({ result: "ERROR", msg: "No" });
+    await saveNewUser(refused.KIV, ana, refused.form);
+    expect(refused.seen).toEqual([["alert", "No"]]);
+    const lost = clinic(undefined);
+    await saveNewUser(lost.KIV, ana, lost.form);
+    expect(lost.seen).toEqual([]);
+  });
+});
+
+it.each([
+  [{ user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" }, ["page", "dossier", "dossier/5"], undefined],
+  [{ user: {} }, ["page", "search", undefined], "123"],
+])("after a sign-on to %o the person goes on there", async (identity, page, fromRegister) => {
+  const { KIV, seen, stored, form } = clinic({
+    result: "OK",
+    sessionid: "s1",
+    return: { memberid: "9", phone: "123" },
+  });
+  await saveSpidUser(KIV, "token", ana, identity, form);
+  expect(seen).toEqual([["saved"], ["session", "s1", "9"], page]);
+  expect(stored.fromRegister).toBe(fromRegister);
+});
+
+it("says on the sign-in page that a sign-on cannot be finished", async () => {
+  const { KIV, seen } = clinic({ result: "ERROR" });
+  expect(await readIdentity(KIV, "old")).toBeUndefined();
+  expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
+});
+
+it("tells once what is being booked, when both names are known", () => {
+  const { KIV, stored } = clinic(undefined);
+  const search = { typologyTitle: "Heart", activityTitle: "First visit" };
+  Object.assign(stored, { last_availability_selected: {}, last_availability_searchObject: search });
+  expect(takeBookingText(KIV)).toBe("KIV Currently Booking");
+  expect(takeBookingText(KIV)).toBeUndefined();
+});
+
+it.each([
+  ["2", { idnumber: "", lname: "Conti" }, "lname", "lname"],
+  [1, { email: "rita@x.example" }, "email", undefined],
+  ["7", { lname: "Conti" }, "lname", undefined],
+])("an invitation that asks for datum %s of %o asks for %s", (setting, record, name, fieldToCheck) => {
+  const KIV = fakeKiv({
+    config: { getInstanceConfig: () => undefined },
+    getLoggedUserData: () => record,
+    getLoggedUserDataField: () => undefined,
+  });
+  const field = selectCorrectVerificationField(KIV, setting);
+  expect([field.name, field.fieldToCheck]).toEqual([name, fieldToCheck]);
+});
