@@ -67,17 +67,18 @@ const sendRecoveryCode = ({ clinic, data }: Call) => {
   }
   Object.assign(person, { recoveryCodes: sent + 1, recoveryCodeSent: clinic.unix(), recoveryTries: triesPerCode });
   if (text(data.new_address)) person[text(data.new_address).includes("@") ? "email" : "phone"] = text(data.new_address);
+  const sendsCodes = isRecord(clinic.settings.externalUserForgotPasswordOTP);
   const byEmail = text(data.username).includes("@") || !person.phone;
   return ok(undefined, {
-    is_new_otp_flow: isRecord(clinic.settings.externalUserForgotPasswordOTP) ? 1 : 0,
+    is_new_otp_flow: sendsCodes ? 1 : 0,
     email: byEmail ? 1 : 0,
     sms: byEmail ? 0 : 1,
     attemptNum: sent + 1,
     waiting: 0,
     duplicates: 0,
     register: 0,
-    translate1: "",
-    translate2: "",
+    translate1: sendsCodes ? "" : "We have sent you a new password by text message.",
+    translate2: sendsCodes ? "" : "We have sent you another password by text message.",
     phone: byEmail ? person.email : person.phone,
   });
 };

@@ -177,6 +177,7 @@ export class Vcode extends View {
       KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
       KIV.localStorage.set("fromRegister", corrected);
     }
+    if (corrected) KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") });
     if (this.isRequired) this.tellReceiver(answer.return?.receiver ?? "", !corrected);
   }
 

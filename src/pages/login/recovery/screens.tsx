@@ -239,11 +239,8 @@ const ForgotUserBlockedView = () => (
   </ScreenCard>
 );
 
-/**
- * `username` begins a new recovery, also when it is empty. Without one the page goes on where a reload has interrupted
- * it.
- */
+/** An empty `username` begins anew with the question for it. */
 export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
-  const store = createForgotStore(KIV, username !== undefined);
+  const store = createForgotStore(KIV, username);
   KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={username} />, store));
 }

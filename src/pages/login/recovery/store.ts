@@ -57,18 +57,27 @@ type Operation = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownActio
 
 /** The step at which a reload finds the person again. It holds no code. */
 const KEPT = "passwordRecovery";
+const KEPT_MS = 900_000;
+type Kept = Partial<RecoveryState> & { leftAt?: number };
 
 const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
 export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength);
 const nextSending = (KIV: Kiv): number =>
   Date.now() + wholeOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 
-/** `isNew` begins again with the name; otherwise a recovery that a reload has interrupted goes on. */
-export function createForgotStore(KIV: Kiv, isNew: boolean): RecoveryStore {
+/** The step at which the recovery of this name, or of any when none is given, was left a moment ago. */
+function interruptedStep(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
+  const { leftAt = 0, ...state } = KIV.localStorage.get<Kept>(KEPT) ?? {};
+  const isFresh = Date.now() - leftAt < KEPT_MS;
+  if (isFresh && (username === undefined || username === state.username)) return state;
+  KIV.localStorage.unset(KEPT);
+  return {};
+}
+
+/** Begins with the name, or goes on where a reload or the way back has interrupted the recovery. */
+export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
   const type = wholeNumber(options(KIV).additionalDataToRequest);
   const { name: key, placeholder } = getUserInfoFieldDescriptor(KIV, type);
-  const kept = isNew ? undefined : KIV.localStorage.get<Partial<RecoveryState>>(KEPT);
-  if (isNew) KIV.localStorage.unset(KEPT);
   const state: RecoveryState = {
     view: "FORGOT_INITIAL_VIEW",
     isPending: false,
@@ -77,7 +86,7 @@ export function createForgotStore(KIV: Kiv, isNew: boolean): RecoveryStore {
     isSentBySms: false,
     resendAt: 0,
     attempt: { isWrong: false, left: 0 },
-    ...kept,
+    ...interruptedStep(KIV, username),
   };
   return StoreFactory<RecoveryState>(state, slice.reducer);
 }
@@ -87,8 +96,13 @@ const openView =
   (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
   (dispatch, getState) => {
     dispatch(changed({ view }));
+    // Whether an account is still blocked, only the platform knows.
+    if (view === "FORGOT_USER_BLOCKED_VIEW") {
+      KIV.localStorage.unset(KEPT);
+      return;
+    }
     const { username, additionalField, isSentBySms, resendAt } = getState();
-    KIV.localStorage.set(KEPT, { view, username, additionalField, isSentBySms, resendAt });
+    KIV.localStorage.set(KEPT, { view, username, additionalField, isSentBySms, resendAt, leftAt: Date.now() });
   };
 
 /** Clinics that send new passwords in place of codes tell about them on the sign-in page. */

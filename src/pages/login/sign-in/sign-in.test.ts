@@ -20,10 +20,12 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   const members = { mainRegion: { show }, LM: { doLogin }, changePage, querystring: {}, ...state.members };
   const { KIV, store } = shellKiv({ ...state, members });
   const alerts: unknown[] = [];
+  const dialogs: unknown[] = [];
   KIV.commands.setHandlers({
     "KIV:alert": (alert) => alerts.push(alert?.type),
     "KIV:alert:danger": () => alerts.push("danger"),
     "KIV:clearAlert": () => {},
+    "KIV:dialog:show": (dialog) => dialogs.push(dialog),
   });
   signInController(KIV).login(parameters);
   const view = page as unknown as View;
@@ -32,7 +34,7 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     for (const [name, value] of Object.entries(values)) Object.assign(field(name) ?? {}, { value });
     view.find("#loginButton")?.click();
   };
-  return { KIV, store, view, field, submit, doLogin, changePage, alerts };
+  return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
 }
 
 test("what was typed goes to the sign-in as it is; empty fields are named", () => {
@@ -143,4 +145,20 @@ test("a third field is asked for only where the clinic names it", () => {
     );
   expect(factor("Card number")).not.toBeNull();
   expect(factor("  ")).toBeNull();
+});
+
+test("an insurer's clinic leads to the insurer's accounts, unless the password form is asked for", () => {
+  const members = { getDbName: () => "qv_portal_orvessa" };
+  const portal = opened({ members });
+  expect(portal.field("password")).toBeNull();
+  portal.view.find("#ot_registration")?.click();
+  expect(portal.changePage).toHaveBeenCalledWith("profile", "profile/ot_registration");
+  expect(opened({ members }, { forced: true }).field("password")).not.toBeNull();
+});
+
+test("a contact that somebody else uses opens the question for another one", () => {
+  const { dialogs, view } = opened({}, { status: "duplicates" });
+  const dialog = (dialogs[0] as View).render();
+  expect(dialog.find("#newNumberDuplicate")?.classList.contains("qv-hide")).toBe(false);
+  expect(view.find(".qv-sent-password")).toBeNull();
 });
