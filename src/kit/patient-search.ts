@@ -1,6 +1,7 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { escape as escapeMarkup } from "underscore";
 import { type Id, itemsOf } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
 import { ApiStatus } from "../core/requests/api-status.ts";
 import { platformAction } from "../core/requests/platform-action.ts";
 import { t } from "../phrases/translator.ts";
@@ -56,21 +57,26 @@ export const getPatients = platformAction(
   },
 );
 
-async function fetchPatient(...[KIV, id]: Parameters<typeof getUserById>): Promise<UserFields> {
-  const isLegacy = !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+/** An id from outside may be the clinic's own; a `memberid` is always the platform's. */
+export type PatientId = Id | { memberid: Id };
+
+const idText = (id: PatientId): Id => (typeof id === "object" ? id.memberid : id);
+
+async function fetchPatient(KIV: Kiv, id: PatientId): Promise<UserFields> {
+  const isLegacy = typeof id !== "object" && !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   const found = isLegacy
     ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
-    : await getUserById(KIV, id);
+    : await getUserById(KIV, idText(id));
   if (!found) throw new Error("The patient does not exist");
   return found;
 }
 
 /** Fetches one patient, whom the page's address names, and chooses the patient. */
-export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: Id) => {
+export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: PatientId) => {
   try {
     return [toRow(await fetchPatient(KIV, id))];
   } catch {
-    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(String(id))]);
+    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(String(idText(id)))]);
     KIV.execute("KIV:alert", { type: "danger", msg });
     throw new Error(msg);
   }

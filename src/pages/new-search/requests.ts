@@ -1,5 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { answerOrNothing } from "../../core/requests/certain-answer.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -58,6 +59,24 @@ export async function fetchActivityBundle(KIV: Kiv, activityid: Id, query: Query
   const { result, return: bundle } = answer;
   if (result !== "OK" || !bundle?.bundle) throw new Error(answer.msg || "The set has no services");
   return { ...bundle, bundle: bundle.bundle };
+}
+
+export interface PrescribedService {
+  activityid: Id;
+  typologyid: Id;
+}
+
+/** The services of a prescription; nothing when the platform does not answer. */
+export async function fetchPrescription(
+  KIV: Kiv,
+  code: string,
+  idnumber: string,
+): Promise<ResponseEnvelope<ListReturn<PrescribedService>> | undefined> {
+  const answer = await answerOrNothing(KIV, {
+    searchPath: `prescriptions/${pathSegment(code)}/users/${pathSegment(idnumber)}`,
+    ajax: { options: { method: "GET" } },
+  });
+  return answer as ResponseEnvelope<ListReturn<PrescribedService>> | undefined;
 }
 
 /** The first day with free times, in the clinic's format; nothing when the platform cannot tell. */

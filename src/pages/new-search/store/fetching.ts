@@ -48,7 +48,8 @@ async function choose(search: Search, criterion: Criterion, list: CriterionList)
   }
 }
 
-function forgetWishes({ dispatch }: Search, name: CriterionName): void {
+/** No earlier answer is given again when the list comes. */
+export function forgetWishes({ dispatch }: Search, name: CriterionName): void {
   dispatch({ type: "CLEAR_PREV_SELECTION", name });
   if (name !== "activities") return;
   dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: null });

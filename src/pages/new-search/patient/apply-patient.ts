@@ -1,0 +1,62 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { setSelectedUser } from "../../../kit/patient-search.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { isLocation } from "../criteria/keys.ts";
+import { clear, emptyCart } from "../store/answers.ts";
+import { forgetWishes } from "../store/fetching.ts";
+import { navigateToSearchQuery, updateSearchObjectFromCriteria } from "../store/route.ts";
+import type { Search } from "../store/search.ts";
+import { type ClinicPatient, type PatientSettings, patientAddress, patientSearchFields } from "./patient-fields.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    kivPrefilterFavoriteLocation: import("../../../core/envelope.ts").Flag;
+  }
+}
+
+function readSettings({ KIV, settings }: Search): PatientSettings {
+  const isOn = (name: Parameters<Kiv["config"]["getInstanceConfig"]>[0]) => !empty(KIV.config.getInstanceConfig(name));
+  return {
+    takesInsurance: isOn("preSelectLastBookedInsurance"),
+    takesPlace: isOn("kivPrefilterFavoriteLocation"),
+    searchesProvinces: isOn("activateProvincesResearch"),
+    searchesRegions: isOn("activateRegionsResearch"),
+    usesClinicSystem: isOn("forceKivPatientSearchOnLegacy"),
+    usesAddress: settings.offersAddress,
+  };
+}
+
+/** The address field of the places takes the patient's address, once. */
+export function applyPatientAddress(search: Search, patient: ClinicPatient): void {
+  search.selectedPatientAddress = patientAddress(patient, readSettings(search)) ?? search.selectedPatientAddress;
+}
+
+/** Begins the search anew for this patient, or for nobody: every list may differ. What was answered else stays. */
+export function updatePatientData(search: Search, patient?: ClinicPatient): void {
+  const { KIV, searchObject, dispatch, getState } = search;
+  try {
+    // Insurance and place are the new patient's, also where the lists have not come yet.
+    for (const { name } of getState().criteria) {
+      if (name === "insurances" || isLocation(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
+    }
+    const fields = { ...searchObject.toJSON(), ...patientSearchFields(patient, readSettings(search)) };
+    searchObject.resetAndLoad(fields, { ...KIV.querystring, ...getState().originalQuery.forceQuerystring });
+    navigateToSearchQuery(search, true);
+  } catch (error) {
+    KIV.log(error);
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Something went wrong.") });
+  }
+}
+
+/** The search is about nobody any more, and what was answered for that patient is open again. */
+export function resetSelectedUser(search: Search): void {
+  search.store.dispatch(setSelectedUser(null));
+  emptyCart(search);
+  for (const criterion of search.getState().criteria) {
+    clear(search, criterion);
+    forgetWishes(search, criterion.name);
+  }
+  updateSearchObjectFromCriteria(search);
+  updatePatientData(search);
+}

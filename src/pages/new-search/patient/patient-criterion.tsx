@@ -1,0 +1,112 @@
+import { type ReactNode, useEffect, useLayoutEffect } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
+import { getPatient } from "../../../kit/patient-search.ts";
+import { PatientSearchField } from "../../../kit/patient-search-field.tsx";
+import { t } from "../../../phrases/translator.ts";
+import { fullName } from "../../../records/user-fields.ts";
+import { translateIDType } from "../../../core/formats/identity-documents.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useSearch, useSearchState } from "../store/context.ts";
+import { applyPatientAddress, resetSelectedUser, updatePatientData } from "./apply-patient.ts";
+import type { ClinicPatient } from "./patient-fields.ts";
+import "./patient.css";
+
+/** Whom an operator books for: chosen before everything else, as every list depends on it. */
+export function PatientCriterion() {
+  const search = useSearch();
+  const { KIV, store, searchObject } = search;
+  const { selectedUser, patient } = useSearchState((state) => state.searchPatient);
+  const hasQuerystringUserid = useSearchState(({ originalQuery }) => !empty(originalQuery.querystring.userid));
+  const userid = searchObject.get("userid");
+
+  useEffect(() => {
+    if (empty(userid) || store.getState().searchPatient.selectedUser) return;
+    // The route's own id is the platform's; the page's address may carry the clinic's.
+    void store.dispatch(getPatient(KIV, empty(KIV.querystring.userid) ? { memberid: userid } : userid));
+  }, [KIV, store, userid]);
+
+  // Before the places ask for the address.
+  useLayoutEffect(() => {
+    if (!selectedUser) return;
+    const isFromRoute = hasQuerystringUserid && store.getState().searchPatient.patient.status === ApiStatus.fulfilled;
+    if (isFromRoute) applyPatientAddress(search, selectedUser.raw);
+    else updatePatientData(search, selectedUser.raw);
+  }, [search, store, selectedUser, hasQuerystringUserid]);
+
+  const isFetching = patient.status === ApiStatus.initial || patient.status === ApiStatus.pending;
+  if (!selectedUser && !empty(userid) && isFetching) {
+    return (
+      <section className="patient-criterion patient-criterion--loading" role="status">
+        <UiIcon name="UserGroupLight" color="primary" size="large" />
+        <span>{t("Kiv Search Criterion Loading", [t("Client")])}</span>
+        <UiIcon name="SpinnerThirdSolid" color="primary" rotate />
+      </section>
+    );
+  }
+  if (selectedUser && !empty(userid)) return <ChosenPatient patient={selectedUser.raw} />;
+  return (
+    <section className="patient-criterion">
+      <h2 className="patient-criterion__title">{t("Kiv Patient Criterion Title")}</h2>
+      <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
+      <PatientSearchField />
+    </section>
+  );
+}
+
+const Detail = ({ name, children }: { name: string; children: ReactNode }) =>
+  children ? (
+    <div>
+      <dt>{name}</dt>
+      <dd>{children}</dd>
+    </div>
+  ) : null;
+
+function ChosenPatient({ patient }: { patient: ClinicPatient }) {
+  const search = useSearch();
+  const { KIV } = search;
+  const { memberid, segments_info: segments = [], idnumber, idtype, gender } = patient;
+  const name = fullName(patient).trim();
+  return (
+    <section className="patient-criterion" data-e2eid="patient-criterion">
+      <div className="patient-criterion__head">
+        <div>
+          {KIV.isBaseResourceLoggedIn() ? (
+            <strong className="patient-criterion__name">{name}</strong>
+          ) : (
+            <button
+              type="button"
+              className="patient-criterion__name"
+              onClick={() => KIV.changePage("patients", `user/${memberid}`)}
+            >
+              {name}
+            </button>
+          )}
+          <div className="patient-criterion__id">{memberid}</div>
+        </div>
+        {KIV.config.canChangePatient(KIV) && (
+          <UiButton type="text" size="small" onClick={() => resetSelectedUser(search)}>
+            {t("Change Client")}
+          </UiButton>
+        )}
+      </div>
+      {segments.length > 0 && (
+        <div className="patient-criterion__segments">
+          {segments.map(({ title, label }) => (
+            <UiTooltip key={title} text={title} maxWidth="500px">
+              <UiBadge color={`#${label}`}>{title}</UiBadge>
+            </UiTooltip>
+          ))}
+        </div>
+      )}
+      <dl className="patient-criterion__details">
+        <Detail name={translateIDType(KIV, idtype)}>{idnumber}</Detail>
+        <Detail name={t("Birthday")}>{patient.birthday_formatted}</Detail>
+        <Detail name={t("Birthplace")}>{patient.birthplace}</Detail>
+        <Detail name={t("Gender")}>
+          {!empty(gender) && t(gender === "M" ? "KIV Gender Male" : "KIV Gender Female")}
+        </Detail>
+      </dl>
+    </section>
+  );
+}

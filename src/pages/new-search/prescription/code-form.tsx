@@ -1,0 +1,84 @@
+import { useState } from "react";
+import { UiButton, UiDivider, UiTextInput, useMobileLayout } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { PrescriptionFlow } from "../criteria/wizard.ts";
+import { useSearch } from "../store/context.ts";
+import { PrescriptionInfoDialog } from "./guide.tsx";
+import { PrescriptionScanForm } from "./scan-form.tsx";
+import { startPrescriptionSearch, verifyPrescription } from "./verification.ts";
+import "./prescription.css";
+
+/** Takes a prescription's code and the patient's identity number: typed, or on a phone read by its camera. */
+export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
+  const search = useSearch();
+  const isMobile = useMobileLayout();
+  const [isTyping, setTyping] = useState(false);
+  const [code, setCode] = useState("");
+  const [idnumber, setIdnumber] = useState("");
+  const [isWaiting, setWaiting] = useState(false);
+  const isComplete = code.trim() !== "" && idnumber.trim() !== "";
+
+  const verify = async () => {
+    if (isWaiting || !isComplete) return;
+    setWaiting(true);
+    const { services, refusal } = await verifyPrescription(search, code, idnumber);
+    setWaiting(false);
+    // The person has gone elsewhere meanwhile.
+    if (search.isClosed) return;
+    if (services.length > 0) startPrescriptionSearch(search, services, code, idnumber, prescriptionFlow);
+    else search.KIV.execute("KIV:alert", { type: "danger", msg: refusal });
+  };
+
+  const showsFields = !isMobile || isTyping;
+  return (
+    <section className="prescription-form">
+      <p>{t("KIV Prescription Insert Code And Document Number")}</p>
+      <PrescriptionInfoDialog />
+      {showsFields ? (
+        <>
+          <UiTextInput
+            icon="FilePrescriptionLight"
+            placeholder={t("KIV Prescription Code")}
+            value={code}
+            onChange={setCode}
+            keySubmit={() => void verify()}
+            disabled={isWaiting}
+            e2eid="prescription-code"
+          />
+          <UiTextInput
+            icon="IdCardLight"
+            placeholder={t("Idnumber")}
+            value={idnumber}
+            onChange={setIdnumber}
+            keySubmit={() => void verify()}
+            disabled={isWaiting}
+            e2eid="prescription-idnumber"
+          />
+          <UiButton
+            width="100%"
+            loading={isWaiting}
+            disabled={!isComplete}
+            onClick={() => void verify()}
+            e2eid="prescription-verify"
+          >
+            {t("KIV Verify Prescription Button")}
+          </UiButton>
+          {isMobile && (
+            <>
+              <UiDivider>{t("KIV Or")}</UiDivider>
+              <PrescriptionScanForm prescriptionInputManual prescriptionFlow={prescriptionFlow} />
+            </>
+          )}
+        </>
+      ) : (
+        <>
+          <PrescriptionScanForm prescriptionFlow={prescriptionFlow} />
+          <UiDivider>{t("KIV Or")}</UiDivider>
+          <button type="button" className="prescription-link" onClick={() => setTyping(true)}>
+            {t("KIV Prescription Insert Manually")}
+          </button>
+        </>
+      )}
+    </section>
+  );
+}
