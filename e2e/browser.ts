@@ -17,9 +17,14 @@ function findChromium(): string {
   return found;
 }
 
-export const launchBrowser = (): Promise<Browser> =>
-  // Root may not use the browser's sandbox, and containers mostly run as root.
-  chromium.launch({ executablePath: findChromium(), chromiumSandbox: process.getuid?.() !== 0 });
+/** `film`: what the browser's camera sees. */
+export const launchBrowser = (film?: string): Promise<Browser> =>
+  chromium.launch({
+    executablePath: findChromium(),
+    // Root may not use the browser's sandbox, and containers mostly run as root.
+    chromiumSandbox: process.getuid?.() !== 0,
+    args: film ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`] : [],
+  });
 
 export async function signIn(page: Page, who = "patient"): Promise<void> {
   const form = page.getByRole("main");

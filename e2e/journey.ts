@@ -23,9 +23,9 @@ const axe = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
 /**
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
  * the platform does not know, and no page may have raised an error. With a `clock`, clinic and browser begin each test
- * at that moment, and `pass` lets time go by.
+ * at that moment, and `pass` lets time go by. `film` is a file with what the browser's camera sees.
  */
-export function journeys({ clock }: { clock?: string } = {}) {
+export function journeys({ clock, film }: { clock?: string; film?: string } = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];
@@ -33,7 +33,7 @@ export function journeys({ clock }: { clock?: string } = {}) {
 
   beforeAll(async () => {
     platform = await startPlatform({ port: 0, dist: builtApp });
-    browser = await launchBrowser();
+    browser = await launchBrowser(film);
   });
   beforeEach(() => {
     platform.control({ reset: true, clock: clock ?? null });

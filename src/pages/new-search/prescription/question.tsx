@@ -26,14 +26,14 @@ export function PrescriptionSearchQuestion() {
 
 /** Heads a search for what a prescription allows. */
 export const PrescriptionCriterionHeader = ({ selectedTitle }: { selectedTitle: string }) => (
-    <section className="criterion-card" data-criterion="prescription">
-      <div className="criterion-card__row">
-        <UiIcon name="FilePrescriptionLight" color="primary" size="large" />
-        <span className="criterion-card__text">
-          <span className="criterion-card__question">{t("KIV Prescription Criterion Title")}</span>
-          <span className="criterion-card__answer">{selectedTitle}</span>
-        </span>
-      </div>
-      <p className="criterion-card__notice">{t("KIV Prescription Criterion Notice")}</p>
-    </section>
+  <section className="criterion-card" data-criterion="prescription">
+    <div className="criterion-card__row">
+      <UiIcon name="FilePrescriptionLight" color="primary" size="large" />
+      <span className="criterion-card__text">
+        <span className="criterion-card__question">{t("KIV Prescription Criterion Title")}</span>
+        <span className="criterion-card__answer">{selectedTitle}</span>
+      </span>
+    </div>
+    <p className="criterion-card__notice">{t("KIV Prescription Criterion Notice")}</p>
+  </section>
 );

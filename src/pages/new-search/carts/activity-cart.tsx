@@ -1,0 +1,37 @@
+import { t } from "../../../phrases/translator.ts";
+import { type Criterion, isPair } from "../criteria/types.ts";
+import { addToCart, deleteFromCart } from "../store/carts.ts";
+import { useSearch, useSearchState } from "../store/context.ts";
+import { servicesToAdd } from "./addable.ts";
+import { AddEntry, CartList } from "./cart-list.tsx";
+
+export interface CartProps {
+  criterion: Criterion;
+  /** The list of what can be added is open. */
+  isAdding: boolean;
+  setAdding: (isAdding: boolean) => void;
+}
+
+/** Several services for which one looks for times together. */
+export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartProps) {
+  const search = useSearch();
+  const cart = useSearchState((state) => state.multipleCart.cart);
+  const rows = cart.map(({ activityid, typologyTitle, activityTitle }) => ({
+    id: activityid,
+    title: `${typologyTitle}: ${activityTitle}`,
+    isNumbered: true,
+    onDelete: () => deleteFromCart(search, activityid),
+  }));
+  return (
+    <CartList criterion={criterion} title={t("KIV Multiple Cart Title")} rows={rows}>
+      <AddEntry
+        criterion={criterion}
+        data={servicesToAdd(criterion, cart)}
+        label={t("KIV Multiple Add Button")}
+        isOpen={isAdding}
+        setOpen={setAdding}
+        add={(selection) => isPair(selection) && addToCart(search, selection)}
+      />
+    </CartList>
+  );
+}

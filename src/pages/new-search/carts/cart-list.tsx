@@ -1,0 +1,118 @@
+import { type ReactNode, useId } from "react";
+import { UiButton, UiDialog, UiIcon, useMobileLayout } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { Criterion, Item, Selection } from "../criteria/types.ts";
+import { CriterionSelector } from "../lists/criterion-selector.tsx";
+import "./carts.css";
+
+export interface CartRow {
+  id: string;
+  title: string;
+  isNumbered?: boolean;
+  /** What has to be known about the entry. */
+  info?: ReactNode;
+  e2eid?: string;
+  onDelete?: () => void;
+}
+
+interface CartListProps {
+  criterion: Criterion;
+  heading?: string;
+  title: string;
+  rows: CartRow[];
+  children?: ReactNode;
+}
+
+/** Several answers to one question, which stand in the place of its card. */
+export function CartList({ criterion, heading, title, rows, children }: CartListProps) {
+  const id = useId();
+  const List = rows[0]?.isNumbered ? "ol" : "ul";
+  return (
+    <section className="criterion-card cart-list" data-criterion={criterion.name} aria-labelledby={id}>
+      {heading && <strong className="cart-list__heading">{heading}</strong>}
+      <h2 id={id} className="cart-list__title">
+        {title}
+      </h2>
+      <List className="cart-list__rows">
+        {rows.map((row, index) => (
+          <li key={row.id} className="cart-list__row" data-e2eid={row.e2eid}>
+            {row.isNumbered && (
+              <span className="cart-list__number" aria-hidden="true">
+                {index + 1}
+              </span>
+            )}
+            <span className="cart-list__text">
+              {row.title}
+              {row.info && <span className="cart-list__info">{row.info}</span>}
+            </span>
+            {row.onDelete && (
+              <button
+                type="button"
+                className="cart-list__delete"
+                aria-label={t("KIV Cart Remove", [row.title])}
+                onClick={row.onDelete}
+              >
+                <UiIcon name="TrashCanLight" color="primary" />
+              </button>
+            )}
+          </li>
+        ))}
+      </List>
+      {children}
+    </section>
+  );
+}
+
+export const AddButton = ({ onClick, children, name }: { onClick: () => void; children: ReactNode; name: string }) => (
+  <div className="cart-add">
+    <UiButton type="text" icon="CirclePlusSolid" onClick={onClick} e2eid={`criterion-add-multiple-${name}`}>
+      {children}
+    </UiButton>
+  </div>
+);
+
+interface AddEntryProps {
+  criterion: Criterion;
+  /** What can be added. */
+  data: Item[];
+  label: string;
+  isOpen: boolean;
+  setOpen: (isOpen: boolean) => void;
+  add: (selection: Selection) => void;
+}
+
+/** Offers what can be added: a button, then the list. */
+export function AddEntry({ criterion, data, label, isOpen, setOpen, add }: AddEntryProps) {
+  const isMobile = useMobileLayout();
+  if (data.length === 0) return null;
+  const list = (
+    <CriterionSelector
+      criterion={{ ...criterion, data, selected: null, cart: [] }}
+      choose={add}
+      onChosen={() => setOpen(false)}
+    />
+  );
+  return (
+    <>
+      {(isMobile || !isOpen) && (
+        <AddButton name={criterion.name} onClick={() => setOpen(true)}>
+          {label}
+        </AddButton>
+      )}
+      {isMobile ? (
+        <UiDialog open={isOpen} fullScreen title={label} onClose={() => setOpen(false)}>
+          <div className="criterion-card__full">{list}</div>
+        </UiDialog>
+      ) : (
+        isOpen && (
+          <div className="cart-list__more">
+            {list}
+            <UiButton type="text" onClick={() => setOpen(false)}>
+              {t("Cancel")}
+            </UiButton>
+          </div>
+        )
+      )}
+    </>
+  );
+}
