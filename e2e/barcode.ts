@@ -43,6 +43,9 @@ export function filmOfBarcode(code: string): string {
   const picture = Array.from({ length: SIDE }, (_, row) => (Math.abs(row - SIDE / 2) < 150 ? line : blank));
   const frame = Buffer.concat([Buffer.from("FRAME\n"), ...picture, Buffer.alloc(SIDE ** 2 / 2, 128)]);
   const file = join(mkdtempSync(join(tmpdir(), "camera-")), "barcode.y4m");
-  writeFileSync(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${SIDE} H${SIDE} F10:1 Ip A1:1 C420jpeg\n`), frame, frame]));
+  writeFileSync(
+    file,
+    Buffer.concat([Buffer.from(`YUV4MPEG2 W${SIDE} H${SIDE} F10:1 Ip A1:1 C420jpeg\n`), frame, frame]),
+  );
   return file;
 }

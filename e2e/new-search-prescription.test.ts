@@ -20,10 +20,18 @@ async function expectPrescribed(page: Page): Promise<void> {
   await page.getByText("Only what this prescription covers").waitFor();
   await hook(page, "criterion-activities").click();
   const group = page.getByRole("option", { name: "Cardiology", exact: true });
-  await group.or(page.getByRole("option", { name: "Electrocardiogram" })).first().waitFor();
+  await group
+    .or(page.getByRole("option", { name: "Electrocardiogram" }))
+    .first()
+    .waitFor();
   if (await group.isVisible()) await group.click();
   await page.getByRole("option", { name: "Electrocardiogram" }).waitFor();
-  expect(await page.getByRole("option").filter({ hasNotText: /Cardiology visit|Electrocardiogram/ }).count()).toBe(0);
+  expect(
+    await page
+      .getByRole("option")
+      .filter({ hasNotText: /Cardiology visit|Electrocardiogram/ })
+      .count(),
+  ).toBe(0);
 }
 
 test.each(sizes)("on %s a typed prescription leads to its services", async (_, size) => {

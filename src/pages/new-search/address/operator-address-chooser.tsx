@@ -12,7 +12,7 @@ import "./address.css";
 interface OperatorAddressChooserProps {
   criterion: Criterion;
   /** The address that is chosen already. */
-  value: string;
+  value: string | undefined;
   backToAreaCriterion: () => void;
 }
 
@@ -23,7 +23,9 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
   const search = useSearch();
   const { name, icon } = criterion;
   const field = useRef<HTMLInputElement>(null);
-  const [disabled, setDisabled] = useState(search.selectedPatientAddress !== null);
+  // What was chosen already comes before where the patient lives.
+  const [wanted] = useState(value === undefined ? search.selectedPatientAddress : null);
+  const [disabled, setDisabled] = useState(wanted !== null);
   const [problem, setProblem] = useState<Problem>();
   const id = useId();
 
@@ -45,14 +47,13 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
       const service = await loadAddressService(search.KIV);
       if (isGone) return;
       stopSuggesting = service.suggest(input, choose);
-      const patientAddress = search.selectedPatientAddress;
-      if (patientAddress === null) return;
-      const position = await service.find(input, patientAddress);
-      // Whoever has gone back to the list meanwhile does not want it any more.
       search.selectedPatientAddress = null;
+      if (wanted === null) return;
+      const position = await service.find(input, wanted);
+      // Whoever has gone back to the list meanwhile does not want it any more.
       if (isGone) return;
       setDisabled(false);
-      input.value = position ? patientAddress.trim() : "";
+      input.value = position ? wanted.trim() : "";
       if (position) choose(position);
       else setProblem("KIV Address Not Found");
     };
@@ -64,7 +65,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
       isGone = true;
       stopSuggesting();
     };
-  }, [search, name]);
+  }, [search, name, wanted]);
 
   return (
     <section className="criterion-card" data-criterion={name}>
@@ -81,7 +82,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
             autoComplete="off"
             className="address-chooser__field"
             placeholder={t("KIV Address Placeholder")}
-            defaultValue={value || (search.selectedPatientAddress ?? "")}
+            defaultValue={value ?? wanted ?? ""}
             disabled={disabled}
             aria-describedby={problem && `${id}-problem`}
             data-e2eid="criterion-address"

@@ -77,7 +77,7 @@ function PlaceCard({ criterion }: { criterion: Criterion }) {
     return (
       <OperatorAddressChooser
         criterion={criterion}
-        value={address?.localization ?? ""}
+        value={address && (address.localization ?? "")}
         backToAreaCriterion={backToAreaCriterion}
       />
     );

@@ -15,6 +15,10 @@ export interface CartRow {
   onDelete?: () => void;
 }
 
+/** The pressed button has gone with its row: a keyboard goes on from the rest. */
+const focusCard = (name: string) =>
+  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-criterion="${name}"] button`)?.focus());
+
 interface CartListProps {
   criterion: Criterion;
   heading?: string;
@@ -50,7 +54,10 @@ export function CartList({ criterion, heading, title, rows, children }: CartList
                 type="button"
                 className="cart-list__delete"
                 aria-label={t("KIV Cart Remove", [row.title])}
-                onClick={row.onDelete}
+                onClick={() => {
+                  row.onDelete?.();
+                  focusCard(criterion.name);
+                }}
               >
                 <UiIcon name="TrashCanLight" color="primary" />
               </button>

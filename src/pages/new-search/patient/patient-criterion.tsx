@@ -101,7 +101,7 @@ function ChosenPatient({ patient }: { patient: ClinicPatient }) {
       )}
       <dl className="patient-criterion__details">
         <Detail name={translateIDType(KIV, idtype)}>{idnumber}</Detail>
-        <Detail name={t("Birthday")}>{patient.birthday_formatted}</Detail>
+        <Detail name={t("Birthday")}>{patient.birthday_formatted ?? patient.birthday}</Detail>
         <Detail name={t("Birthplace")}>{patient.birthplace}</Detail>
         <Detail name={t("Gender")}>
           {!empty(gender) && t(gender === "M" ? "KIV Gender Male" : "KIV Gender Female")}

@@ -1,0 +1,99 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { expectNoBarriers, hook, journeys, type phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+const card = (page: Page, name: string) => hook(page, `criterion-${name}`);
+const option = (page: Page, name: string) => page.getByRole("option", { name, exact: true }).click();
+
+async function choose(page: Page, name: string, ...entries: string[]): Promise<void> {
+  await card(page, name).click();
+  for (const entry of entries) await option(page, entry);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+/** A clinic whose places are one list. */
+const open = (viewport: typeof phone, settings: Record<string, unknown>, route = "#search") => {
+  const all = { kivSecondConfigurationTemplate: "", activateProvincesResearch: 0, ...settings };
+  run.platform.control({
+    newSearch: true,
+    settings: all,
+    people: { 201: { is_operator_use_localization_research: 1 } },
+  });
+  return run.open(route, viewport);
+};
+
+test.each(sizes)("on %s several services are looked for at several places", async (_, size) => {
+  const page = await open(size, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
+  await choose(page, "activities", "Cardiology", "Cardiology visit");
+  await page.getByRole("button", { name: "Add another service" }).click();
+  await option(page, "Cardiology");
+  await option(page, "Electrocardiogram");
+  await choose(page, "areas", "Tre Tigli Centro");
+  await page.getByRole("button", { name: "Add another place" }).click();
+  await option(page, "Tre Tigli Borgo");
+  const removal = (name: string) => page.getByRole("button", { name: `Remove ${name}`, exact: true });
+  await removal("Tre Tigli Borgo").waitFor();
+  await expectNoBarriers(page);
+
+  await page.reload();
+  await removal("Tre Tigli Borgo").click();
+  await card(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
+  await removal("Cardiology: Electrocardiogram").waitFor();
+  await hook(page, "search-confirm-btn").click();
+  await page.getByText("Total time", { exact: false }).first().waitFor();
+});
+
+test("a set of services shows what it holds, and can be given back", async () => {
+  const page = await open(sizes[0]?.[1] as typeof phone, { includeBundles: 1 });
+  await choose(page, "activities", "Dermatology", "Skin check with laboratory");
+  await hook(page, "bundle-30-302").getByText("cannot be booked together").waitFor();
+  await expect.poll(() => hook(page, "search-confirm-btn").getAttribute("aria-disabled")).toBe("true");
+  await hook(page, "bundle-delete").click();
+  await card(page, "activities").waitFor();
+  expect(page.url()).not.toContain("bundle_activityid");
+});
+
+/** Plays the maps service, which knows one street. */
+const maps = () => {
+  const place = (lat: number, lng: number) => ({ geometry: { location: { lat: () => lat, lng: () => lng } } });
+  const places = {
+    PlacesServiceStatus: { OK: "OK" },
+    Autocomplete: class {
+      addListener = () => ({ remove() {} });
+    },
+    PlacesService: class {
+      findPlaceFromQuery({ query }: { query: string }, answer: (found: unknown[], status: string) => void) {
+        const isKnown = query.includes("Via Mazzini");
+        answer(isKnown ? [place(45.44, 10.99)] : [], isKnown ? "OK" : "ZERO_RESULTS");
+      }
+    },
+  };
+  Object.assign(window, { google: { maps: { places } } });
+};
+
+test.each(sizes)("on %s an operator chooses the patient first, and looks near the patient's home", async (_, size) => {
+  const settings = { kivSelectPatientBeforeSearchCriteria: 1, kivShowGeolocationFirstForOperators: 1 };
+  const page = await open(size, settings, "#login");
+  await page.context().addInitScript(maps);
+  await run.signIn(page, "operator");
+  await page.goto(page.url().replace(/#.*/, "#search"));
+  await page.reload();
+  await page.getByPlaceholder("Search for a patient").fill("Rinaldi");
+  await page.getByText("Anna Rinaldi").click();
+  await choose(page, "activities", "Cardiology", "Cardiology visit");
+  const address = hook(page, "criterion-address");
+  await expect.poll(() => address.inputValue()).toContain("Via Mazzini 12");
+  await expect.poll(() => page.url()).toContain("latitude%3D45.44");
+  await expectNoBarriers(page);
+
+  await page.reload();
+  await hook(page, "patient-criterion").getByText("Anna Rinaldi").waitFor();
+  await expect.poll(() => address.inputValue()).toContain("Via Mazzini 12");
+  await page.getByRole("button", { name: "Choose a place from the list" }).click();
+  await card(page, "areas").waitFor();
+  await page.getByRole("button", { name: "Change patient" }).click();
+  await page.getByPlaceholder("Search for a patient").waitFor();
+  expect(page.url()).not.toContain("userid");
+});
