@@ -167,3 +167,43 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
     ["patient@demo.example", undefined],
   ]);
 });
+
+test("a child is added on the way through a booking, which is then for the child", async () => {
+  const page = await run.open("#availabilities/query/activityid%3D102", phone);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-add-relative").click();
+  await page.getByLabel(/^First name/).fill("Nora");
+  await page.getByLabel(/^Last name/).fill("Rinaldi");
+  await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
+  await page.getByLabel("Female").check();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  const nora = page.getByRole("option", { name: "Nora Rinaldi" });
+  await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
+});
+
+test("a new telephone number is confirmed with a code", async () => {
+  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  await page.getByLabel(/^Mobile number/).fill("+393209990000");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await alert(page, /sent a code to your new contact/);
+  await expect.poll(() => page.url()).toMatch(/login\/vcode/);
+  await follow(page, "profile/edit");
+  await expect.poll(() => page.getByLabel(/^Mobile number/).inputValue()).toBe("+393209990000");
+});
+
+test("staff without a telephone number give one before anything else", async () => {
+  run.platform.control({ settings: { backofficeUsersVcodeEnabled: 1 }, people: { 201: { phone: "" } } });
+  const page = await openAs("operator@demo.example", "login", phone);
+  const proceed = page.getByRole("button", { name: "Continue" });
+  await proceed.click();
+  await page
+    .getByRole("alert")
+    .filter({ hasText: /number/ })
+    .waitFor();
+  await expectNoBarriers(page);
+  await page.getByLabel(/^Mobile number/).fill("+393209990000");
+  await proceed.click();
+  await expect.poll(() => page.url()).toMatch(/login\/vcode/);
+  expect(sent("PUT users/201")).toEqual([{ phone: "+393209990000" }]);
+});

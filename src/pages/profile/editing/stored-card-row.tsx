@@ -44,9 +44,11 @@ export function StoredCardRow({ user }: { user: UserFields }) {
         </LinkRow>
         <p className="qv-profile__hint">
           {before}
-          <button ref={link} type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
-            {t("Terms And Conditions Generic")}
-          </button>
+          {terms && (
+            <button ref={link} type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
+              {t("Terms And Conditions Generic")}
+            </button>
+          )}
           {after}
         </p>
         <UiDialog
