@@ -3,8 +3,9 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { t } from "../../phrases/translator.ts";
+import type { User, UserData } from "../../records/user.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { FieldErrors, FormHandle } from "./form/types.ts";
+import type { FieldErrors, FormHandle, FormValues } from "./form/types.ts";
 
 /** The data are stored, and a contact has to be confirmed with the code that has just been sent. */
 const CODE_SENT = [
@@ -13,6 +14,26 @@ const CODE_SENT = [
 ];
 /** The data are stored, and the health record asks for its own protection again. */
 const RECORD_CLOSED = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+
+/** Sends what the form holds. Without an answer the person knows already what is wrong, and the form is as it was. */
+export async function sendRecord(
+  KIV: Kiv,
+  record: User,
+  data: FormValues,
+  form: FormHandle,
+  asRelative = false,
+): Promise<ResponseEnvelope | undefined> {
+  const saving = record.save(data as UserData, asRelative);
+  if (!saving) {
+    const errors = Object.entries(record.validationError as FieldErrors);
+    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+    return undefined;
+  }
+  KIV.TM.blockLoading();
+  const answer = await saving.catch(() => undefined);
+  KIV.TM.unblockLoading();
+  return answer;
+}
 
 interface Saving {
   /** The signed-in user's own data. */

@@ -3,12 +3,12 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { UserData, UserFields } from "../../../records/user.ts";
+import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
-import type { FieldErrors, FormHandle, FormValues } from "../form/types.ts";
+import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { newPersonId, readSavedAnswer } from "../saved-answer.ts";
+import { newPersonId, readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
 
@@ -38,37 +38,26 @@ export async function saveUserByAdmin(
 ): Promise<Conflict[] | undefined> {
   const record = KIV.request("user:entity:new");
   if (patient) record.set(patient);
-  const saving = record.save(parseEmptyData(data) as UserData);
-  if (!saving) {
-    const errors = Object.entries(record.validationError as FieldErrors);
-    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
+  const answer = await sendRecord(KIV, record, parseEmptyData(data), form);
+  const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
+  if (Array.isArray(others) && others.length > 0) {
+    const known = await fetchPatients(
+      KIV,
+      others.map(({ user_id }: { user_id: Id }) => user_id),
+    );
+    if (known) return known.map((user) => conflictOf(user, { ...patient, ...asRecord(data) }));
+    KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Update User Failed") });
     return undefined;
   }
-  KIV.TM.blockLoading();
-  try {
-    const answer = await saving.catch(() => undefined);
-    const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
-    if (Array.isArray(others) && others.length > 0) {
-      const known = await fetchPatients(
-        KIV,
-        others.map(({ user_id }: { user_id: Id }) => user_id),
-      );
-      if (known) return known.map((user) => conflictOf(user, { ...patient, ...asRecord(data) }));
-      KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Update User Failed") });
-      return undefined;
-    }
-    const duplicateText = answer?.msg || t("User Update Unique Matching");
-    const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form });
-    if (!answer || !saved.isStored) return undefined;
-    const id = patient?.id ?? newPersonId(answer);
-    if (KIV.localStorage.has("patientBookingDetails")) {
-      KIV.localStorage.set("patientBookingDetails", { ...patient, ...asRecord(data), id, userid: id, memberid: id });
-    }
-    const isPlain = saved.alert.type === "success";
-    const thanks = { type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") };
-    returnWithPatient(KIV, id, isPlain ? thanks : saved.alert);
-    return undefined;
-  } finally {
-    KIV.TM.unblockLoading();
+  const duplicateText = answer?.msg || t("User Update Unique Matching");
+  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form });
+  if (!answer || !saved.isStored) return undefined;
+  const id = patient?.id ?? newPersonId(answer);
+  if (KIV.localStorage.has("patientBookingDetails")) {
+    KIV.localStorage.set("patientBookingDetails", { ...patient, ...asRecord(data), id, userid: id, memberid: id });
   }
+  const isPlain = saved.alert.type === "success";
+  const thanks = { type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") };
+  returnWithPatient(KIV, id, isPlain ? thanks : saved.alert);
+  return undefined;
 }

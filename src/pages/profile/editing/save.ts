@@ -1,9 +1,8 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { UserData } from "../../../records/user.ts";
-import type { FieldErrors, FormHandle, FormValues } from "../form/index.tsx";
-import { readSavedAnswer } from "../saved-answer.ts";
+import type { FormHandle, FormValues } from "../form/index.tsx";
+import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 
 /** True when the platform has taken the password; otherwise the person knows why not. */
@@ -30,16 +29,7 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
     return;
   }
 
-  const user = KIV.getLoggedUser();
-  const saving = user.save(parseEmptyData(data) as UserData);
-  if (!saving) {
-    const errors = Object.entries(user.validationError as FieldErrors);
-    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
-    return;
-  }
-  KIV.TM.blockLoading();
-  const answer = await saving.catch(() => undefined);
-  KIV.TM.unblockLoading();
+  const answer = await sendRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form);
   const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText: t("User Update Unique Matching"), form });
   if (!saved.isStored) return;
   if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");

@@ -3,7 +3,6 @@ import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { UserData } from "../../../records/user.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";
 import { extractForgotPasswordOptions, type ForgotPasswordAnswer } from "../../../services/forgot-password.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
@@ -11,6 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
 
+import { sendRecord } from "../saved-answer.ts";
 import type { Identity } from "./start.ts";
 
 const refuse = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
@@ -54,18 +54,7 @@ function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues
 
 /** Creates the account and leads its owner on. The form stays until that has worked. */
 export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
-  const record = KIV.request("user:entity:new");
-  KIV.TM.blockLoading();
-  const saving = record.save(data as UserData);
-  if (!saving) {
-    KIV.TM.unblockLoading();
-    const errors = Object.entries(record.validationError as FieldErrors);
-    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
-    return;
-  }
-  const answer = await saving.catch(() => undefined);
-  KIV.TM.unblockLoading();
-  // Without an answer the request layer has told the person already.
+  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form);
   if (!answer) return;
   if (answer.result !== "OK") {
     refuse(KIV, answer.msg);

@@ -2,11 +2,11 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { UserData, UserFields } from "../../../records/user.ts";
-import type { FieldErrors, FormHandle, FormValues, Submission } from "../form/types.ts";
+import type { UserFields } from "../../../records/user.ts";
+import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
-import { newPersonId, readSavedAnswer } from "../saved-answer.ts";
+import { newPersonId, readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { awaitedReturn } from "./return.ts";
 
@@ -30,15 +30,8 @@ export async function saveRelative(
 
   const record = KIV.request("user:entity:new");
   if (relative) record.set(relative);
-  const saving = record.save({ ...parseEmptyData(data), parentid: KIV.getLoggedUserId() } as UserData, true);
-  if (!saving) {
-    const errors = Object.entries(record.validationError as FieldErrors);
-    form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
-    return;
-  }
-  KIV.TM.blockLoading();
-  const answer = await saving.catch(() => undefined);
-  KIV.TM.unblockLoading();
+  const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
+  const answer = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, { type: "danger", msg: answer.msg });
     return;
