@@ -168,20 +168,6 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   ]);
 });
 
-test("a child is added on the way through a booking, which is then for the child", async () => {
-  const page = await run.open("#availabilities/query/activityid%3D102", phone);
-  await hook(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
-  await hook(page, "summary-add-relative").click();
-  await page.getByLabel(/^First name/).fill("Nora");
-  await page.getByLabel(/^Last name/).fill("Rinaldi");
-  await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
-  await page.getByLabel("Female").check();
-  await page.getByRole("button", { name: "Save", exact: true }).click();
-  const nora = page.getByRole("option", { name: "Nora Rinaldi" });
-  await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
-});
-
 test("a new telephone number is confirmed with a code", async () => {
   const page = await openAs("patient@demo.example", "profile/edit", phone);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");

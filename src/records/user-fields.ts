@@ -113,6 +113,10 @@ export interface UserFields extends Partial<Record<BackOfficeRight, Flag>>, Part
   privacy_promotions?: Consent;
   privacy_review?: Consent;
   privacy_caregiver?: Consent;
+  /** How the clinic may reach the person; "sms" stands for text messages and calls. */
+  communication?: "all" | "sms" | "email" | "none" | "";
+  /** The removal of data that is under way or done: one of the constants `HIDE_HISTORY_…`. */
+  hide_history?: number | string;
   /** JSON text; see `getPrivacyHistoryPrivacyModified`. */
   privacy_history?: string;
   /** Relatives: id to shown name. */

@@ -4,7 +4,11 @@ import { empty } from "../../utilities/emptiness.ts";
 const CHANNELS = ["wants_sms", "wants_email", "wants_voice"];
 
 /** "sms" stands for text messages and calls together. */
-export function channelOf({ wants_sms, wants_email, wants_voice }: Record<string, unknown>): string {
+export function channelOf({
+  wants_sms,
+  wants_email,
+  wants_voice,
+}: Record<string, unknown>): "all" | "sms" | "email" | "none" {
   const byPhone = !empty(wants_sms) || !empty(wants_voice);
   if (byPhone) return empty(wants_email) ? "sms" : "all";
   return empty(wants_email) ? "none" : "email";

@@ -12,7 +12,7 @@ interface Channels {
 }
 
 /** "sms" stands for text messages and calls together. */
-const channelsOf = (communication: unknown): Channels => ({
+const channelsOf = (communication: UserFields["communication"]): Channels => ({
   wants_sms: communication === "sms" || communication === "all",
   wants_email: communication === "email" || communication === "all",
   wants_voice: communication === "sms" || communication === "all",
@@ -20,8 +20,7 @@ const channelsOf = (communication: unknown): Channels => ({
 
 export function ChannelSwitches({ user }: { user: UserFields }) {
   const KIV = useKiv();
-  const { communication } = user as { communication?: string };
-  const { value, change } = useSaved(channelsOf(communication), (channels) => {
+  const { value, change } = useSaved(channelsOf(user.communication), (channels) => {
     const flags = Object.entries(channels).map(([name, isWanted]) => [name, isWanted ? 1 : 0]);
     return saveAnswer(KIV, { communication: channelOf({ ...channels }), ...Object.fromEntries(flags) });
   });

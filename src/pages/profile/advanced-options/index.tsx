@@ -55,7 +55,7 @@ function Removals() {
   const [open, setOpen] = useState<Removal>();
   const [done, setDone] = useState<Removal[]>([]);
   const user = KIV.getLoggedUser();
-  const { hide_history } = user.toJSON() as { hide_history?: unknown };
+  const hide_history = user.get("hide_history");
   const isRecordActive = user.isDossierActive(KIV.getLoggedUserId());
   const button = (removal: Removal, label: string) => (
     <button
