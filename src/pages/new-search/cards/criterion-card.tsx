@@ -8,7 +8,7 @@ import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
-import { DateCriterion } from "../lists/date-criterion.tsx";
+import { DateAnswers } from "../lists/date-answers.tsx";
 import { useSearch } from "../store/context.ts";
 import { retryCriterion } from "../store/fetching.ts";
 import "./cards.css";
@@ -154,7 +154,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   };
   const content =
     name === "dates" ? (
-      <DateCriterion criterion={criterion} onChosen={close} />
+      <DateAnswers criterion={criterion} onChosen={close} />
     ) : (
       <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
     );

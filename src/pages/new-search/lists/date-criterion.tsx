@@ -10,7 +10,7 @@ import { useSearch } from "../store/context.ts";
 import { selectCriterion } from "../store/selection.ts";
 import "../../../kit/date-picker.css";
 
-interface DateCriterionProps {
+export interface DateCriterionProps {
   criterion: Criterion;
   onChosen?: () => void;
 }
