@@ -1,15 +1,20 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { compressedFiles } from "./build/compressed-files.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
 
 export default defineConfig({
   base: "/kiv/",
-  plugins: [handlebarsTemplates(), react()],
+  plugins: [handlebarsTemplates(), react(), compressedFiles()],
   build: {
     target: "es2022",
     sourcemap: false,
     manifest: true,
     // The writer of receipts is the largest piece; it comes only when somebody prints one.
     chunkSizeWarningLimit: 1300,
+    rolldownOptions: {
+      // The kit is imported by its index: without this, each page would load the controls of all.
+      treeshake: { moduleSideEffects: [{ test: /\/src\/kit\/[^?]*\.tsx?$/, sideEffects: false }] },
+    },
   },
 });

@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { HttpBindings } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
+import { compress } from "hono/compress";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
 import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
@@ -98,6 +99,8 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       allowMethods: ["GET", "POST", "PUT", "DELETE"],
     }),
   );
+
+  app.use("*", compress());
 
   app.post("/_control", async (context) => {
     try {

@@ -56,6 +56,7 @@ export const addPages = (
       "/kiv/*",
       serveStatic({
         root: dist,
+        precompressed: true,
         rewriteRequestPath: (path) => path.replace(/^\/kiv/, ""),
         // Built files carry a stamp of their content in their name.
         onFound: (path, context) => {

@@ -14,7 +14,7 @@ import {
   Virtualizer,
 } from "react-aria-components";
 import { t } from "../phrases/translator.ts";
-import type { UiOption } from "./choice-list.tsx";
+import type { UiOption } from "./choices.ts";
 import { FieldContext, useFollowedValue } from "./field.tsx";
 import { UiIcon } from "./icon.tsx";
 import { UiSpinner } from "./spinner.tsx";

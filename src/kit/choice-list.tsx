@@ -1,23 +1,15 @@
 import { ListBox, ListBoxItem, ListLayout, Virtualizer } from "react-aria-components";
 import { t } from "../phrases/translator.ts";
 import { CheckMark } from "./checkbox.tsx";
+import { LONG_LIST, ROW_HEIGHT, type UiOption } from "./choices.ts";
 import "./choice-list.css";
 
-export interface UiOption {
-  label: string;
-  value: string | number;
-}
-
-interface ChoiceListProps<Option extends UiOption> {
+export interface ChoiceListProps<Option extends UiOption> {
   options: readonly Option[];
   selected?: Pick<UiOption, "value">;
   onSelect?: (option: Option) => void;
   label?: string;
 }
-
-/** From this length on, only the rows in view are drawn, and the list scrolls in a box of its own. */
-export const LONG_LIST = 100;
-export const ROW_HEIGHT = 41;
 
 // The list reports a choice also when the chosen row is clicked again: callers close their dialog on it.
 const reportEveryChoice = { allowDuplicateSelectionEvents: true };

@@ -1,9 +1,12 @@
 import { useRef, useState } from "react";
 import { t } from "../phrases/translator.ts";
-import { CalendarPanel } from "./calendar-panel.tsx";
 import { UiIcon } from "./icon.tsx";
+import { latePart } from "./late-part.ts";
 import { useUiTheme } from "./theme-context.tsx";
+import { useLatePart } from "./use-late-part.ts";
 import "./date-picker.css";
+
+const calendarPanel = latePart(async () => (await import("./calendar-panel.tsx")).CalendarPanel);
 
 interface UiDatePickerProps {
   onChange: (day: Date) => void;
@@ -24,6 +27,7 @@ export function UiDatePicker(props: UiDatePickerProps) {
   const { input } = useUiTheme();
   const field = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
+  const CalendarPanel = useLatePart(calendarPanel, open, () => setOpen(false));
   const [day, setDay] = useState(() => new Date());
   const [beyondWindow, setBeyondWindow] = useState(0);
 
@@ -63,7 +67,7 @@ export function UiDatePicker(props: UiDatePickerProps) {
         </span>
         <UiIcon name="CalendarDaysLight" color={disabled ? "manatee" : "primary"} size="medium" />
       </button>
-      {open && (
+      {open && CalendarPanel && (
         <div
           className="ui-date-picker__panel"
           style={{ width: field.current?.offsetWidth, maxHeight: PANEL_HEIGHT, marginTop: -beyondWindow }}

@@ -11,7 +11,7 @@ export { UiChangeField } from "./change-field.tsx";
 export { UiCheckbox } from "./checkbox.tsx";
 export { UiCheckinCode } from "./checkin-code.tsx";
 export { UiChip } from "./chip.tsx";
-export type { UiOption } from "./choice-list.tsx";
+export type { UiOption } from "./choices.ts";
 export { UiCodeInput } from "./code-input.tsx";
 export { UiComparisonSlotCard } from "./comparison-slot-card.tsx";
 export { UiConfirmDialog } from "./confirm-dialog.tsx";

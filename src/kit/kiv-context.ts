@@ -2,7 +2,7 @@ import { createContext, useContext } from "react";
 import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
 
-const KivContext = createContext<Kiv | undefined>(undefined);
+export const KivContext = createContext<Kiv | undefined>(undefined);
 
 export const KivProvider = KivContext.Provider;
 

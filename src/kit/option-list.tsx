@@ -1,6 +1,7 @@
 import { t } from "../phrases/translator.ts";
 import { UiActionRow } from "./action-row.tsx";
-import { ChoiceList, type UiOption } from "./choice-list.tsx";
+import { choiceList, type UiOption } from "./choices.ts";
+import { useLatePart } from "./use-late-part.ts";
 
 interface UiOptionListProps<Option extends UiOption> {
   options: readonly Option[];
@@ -12,13 +13,16 @@ interface UiOptionListProps<Option extends UiOption> {
   label?: string;
 }
 
-export const UiOptionList = <Option extends UiOption>({ onClick, ...list }: UiOptionListProps<Option>) => (
-  <div>
-    <ChoiceList {...list} />
-    {onClick && (
-      <UiActionRow icon="PlusSolid" onClick={onClick}>
-        {t("Family Select User")}
-      </UiActionRow>
-    )}
-  </div>
-);
+export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...list }: UiOptionListProps<Option>) {
+  const ChoiceList = useLatePart(choiceList, true);
+  return (
+    <div>
+      {ChoiceList && <ChoiceList {...list} onSelect={(option) => onSelect?.(option as Option)} />}
+      {onClick && (
+        <UiActionRow icon="PlusSolid" onClick={onClick}>
+          {t("Family Select User")}
+        </UiActionRow>
+      )}
+    </div>
+  );
+}

@@ -1,11 +1,12 @@
 import { useContext, useId, useRef, useState } from "react";
 import { t } from "../phrases/translator.ts";
-import { ChoiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choice-list.tsx";
+import { choiceList, LONG_LIST, ROW_HEIGHT, type UiOption } from "./choices.ts";
 import { UiDialog } from "./dialog.tsx";
 import { classes } from "./elements.ts";
 import { FieldContext, FieldError, useFollowedValue } from "./field.tsx";
 import { UiText } from "./text.tsx";
 import { UiTextInput } from "./text-input.tsx";
+import { useLatePart } from "./use-late-part.ts";
 import "./field-rows.css";
 
 interface UiSelectFieldProps<Option extends UiOption> {
@@ -24,6 +25,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   const chosen = options.find((option) => option.value === value);
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState("");
+  const ChoiceList = useLatePart(choiceList, open, () => setOpen(false));
   const row = useRef<HTMLButtonElement>(null);
   const { labelId } = useContext(FieldContext);
   const id = useId();
@@ -87,7 +89,14 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
           )}
           <div style={{ minHeight: listHeight }}>
             {found.length ? (
-              <ChoiceList options={found} selected={chosen} onSelect={choose} label={title} />
+              ChoiceList && (
+                <ChoiceList
+                  options={found}
+                  selected={chosen}
+                  onSelect={(option) => choose(option as Option)}
+                  label={title}
+                />
+              )
             ) : (
               <div role="status">
                 <UiText>{t("No Results")}</UiText>

@@ -1,4 +1,3 @@
-import { Switch } from "react-aria-components";
 import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import { UiText } from "./text.tsx";
@@ -21,13 +20,19 @@ export function UiToggle(props: UiToggleProps) {
   const { enabled = false, onClick, label, subLabel, size = "medium", gap = "small" } = props;
   const textSize = size === "small" ? "small" : "medium";
   return (
-    <Switch
+    <label
       className={classes("ui-toggle", `ui-toggle--${size}`, !!subLabel && "ui-toggle--two-lines")}
       style={{ gap: `var(--ui-gap-${gap})` }}
-      isSelected={enabled}
-      onChange={() => onClick?.()}
-      aria-label={label ? undefined : props["aria-label"]}
     >
+      <input
+        type="checkbox"
+        role="switch"
+        className="ui-toggle__input"
+        checked={enabled}
+        aria-checked={enabled}
+        onChange={() => onClick?.()}
+        aria-label={label ? undefined : props["aria-label"]}
+      />
       <span className="ui-toggle__track">
         <span className="ui-toggle__knob">
           {enabled && size === "medium" && <UiIcon name="CheckSolid" color="primary" size="micro" />}
@@ -43,6 +48,6 @@ export function UiToggle(props: UiToggleProps) {
           )}
         </span>
       )}
-    </Switch>
+    </label>
   );
 }

@@ -1,4 +1,3 @@
-import qs from "qs";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
@@ -6,6 +5,7 @@ import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { unavailableView } from "../../shell/unavailable.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import type { AvailabilitiesApp } from "./app.ts";
@@ -28,8 +28,7 @@ function queryText(segment: Segment): string {
   }
 }
 
-/** Patients of a clinic chain may search dozens of places at once. */
-const readQuery = (text: string): SearchCriteria => qs.parse(text, { arrayLimit: 1000 });
+const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
 
@@ -126,7 +125,7 @@ export function register(KIV: Kiv): void {
 
   const forcePart = () => {
     const forced = app.forceQueryStringRoute;
-    return empty(forced) ? "" : `/forceQuery/${encodeQuery(qs.stringify(forced, { arrayFormat: "indices" }))}`;
+    return empty(forced) ? "" : `/forceQuery/${encodeQuery(formatNestedQuery(forced))}`;
   };
   const openSearch = (query: string, extra = "") => {
     // The bare page only leads here: kept in the history, it would catch whoever goes back.

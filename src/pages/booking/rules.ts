@@ -1,10 +1,10 @@
-import qs from "qs";
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import type { AvailabilitiesState, Availability, BookingMode, SearchCriteria } from "../availabilities/index.ts";
 import "./settings.ts";
 
@@ -75,7 +75,7 @@ export const priceInMode = (slot: Availability, mode: BookingMode | null): numbe
 /** Back to the slots of the same search. */
 export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {
   AnalyticsSender.send(analyticsEvents.SUMMARY_LEFT);
-  const text = qs.stringify(query, { arrayFormat: "indices" });
+  const text = formatNestedQuery(query);
   KIV.trigger(isMultiple ? "availabilities:multiple:show" : "availabilities:show", text);
 }
 

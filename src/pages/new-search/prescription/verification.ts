@@ -1,7 +1,7 @@
-import qs from "qs";
 import { itemsOf } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { formatNestedQuery } from "../../../utilities/nested-query.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
 import type { Search } from "../store/search.ts";
@@ -29,7 +29,7 @@ export function startPrescriptionSearch(search: Search, ...args: Parameters<type
   const { query, forced } = prescriptionSearch(...args);
   // Whoever an operator books for stays chosen.
   const userid = search.searchObject.get("userid");
-  const write = (fields: Record<string, unknown>) => qs.stringify(fields, { arrayFormat: "brackets" });
+  const write = (fields: Record<string, unknown>) => formatNestedQuery(fields, { arrayFormat: "brackets" });
   search.KIV.trigger("search:query", write({ ...query, ...(!empty(userid) && { userid }) }), write(forced));
 }
 

@@ -1,6 +1,6 @@
-import qs from "qs";
 import type { SearchObject } from "../../../records/search-object.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { formatNestedQuery } from "../../../utilities/nested-query.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { answersToSearchFields, carriedFields, waitingSearchFields } from "../criteria/search-fields.ts";
 import type { Search } from "./search.ts";
@@ -20,7 +20,7 @@ function declined({ settings }: Search, searched: SearchObject): string[] {
 
 function routeOf(search: Search, searched: SearchObject): string {
   const forced = search.getState().originalQuery.forceQuerystring;
-  const force = empty(forced) ? "" : `/forceQuery/${encodeQuery(qs.stringify(forced, { arrayFormat: "indices" }))}`;
+  const force = empty(forced) ? "" : `/forceQuery/${encodeQuery(formatNestedQuery(forced))}`;
   const query = [searched.toQuerystringNotEmpty(), ...declined(search, searched)].filter(Boolean).join("&");
   return `search/query/${encodeQuery(query || NOTHING_SEARCHED)}${force}`;
 }

@@ -1,9 +1,9 @@
-import qs from "qs";
 import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
@@ -30,8 +30,7 @@ export interface Search {
   getState(): CriteriaSearchState;
 }
 
-/** Patients of a clinic chain may search dozens of places at once. */
-export const readQuery = (text: string): Wishes => qs.parse(text, { arrayLimit: 1000 });
+export const readQuery = (text: string): Wishes => parseNestedQuery(text);
 
 /** What the last page left behind would lead the patient astray once a new search begins. */
 const leftovers = [

@@ -1,0 +1,85 @@
+/**
+ * How long somebody on a slow phone waits for the free times that a link leads to, compared with a bare page that loads
+ * 300 KB of script and asks the platform once.
+ */
+import { randomBytes } from "node:crypto";
+import { cp, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { gzipSync } from "node:zlib";
+import type { Browser } from "playwright-core";
+import { builtApp, launchBrowser } from "../e2e/browser.ts";
+import { startPlatform } from "../platform/server.ts";
+
+const rounds = Number(process.env.ROUNDS ?? 5);
+const limit = 1.4;
+const slowPhone = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
+
+/** Milliseconds from the tap on a link until its page shows what was looked for, with nothing kept from before. */
+async function waitFor(browser: Browser, address: string, selector: string): Promise<{ time: number; bytes: number }> {
+  const context = await browser.newContext({ viewport: { width: 360, height: 740 } });
+  const page = await context.newPage();
+  const session = await context.newCDPSession(page);
+  await session.send("Network.enable");
+  await session.send("Network.emulateNetworkConditions", slowPhone);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  let bytes = 0;
+  session.on("Network.loadingFinished", ({ encodedDataLength }) => {
+    bytes += encodedDataLength;
+  });
+  const start = performance.now();
+  await page.goto(address, { waitUntil: "commit" });
+  await page.locator(selector).first().waitFor();
+  const time = performance.now() - start;
+  if (process.env.WATERFALL) {
+    const requests = await page.evaluate(() =>
+      performance.getEntriesByType("resource").map((entry) => {
+        const { name, startTime, responseEnd, encodedBodySize } = entry as PerformanceResourceTiming;
+        return { name: name.replace(/^.*?\/(assets\/)?/, "").slice(-70), startTime, responseEnd, encodedBodySize };
+      }),
+    );
+    for (const { name, startTime, responseEnd, encodedBodySize } of requests) {
+      console.log(
+        `${startTime.toFixed(0).padStart(6)} ${responseEnd.toFixed(0).padStart(6)} ${encodedBodySize} ${name}`,
+      );
+    }
+  }
+  await context.close();
+  return { time, bytes };
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+
+const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
+await cp(builtApp, dist, { recursive: true });
+const script = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
+fetch("/json.php?fn=check_recache&dbName=demo_clinic&version=1.1&lang=en&client=mobile").then(async (answer) => {
+  await answer.text();
+  document.body.innerHTML = "<button>" + filling.length + "</button>";
+});`;
+await writeFile(join(dist, "bare.js"), script);
+await writeFile(join(dist, "bare.js.gz"), gzipSync(script));
+await writeFile(join(dist, "bare.html"), `<!doctype html><title>Bare</title><body><script src="bare.js"></script>`);
+
+const platform = await startPlatform({ port: 0, dist });
+const browser = await launchBrowser();
+try {
+  const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
+  const [bare, app]: [number[], number[]] = [[], []];
+  let bytes = 0;
+  for (let round = 0; round < rounds; round++) {
+    bare.push((await waitFor(browser, `${platform.url}/kiv/bare.html`, "button")).time);
+    const measured = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    app.push(measured.time);
+    bytes = measured.bytes;
+  }
+  const ratio = median(app) / median(bare);
+  const seconds = (values: number[]) => `${(median(values) / 1000).toFixed(1)} s`;
+  console.log(`On a slow phone a link to free times takes ${seconds(app)} and ${(bytes / 1024).toFixed(0)} KB in all;`);
+  console.log(`a bare page with 300 KB of script ${seconds(bare)}: ${ratio.toFixed(2)} times (at most ${limit}).`);
+  if (ratio > limit) process.exitCode = 1;
+} finally {
+  await browser.close();
+  await platform.close();
+  await rm(dist, { recursive: true });
+}

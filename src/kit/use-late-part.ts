@@ -1,0 +1,43 @@
+import { type ComponentType, useContext, useEffect, useState } from "react";
+import { t } from "../phrases/translator.ts";
+import { KivContext } from "./kiv-context.ts";
+import type { LatePart } from "./late-part.ts";
+
+/** After this time the page has what it needs first, and the line is free. */
+const QUIET = 3000;
+
+/** What does not come now is asked for again with the tap. */
+function loadAhead<Props>({ current, load }: LatePart<Props>): () => void {
+  const loadQuietly = () => void load().catch(() => {});
+  const wait = () => (window.requestIdleCallback ? window.requestIdleCallback(loadQuietly) : loadQuietly());
+  const timer = current ? undefined : setTimeout(wait, QUIET);
+  return () => clearTimeout(timer);
+}
+
+/** The part's component, as soon as there is one. Where it is wanted and cannot be had, the person is told. */
+export function useLatePart<Props>(
+  part: LatePart<Props>,
+  isWanted: boolean,
+  onFailure?: () => void,
+): ComponentType<Props> | undefined {
+  const KIV = useContext(KivContext);
+  const [, draw] = useState(0);
+  useEffect(() => loadAhead(part), [part]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once each time that it comes to be wanted
+  useEffect(() => {
+    if (!isWanted || part.current) return;
+    let isHere = true;
+    (KIV ? KIV.retryLoad(part.load) : part.load()).then(
+      () => isHere && draw((times) => times + 1),
+      () => {
+        if (!isHere) return;
+        KIV?.execute("KIV:alert:danger", { msg: t("Page Failed Text"), showReloadPage: true });
+        onFailure?.();
+      },
+    );
+    return () => {
+      isHere = false;
+    };
+  }, [isWanted]);
+  return part.current;
+}
