@@ -1,7 +1,7 @@
 import { itemsOf } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { formatNestedQuery } from "../../../utilities/nested-query.ts";
+import { encodeFormData } from "../../../utilities/query.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
 import type { Search } from "../store/search.ts";
@@ -29,8 +29,11 @@ export function startPrescriptionSearch(search: Search, ...args: Parameters<type
   const { query, forced } = prescriptionSearch(...args);
   // Whoever an operator books for stays chosen.
   const userid = search.searchObject.get("userid");
-  const write = (fields: Record<string, unknown>) => formatNestedQuery(fields, { arrayFormat: "brackets" });
-  search.KIV.trigger("search:query", write({ ...query, ...(!empty(userid) && { userid }) }), write(forced));
+  search.KIV.trigger(
+    "search:query",
+    encodeFormData({ ...query, ...(!empty(userid) && { userid }) }),
+    encodeFormData(forced),
+  );
 }
 
 export interface Verification {
