@@ -46,7 +46,7 @@ const hashRoute = () => window.location.hash.slice(1) || undefined;
 function go(route: string, options: { trigger?: boolean; replace?: boolean }): void {
   const address = collapseSlashes(route);
   if (history.isStarted()) history.navigate(address, options);
-  else window.history.replaceState(null, "", `#${encodeAddress(address)}`);
+  else window.history.replaceState(window.history.state, "", `#${encodeAddress(address)}`);
 }
 
 function routeMembers(KIV: Kiv) {

@@ -9,7 +9,7 @@ export function dropFromAddress(name: string): void {
   const address = new URL(window.location.href);
   if (!address.searchParams.has(name)) return;
   address.searchParams.delete(name);
-  window.history.replaceState(null, "", address);
+  window.history.replaceState(window.history.state, "", address);
 }
 
 function baseAddress(KIV: Kiv, external: boolean): string {

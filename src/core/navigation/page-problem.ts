@@ -63,7 +63,7 @@ export function showUnknownPage(KIV: Kiv, page: string): void {
 
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
 function reloadAt(route: string): void {
-  window.history.replaceState(null, "", `#${route}`);
+  window.history.replaceState(window.history.state, "", `#${route}`);
   reloadPage();
 }
 

@@ -3,12 +3,12 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { unavailableView } from "../../shell/unavailable.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import type { AvailabilitiesApp } from "./app.ts";
+import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
 
 /** The booking summary shares the store of the slot list. */
@@ -62,13 +62,6 @@ export function register(KIV: Kiv): void {
   const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>
     KIV.executeAction(app.name, action, parameters);
 
-  // Each page that is still to come takes the place of its `comingPage` here.
-  const comingPage = (title: string) => () =>
-    KIV.mainRegion.show(
-      unavailableView(KIV, { title, backLabel: "KIV Change Search", onBack: () => KIV.changePage("search") }),
-    );
-  const kioskLanding = comingPage("Kiv Kiosk Landing Title");
-
   const rememberForced = (forced: Segment) => {
     if (forced) app.forceQueryStringRoute = readQuery(queryText(forced));
   };
@@ -94,14 +87,16 @@ export function register(KIV: Kiv): void {
       }
     });
 
-  const summary = (query: Segment, forced: Segment, id: Segment) => {
-    const querystring_obj = readQuery(queryText(query));
-    const isMultiple = app.isMultipleSearch(querystring_obj);
-    runBookingPage((pages) => {
-      rememberForced(forced);
-      return pages.showBookingSummary(KIV, { id: id ?? "", isMultiple, querystring_obj });
-    });
-  };
+  /** For a slot of a search, or a solution of a search for several appointments. */
+  const chosenPage =
+    (page: "showBookingSummary" | "showUntrustedRequest") => (query: Segment, forced: Segment, id: Segment) => {
+      const querystring_obj = readQuery(queryText(query));
+      const isMultiple = app.isMultipleSearch(querystring_obj);
+      runBookingPage((pages) => {
+        rememberForced(forced);
+        return pages[page](KIV, { id: id ?? "", isMultiple, querystring_obj });
+      });
+    };
 
   const deferredRequest = (userid: Segment) => runBookingPage((pages) => pages.showDeferredRequest(KIV, { userid }));
 
@@ -114,9 +109,12 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       availabilities: showEmptyQuery,
-      "availabilities/kiosk": () => run(kioskLanding),
+      "availabilities/kiosk": () => run(showKioskLanding, KIV),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
-      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id": summary,
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
+        chosenPage("showBookingSummary"),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
+        chosenPage("showUntrustedRequest"),
       "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": deferredRequest,
       // The profile names a new relative at the end of the route that it leads back to.
       "availabilities/deferred/query/:encoded_querystring/user/:id": (_query, userid) => deferredRequest(userid),

@@ -8,31 +8,26 @@ import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {
-  type AvailabilitiesState,
   type AvailabilitiesStore,
   type Availability,
   changeInsertRetry,
-  chosenEntry,
-  fetchAvailabilities,
   getBookableUsers,
   handOffToLogin,
   hasSearchFailed,
   loadAvailabilitiesSearch,
   type SearchCriteria,
-  type SlotAnswer,
   setBookingData,
   setBookingMode,
   setCouponCode,
   setCouponError,
   setLoader,
-  setMultipleData,
   setPreviousAvailability,
   setRequests,
-  setSearchAnswers,
   setSelectedAvailabilities,
   setSelectedId,
 } from "../availabilities/index.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
+import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
@@ -45,35 +40,6 @@ export interface SummaryOptions {
   id: Id;
   isMultiple: boolean;
   querystring_obj: SearchCriteria;
-}
-
-/** The answers that were kept while the patient signed in, as far as they hold the wanted entry. */
-function restoreAnswers(KIV: Kiv, store: AvailabilitiesStore, id: Id): void {
-  const { localStorage } = KIV;
-  const answers = localStorage.get<SlotAnswer[]>("last_availabilities_searched");
-  const more = localStorage.get<{ multipleData?: AvailabilitiesState["availabilities"]["multipleData"] }>(
-    "last_availabilities_additional_parameters",
-  );
-  for (const key of [
-    "last_availabilities_searched",
-    "last_availabilities_additional_parameters",
-    "last_availability_selected",
-    "last_availability_searchObject",
-  ]) {
-    localStorage.unset(key);
-  }
-  if (!answers || chosenEntry(store.getState(), id)) return;
-  store.dispatch(setSearchAnswers(answers));
-  if (more?.multipleData) store.dispatch(setMultipleData(more.multipleData));
-  if (!chosenEntry(store.getState(), id)) store.dispatch(setSearchAnswers([]));
-}
-
-async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
-  restoreAnswers(KIV, store, id);
-  if (store.getState().availabilities.rawResponse.length === 0) await store.dispatch(fetchAvailabilities(KIV));
-  const chosen = chosenEntry(store.getState(), id);
-  if (!chosen) return [];
-  return "solutionid" in chosen ? chosen.availabilities : [chosen];
 }
 
 /** Patients book for their own family only; an address may still name the person who used this browser before. */

@@ -1,2 +1,3 @@
 export { showBookingSummary } from "./controller.tsx";
 export { showDeferredRequest } from "./deferred/controller.tsx";
+export { showUntrustedRequest } from "./untrusted/request-page.ts";

@@ -14,10 +14,10 @@ import {
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
 import { returnToAvailabilities } from "../rules.ts";
+import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
 import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
 import { BookButton } from "./book-button.tsx";
 import { SummaryInfo } from "./info.tsx";
-import { UntrustedRequestButton } from "./untrusted-request.tsx";
 
 /** On a phone the header's way back does the same. */
 function ChangeSlotLink() {

@@ -1,0 +1,75 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { encodeQuery } from "../src/utilities/query.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys({ clock: "2026-03-02T09:00:00Z" });
+
+const query = encodeQuery("activityid=102&activityTitle=Follow-up visit&insuranceid=1");
+const signedIn = /"sessionid\\*":\\*"[^"\\]/;
+
+/** Whatever the browser still knows: its stores, the page with its fields, and the address. */
+const leftovers = (page: Page) =>
+  page.evaluate(() =>
+    [
+      JSON.stringify({ ...localStorage }),
+      JSON.stringify({ ...sessionStorage }),
+      location.href,
+      document.body.textContent,
+      ...Array.from(document.querySelectorAll("input, textarea"), (field) => (field as HTMLInputElement).value),
+    ].join("\n"),
+  );
+
+async function bookAsAnna(viewport = desktop): Promise<Page> {
+  const page = await run.open(`?kiosk=7#availabilities/query/${query}`, viewport);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await page.getByRole("button", { name: "Write a note (optional)" }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("My secret allergy");
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  return page;
+}
+
+test.each(sizes)(
+  "on a kiosk with %s a booking ends with thanks, and nothing is left for the next person",
+  async (_, viewport) => {
+    const page = await bookAsAnna(viewport);
+    await expectNoBarriers(page);
+    await run.pass(11);
+    await page.waitForURL(/#search/);
+    await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+    for (const trace of ["Anna", "Rinaldi", "1001", "allergy", "patient@"]) {
+      expect(await leftovers(page)).not.toContain(trace);
+    }
+    // The first entry is the browser's own empty page.
+    const entries = await page.evaluate(() => window.history.length - 2);
+    expect(entries).toBeGreaterThan(2);
+    for (let steps = 0; steps < entries; steps += 1) {
+      await page.evaluate(
+        () =>
+          new Promise((resolve) => {
+            window.addEventListener("popstate", () => setTimeout(resolve), { once: true });
+            window.history.back();
+          }),
+      );
+      expect(page.url()).toMatch(/#search/);
+      expect(page.url()).not.toContain("102");
+    }
+    expect(await leftovers(page)).not.toMatch(/Anna|allergy/);
+  },
+);
+
+test.each([
+  ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
+  ["unanswered", { drop: true }],
+])("a sign-out that is %s ends the patient's session all the same", async (_, failure) => {
+  const page = await bookAsAnna(phone);
+  run.platform.control({ fail: [{ match: "fn=logout", ...failure }] });
+  await page.getByRole("button", { name: "Menu" }).click();
+  await run.pass(11);
+  await run.pass(6);
+  await page.waitForURL(/#search/);
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+});

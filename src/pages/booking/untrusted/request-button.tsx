@@ -1,0 +1,25 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../availabilities/index.ts";
+import { sendWishes, slotWish } from "./wishes.ts";
+
+export const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
+  selectedAvailabilities.map((slot) => ({
+    activityTitle: slot.activityTitle,
+    ...slotWish(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
+  }));
+
+export const requestSlots =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    dispatch(setLoader(true));
+    if (!(await sendWishes(KIV, slotWishes(getState())))) dispatch(setLoader(false));
+  };
+
+export function UntrustedRequestButton() {
+  const KIV = useKiv();
+  const send = useStoreAction(requestSlots);
+  const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
+  return <Button onClick={() => void send()}>{t("Deferred Email Btn")}</Button>;
+}

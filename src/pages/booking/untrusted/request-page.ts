@@ -1,0 +1,92 @@
+import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { showPrice } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { View } from "../../../screen/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import {
+  type Availability,
+  hasSearchFailed,
+  isHiddenArea,
+  isHiddenResource,
+  loadAvailabilitiesSearch,
+} from "../../availabilities/index.ts";
+import type { SummaryOptions } from "../controller.tsx";
+import { findSlots } from "../find-slots.ts";
+import { isPriceVisible, returnToAvailabilities } from "../rules.ts";
+import { sendWishes, slotWish } from "./wishes.ts";
+import "./availabilities-untrusted.hbs";
+import "../summary/summary.css";
+
+/** The chosen slots, with a note for each. Raises "send:request" with the notes in the slots' order, and "back". */
+export class UntrustedRequest extends View {
+  override template = "availabilities-untrusted";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly slots: readonly Availability[],
+  ) {
+    super();
+  }
+
+  override data() {
+    const { KIV } = this;
+    const showsAreas = KIV.isSearchEntitiesVisible("areas");
+    return {
+      hasNotes: empty(KIV.config.getInstanceConfig("disableReservationsNotes")),
+      slots: this.slots.map((slot) => ({
+        ...slot,
+        day: formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, slot.start_date)),
+        resource: isHiddenResource(KIV, slot) ? "" : slot.resourceName,
+        area: showsAreas && !isHiddenArea(KIV, slot) ? slot.webTitle || slot.areaTitle : "",
+        price: isPriceVisible(KIV, slot) ? showPrice(KIV, slot.activityPrice) : "",
+      })),
+    };
+  }
+
+  override events() {
+    return {
+      "submit form": (event: Event) => {
+        event.preventDefault();
+        const notes = this.findAll<HTMLTextAreaElement>("textarea").map(({ value }) => value.trim());
+        this.trigger("send:request", notes);
+      },
+      "click .back_to_availabilities": () => this.trigger("back"),
+    };
+  }
+}
+
+/** For a patient who may not book: asks the clinic for the chosen slots. */
+export async function showUntrustedRequest(KIV: Kiv, options: SummaryOptions): Promise<void> {
+  const { id, isMultiple, querystring_obj: query } = options;
+  const app = KIV.AvailabilitiesApp;
+  if (!KIV.isLoggedIn()) {
+    KIV.changePage("login", null, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
+    return;
+  }
+  if (!app.store) loadAvailabilitiesSearch(KIV, query, isMultiple);
+  const { store } = app;
+  if (!store) return;
+  const route = KIV.getCurrentRoute();
+  const slots = await findSlots(KIV, store, id);
+  if (KIV.getCurrentRoute() !== route) return;
+  const goBack = () => returnToAvailabilities(KIV, isMultiple, store.getState().querystring);
+  if (slots.length === 0) {
+    if (hasSearchFailed(store.getState())) showFailedPage(KIV, app.page, route ?? "");
+    else goBack();
+    return;
+  }
+  const view = new UntrustedRequest(KIV, slots);
+  let isSending = false;
+  view.on("back", goBack);
+  view.on("send:request", async (notes: string[]) => {
+    if (isSending) return;
+    isSending = true;
+    KIV.TM.blockLoading();
+    const wishes = slots.map((slot, position) => slotWish(slot, notes[position]));
+    isSending = await sendWishes(KIV, wishes);
+    KIV.TM.unblockLoading();
+  });
+  KIV.mainRegion.show(view);
+  KIV.trigger("showBack", true, goBack);
+}

@@ -1,0 +1,33 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
+import type { Availability } from "../../availabilities/index.ts";
+import { postSlotWish } from "../requests.ts";
+
+type SentSlot = Availability & { insuranceTitle?: string };
+
+const sentFields = [
+  "typologyTitle",
+  "insuranceTitle",
+  "areaTitle",
+  "resourceName",
+  "start_date",
+  "startTime",
+  "end_date",
+  "endTime",
+] as const;
+
+/** What the clinic reads about a slot that a patient would like to have, with the patient's note. */
+export function slotWish(slot: Availability, note = ""): Record<string, unknown> {
+  const full: SentSlot = { insuranceTitle: slot.insurance_title, end_date: slot.start_date, ...slot };
+  return { activity_web_title: slot.activityTitle, ...pickKeys(full, sentFields), summary: note };
+}
+
+/** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
+export async function sendWishes(KIV: Kiv, wishes: readonly object[]): Promise<boolean> {
+  const answer = await postSlotWish(KIV, wishes);
+  const isSent = answer?.result === "OK";
+  if (isSent) KIV.changePage("search", null, { alert: { type: "success", msg: t("Untrustable Request Success") } });
+  else KIV.execute("KIV:alert", { type: "danger", msg: t("Untrustable Request Failure") });
+  return isSent;
+}
