@@ -62,6 +62,10 @@ test("a patient is fetched by the id of the clinic's own system where it searche
     querystring: { legacyid: "7" },
   });
   expect(state().selectedUser?.raw.memberid).toBe("Eva");
+
+  ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
+  await store.dispatch(getPatient(KIV, { memberid: 7 }));
+  expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/7");
 });
 
 test("an unknown patient is reported with the id as text, and the chosen one stays", async () => {

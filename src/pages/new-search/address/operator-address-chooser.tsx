@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { addressItem } from "../criteria/items.ts";
@@ -8,6 +8,9 @@ import { keepLastAddress } from "../store/search.ts";
 import { selectCriterion } from "../store/selection.ts";
 import { loadAddressService, type Position } from "./places-service.ts";
 import "./address.css";
+
+/** By this name clinics style the service's suggestions. */
+const FIELD = "google_autocomplete";
 
 interface OperatorAddressChooserProps {
   criterion: Criterion;
@@ -27,7 +30,6 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
   const [wanted] = useState(value === undefined ? search.selectedPatientAddress : null);
   const [disabled, setDisabled] = useState(wanted !== null);
   const [problem, setProblem] = useState<Problem>();
-  const id = useId();
 
   useEffect(() => {
     const input = field.current;
@@ -72,23 +74,23 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
       <div className="criterion-card__row">
         <UiIcon name={icon[0] ?? "LocationDotLight"} color="primary" size="large" />
         <div className="criterion-card__text address-chooser">
-          <label htmlFor={id} className="criterion-card__question">
+          <label htmlFor={FIELD} className="criterion-card__question">
             {t("KIV Choose Address")}
           </label>
           <input
             ref={field}
-            id={id}
+            id={FIELD}
             type="text"
             autoComplete="off"
             className="address-chooser__field"
             placeholder={t("KIV Address Placeholder")}
             defaultValue={value ?? wanted ?? ""}
             disabled={disabled}
-            aria-describedby={problem && `${id}-problem`}
+            aria-describedby={problem && `${FIELD}-problem`}
             data-e2eid="criterion-address"
           />
           {problem && (
-            <span id={`${id}-problem`} className="address-chooser__problem" role="alert">
+            <span id={`${FIELD}-problem`} className="address-chooser__problem" role="alert">
               {t(problem)}
             </span>
           )}
