@@ -9,12 +9,16 @@ const openSearch = (viewport: typeof phone, settings: Record<string, unknown> = 
   return run.open(route, viewport);
 };
 
+/** An answer by its title; the clinic's notice and other names belong to the line as well. */
+const option = (page: Page, title: string) =>
+  page.getByRole("option").filter({ has: page.getByText(title, { exact: true }) });
+
 const card = (page: Page, name: string) => hook(page, `criterion-${name}`);
 
 /** Opens a question and chooses, group by group. */
 async function choose(page: Page, name: string, ...entries: string[]): Promise<void> {
   await card(page, name).click();
-  for (const entry of entries) await page.getByRole("option", { name: entry, exact: true }).click();
+  for (const entry of entries) await option(page, entry).click();
   // On a phone the list leaves the whole screen.
   await page.getByRole("dialog").waitFor({ state: "detached" });
 }
@@ -35,7 +39,9 @@ test.each(sizes)(
   async (_, size) => {
     const page = await openSearch(size, { kivSecondConfigurationTemplate: "" });
     await card(page, "activities").click();
-    await page.getByRole("combobox").fill("ecg");
+    await page.getByRole("combobox").fill("ecgx");
+  await page.getByText("Nothing fits what you typed").waitFor();
+  await page.getByRole("combobox").fill("ecg");
     await expectNoBarriers(page);
     await page.getByRole("option", { name: /^Electrocardiogram/ }).click();
     await choose(page, "provinces_areas", "Verona", "Tre Tigli Centro");
@@ -96,5 +102,8 @@ test("a list that fails to come can be asked for again, and the others are there
 test("whoever is not signed in asks the clinic for an appointment after signing in", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
   await choose(page, "activities", "Physiotherapy", "Home physiotherapy");
-  await hook(page, "search-deferred-btn").filter({ hasText: "Sign in" }).waitFor();
+  await hook(page, "search-deferred-btn").filter({ hasText: "Sign in" }).click();
+  await run.signIn(page);
+  await page.getByRole("main").getByText("Home physiotherapy").first().waitFor();
+  expect(page.url()).toContain("deferred");
 });

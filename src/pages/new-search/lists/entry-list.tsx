@@ -112,8 +112,6 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
                 data-index={index}
                 className={`criterion-line criterion-line--${row.kind}`}
                 role="option"
-                aria-labelledby={`${lineId(index)}-title`}
-                aria-describedby={`${lineId(index)}-more`}
                 aria-selected={row.isChosen}
                 aria-disabled={row.kind === "title" || undefined}
                 aria-setsize={rows.length}
@@ -124,7 +122,7 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
                 style={{ transform: `translateY(${start}px)` }}
                 onClick={() => canBePressed(row) && onPress(row)}
               >
-                <Line row={row} id={lineId(index)} />
+                <Line row={row} />
               </div>
             );
           })}
@@ -136,30 +134,28 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
 
 const places = [CRITERION_LOCALIZATION_AREA, CRITERION_ADDRESS_AREA];
 
-function Line({ row: { kind, title, item, isChosen, note }, id }: { row: Row; id: string }) {
+function Line({ row: { kind, title, item, isChosen, note } }: { row: Row }) {
   const { bundle_setid, synonymsFiltered = [], filteredValue } = item;
   return (
     <>
       {places.includes(item.id) && <UiIcon name="LocationDotLight" color="primary" />}
       {!empty(bundle_setid) && <UiIcon name="ClipboardLight" color="primary" />}
       <span className="criterion-line__text">
-        <span id={`${id}-title`}>{title}</span>
-        <span id={`${id}-more`}>
-          {note && (
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
-            <span className="criterion-line__note" dangerouslySetInnerHTML={formattingMarkup(note)} />
-          )}
-          {synonymsFiltered.length > 0 && (
-            <span className="criterion-line__names">
-              {synonymsFiltered.map((name, position) => (
-                <span key={name}>
-                  {position > 0 && ", "}
-                  <MarkedText text={name} highlight={filteredValue} />
-                </span>
-              ))}
-            </span>
-          )}
-        </span>
+        <span>{title}</span>
+        {note && (
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+          <span className="criterion-line__note" dangerouslySetInnerHTML={formattingMarkup(note)} />
+        )}
+        {synonymsFiltered.length > 0 && (
+          <span className="criterion-line__names">
+            {synonymsFiltered.map((name, position) => (
+              <span key={name}>
+                {position > 0 && ", "}
+                <MarkedText text={name} highlight={filteredValue} />
+              </span>
+            ))}
+          </span>
+        )}
       </span>
       {isChosen && <UiIcon name="CheckSolid" color="primary" />}
       {kind === "group" && <UiIcon name="ChevronRightSolid" color="text_light" />}
