@@ -40,8 +40,8 @@ test.each(sizes)(
     const page = await openSearch(size, { kivSecondConfigurationTemplate: "" });
     await card(page, "activities").click();
     await page.getByRole("combobox").fill("ecgx");
-  await page.getByText("Nothing fits what you typed").waitFor();
-  await page.getByRole("combobox").fill("ecg");
+    await page.getByText("Nothing fits what you typed").waitFor();
+    await page.getByRole("combobox").fill("ecg");
     await expectNoBarriers(page);
     await page.getByRole("option", { name: /^Electrocardiogram/ }).click();
     await choose(page, "provinces_areas", "Verona", "Tre Tigli Centro");

@@ -10,8 +10,6 @@ export const SINGLE_CRITERION = "SINGLE_CRITERION";
 export const DOUBLE_CRITERION = "DOUBLE_CRITERION";
 /** Kind and name of the one box that searches two criteria. */
 export const COMBINED_CRITERION = "COMBINED_CRITERION";
-/** Card of a prescription's code; it has no record among the criteria. */
-export const PRESCRIPTION_CRITERION = "PRESCRIPTION_CRITERION";
 
 export const MANUAL_CART = "MANUAL_CART";
 export const BUNDLE_CART = "BUNDLE_CART";

@@ -1,11 +1,5 @@
 import { expect, it, test } from "vitest";
-import {
-  filterOneLevelItems,
-  filterThreeLevelItems,
-  filterTwoLevelItems,
-  markMatches,
-  matchAllWords,
-} from "./filters.ts";
+import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems, markMatches } from "./filters.ts";
 import type { Item } from "./types.ts";
 
 const named = (title: string, more: Partial<Item> = {}): Item => ({ id: title, title, ...more });
@@ -85,9 +79,4 @@ test.each([
 ])("marks in %j what was typed", (text, highlight, marked) => {
   const stretches = markMatches(text, highlight);
   expect(stretches.map((one) => (one.isMatch ? `[${one.text}]` : one.text)).join("")).toBe(marked);
-});
-
-it("looks for whole words in any order", () => {
-  expect(matchAllWords("b a", "a.b")).toBe(true);
-  expect(matchAllWords("a.b", "acb")).toBe(false);
 });

@@ -1,11 +1,10 @@
-import { DOUBLE_CRITERION } from "./constants.ts";
-import type { CriterionType, Item } from "./types.ts";
+import type { Item } from "./types.ts";
 
 const ACCENTS = /[\u0300-\u036f]/g;
 const PLAIN = /^[\0-\x7f]*$/;
 
 /** So that "pediatria" finds "Pediatría". Most texts have no accents and pass at once. */
-export function stripAccents(text: string, lower = false): string {
+function stripAccents(text: string, lower = false): string {
   const cased = lower ? text.toLowerCase() : text;
   return PLAIN.test(cased) ? cased : cased.normalize("NFD").replace(ACCENTS, "");
 }
@@ -25,11 +24,7 @@ function toCompare(text: string): string {
 
 const containsAll = (words: string[], title: string) => words.every((word) => title.includes(word));
 
-/** Every word of the typed text occurs in the title, in any order. */
-export const matchAllWords = (words: string, title: string): boolean =>
-  containsAll(words.toLowerCase().split(" "), title.toLowerCase());
-
-export function filterSynonyms(synonyms: readonly string[], text: string): string[] {
+function filterSynonyms(synonyms: readonly string[], text: string): string[] {
   const typed = text.toLowerCase();
   return synonyms.filter((synonym) => toCompare(synonym).includes(typed));
 }
@@ -96,12 +91,6 @@ export function filterThreeLevelItems(groups: readonly Item[], text: string): It
     return found;
   });
 }
-
-/** Each list by its kind, for the box that searches two criteria. */
-export const filterCombinedData = (lists: readonly { type: CriterionType; data: Item[] | null }[], text: string) =>
-  lists.map(({ type, data }) =>
-    (type === DOUBLE_CRITERION ? filterTwoLevelItems : filterOneLevelItems)(data ?? [], text),
-  );
 
 interface Stretch {
   text: string;
