@@ -35,7 +35,7 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
   return (
     <div className="ui-area-map" style={{ pointerEvents: props.disablePointerEvents ? "none" : undefined }}>
       <UiArrowLink ref={link} onClick={addressOnClick ?? undefined} arrow={mobile && !!addressOnClick}>
-        <UiText size="medium" weight="medium" color="text">
+        <UiText size="medium" weight="semiBold" color="text">
           {areaName}
         </UiText>
         {[address, phone].map(

@@ -5,7 +5,7 @@ import "./title-text.css";
 /** A text of the clinic under its title; it may hold markup, and keeps its line breaks. */
 export const UiTitleText = ({ title = "", text = "" }: { title?: string; text?: string }) => (
   <UiFlexBox gap="micro">
-    <UiText size="medium" weight="medium">
+    <UiText size="medium" weight="semiBold">
       {title}
     </UiText>
     <div className="ui-title-text">

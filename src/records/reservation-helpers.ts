@@ -114,10 +114,15 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
 }
 
 /** Rejects when no token can be had. */
-export function getCustomButtonToken(KIV: Kiv, button: CustomButton, resid: Id): Promise<AccessToken> {
+export function getCustomButtonToken(
+  KIV: Kiv,
+  button: CustomButton,
+  resid: Id,
+  background = false,
+): Promise<AccessToken> {
   const reason =
     button === "reservationCustomButton" ? constants.GET_TOKEN_GET_INVOICE : constants.GET_RESERVATION_CUSTOM_DOCUMENT;
-  return TokenService(KIV, constants.GET_TOKEN_ENTITY_RESERVATION, resid, reason);
+  return TokenService(KIV, constants.GET_TOKEN_ENTITY_RESERVATION, resid, reason, false, background);
 }
 
 function customButtonAddress(KIV: Kiv, button: CustomButton): string {

@@ -2,8 +2,10 @@ import { t } from "../../phrases/translator.ts";
 import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { type Flag, type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
@@ -13,6 +15,8 @@ export interface CheckinData {
   resourceName?: string | null;
   checkin_info?: unknown;
 }
+
+export type CheckinAnswer = ResponseEnvelope & { checkin_info?: unknown };
 
 export interface CheckinMembers {
   /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
@@ -33,6 +37,9 @@ interface CheckinOffer {
 
 const RADIUS_KM = 0.25;
 const DEMO_MS = 1000;
+const GRACE_MS = 3000;
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The first appointment whose place the patient stands at. */
 export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
@@ -123,10 +130,28 @@ export const checkinBanner = (KIV: Kiv) => ({
   },
 });
 
+/** A patient whom the clinic expects inside must not be told to try again: the answer alone may have got lost. */
+async function earlierCheckin(KIV: Kiv, resid: Id, answer: ResponseEnvelope): Promise<CheckinAnswer | undefined> {
+  const look = async (): Promise<CheckinAnswer | undefined> => {
+    const found = await KIV.ajaxRest<{ checked_in?: Flag; checkin_info?: unknown }>({
+      searchPath: `reservations/${pathSegment(resid)}`,
+      ajax: { options: { method: "GET", nocache: 1 } },
+      background: true,
+    }).catch(() => undefined);
+    const { checked_in, checkin_info } = found?.return ?? {};
+    return empty(checked_in) ? undefined : { result: "OK", checkin_info };
+  };
+  const found = await look();
+  if (found || answer.exception !== NO_ANSWER) return found;
+  // The request may still be on its way.
+  await pause(GRACE_MS);
+  return look();
+}
+
 export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
   async callCheckin(data) {
     if (!empty(KIV.querystring.checkin_demo)) {
-      await new Promise((resolve) => setTimeout(resolve, DEMO_MS));
+      await pause(DEMO_MS);
       return undefined;
     }
     try {
@@ -134,10 +159,12 @@ export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
         searchPath: "checkin",
         ajax: { options: { method: "POST" }, data: { ...data } },
         preventThrowException: true,
+        handlesNoAnswer: true,
       });
-      if (answer.result !== "OK") throw answer;
+      const outcome = answer.result === "OK" ? answer : await earlierCheckin(KIV, data.resid, answer);
+      if (!outcome) throw answer;
       KIV.clearResponseCacheItemsByJsonFn("reservations");
-      return answer;
+      return outcome;
     } catch (failure) {
       KIV.log(failure);
       throw failure;

@@ -100,7 +100,10 @@ test("the check-in is offered for the first appointment within 250 m", () => {
 
 test("a refused check-in is a failure, an accepted one drops the kept lists", async () => {
   const clearResponseCacheItemsByJsonFn = vi.fn();
-  const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "Too early" });
+  const ajaxRest = vi
+    .fn()
+    .mockResolvedValue({ result: "OK", return: {} })
+    .mockResolvedValueOnce({ result: "ERROR", msg: "Too early" });
   const KIV = fakeKiv({ querystring: {}, ajaxRest, clearResponseCacheItemsByJsonFn, log: () => {} });
   const { callCheckin } = checkinMembers(KIV);
   await expect(callCheckin({ resid: 1 })).rejects.toMatchObject({ msg: "Too early" });
@@ -108,6 +111,17 @@ test("a refused check-in is a failure, an accepted one drops the kept lists", as
   ajaxRest.mockResolvedValueOnce({ result: "OK" });
   await callCheckin({ resid: 1 });
   expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledWith("reservations");
+});
+
+test("a check-in whose answer was lost counts once the appointment shows it", async () => {
+  const lost = { result: "ERROR", exception: "NO_ANSWER" };
+  const visit = (checked_in: unknown) => ({ result: "OK", return: { checked_in, checkin_info: { code: "A1" } } });
+  const ajaxRest = vi.fn().mockResolvedValueOnce(lost).mockResolvedValueOnce(visit(0)).mockResolvedValue(visit("9:05"));
+  const KIV = fakeKiv({ querystring: {}, ajaxRest, clearResponseCacheItemsByJsonFn: () => {}, log: () => {} });
+  const answer = checkinMembers(KIV).callCheckin({ resid: 1 });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await answer).toMatchObject({ result: "OK", checkin_info: { code: "A1" } });
+  expect(ajaxRest).toHaveBeenCalledTimes(3);
 });
 
 test("the catalogue is dropped when its stamp changes; a failed question is asked again at the next tick", async () => {

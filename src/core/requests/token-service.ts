@@ -1,5 +1,6 @@
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { NO_ANSWER } from "./requests.ts";
 
 export interface AccessToken {
   token: string;
@@ -10,6 +11,7 @@ export interface AccessToken {
 /**
  * A token that opens one thing, such as a document's file, by its address alone. The platform may answer with one that
  * is still valid; `force` asks for a new one. Rejects when there is none, with nothing where the person has been told.
+ * One that is fetched in advance comes in the `background`: nobody has asked for it yet.
  */
 export async function TokenService(
   KIV: Kiv,
@@ -17,12 +19,15 @@ export async function TokenService(
   id: Id,
   reason: number,
   force = false,
+  background = false,
 ): Promise<AccessToken> {
   const answer = await KIV.ajaxRest<AccessToken>({
     searchPath: "token",
     ajax: { options: { method: "POST" }, data: { entity, entity_id: id, reason, force: force ? 1 : 0 } },
     preventThrowException: true,
+    background,
   });
+  if (answer?.exception === NO_ANSWER) return Promise.reject();
   if (answer?.result !== "OK" || !answer.return?.token) throw new Error("The platform gave no access token");
   return answer.return;
 }

@@ -70,7 +70,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   return (
     <section className="qv-documents" data-e2eid={`reservation-documents-${id}`}>
       <UiFlexBox gap="small">
-        <UiText size="medium" weight="medium">
+        <UiText size="medium" weight="semiBold">
           {title}
         </UiText>
         <UiText size="medium" color="text_light">

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { constants } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
@@ -62,36 +62,55 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   const button = name as CustomButton;
   const KIV = useKiv();
   const [token, setToken] = useState<AccessToken>();
+  const [isRenewing, setRenewing] = useState(false);
   const [isExpired, setExpired] = useState(false);
   const anchor = useRef<HTMLDivElement>(null);
   const { resid } = reservation;
 
-  const refresh = useCallback(async () => {
-    setToken(undefined);
+  useEffect(() => {
+    getCustomButtonToken(KIV, button, resid ?? "", true).then(setToken, KIV.log);
+  }, [KIV, button, resid]);
+
+  const follow = (found: AccessToken) => open(KIV, buildCustomButtonUrl(KIV, button, found));
+  const renew = async () => {
     setExpired(false);
+    setToken(undefined);
+    setRenewing(true);
     try {
-      setToken(await getCustomButtonToken(KIV, button, resid ?? ""));
+      const found = await getCustomButtonToken(KIV, button, resid ?? "");
+      setToken(found);
+      return found;
     } catch (failure) {
       if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+      return undefined;
+    } finally {
+      setRenewing(false);
     }
-  }, [KIV, button, resid]);
-  useEffect(() => void refresh(), [refresh]);
-
-  const press = () => {
-    if (!token) refresh();
-    else if (isTimestampBeforeNow(token.expiration)) setExpired(true);
-    else open(KIV, buildCustomButtonUrl(KIV, button, token));
+  };
+  const press = async () => {
+    if (token && isTimestampBeforeNow(token.expiration)) {
+      setExpired(true);
+      return;
+    }
+    const found = token ?? (await renew());
+    if (found) follow(found);
   };
   return (
     <UiRefBox ref={anchor}>
-      <UiButton type="light" width={KIV.config.isMobile() ? "100%" : undefined} onClick={press} e2eid={button}>
+      <UiButton
+        type="light"
+        width={KIV.config.isMobile() ? "100%" : undefined}
+        loading={isRenewing}
+        onClick={press}
+        e2eid={button}
+      >
         {t(buttonLabel(KIV, button))}
       </UiButton>
       <UiConfirmDialog
         open={isExpired}
         label={t("Kiv Token Expired Message")}
         confirmLabel={t("Kiv Token Expired Retry")}
-        onConfirm={refresh}
+        onConfirm={renew}
         anchorEl={anchor.current}
       />
     </UiRefBox>

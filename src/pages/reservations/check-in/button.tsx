@@ -13,7 +13,7 @@ import { isNearby } from "./location.ts";
 type CheckinAnswer = ResponseEnvelope & { checkin_info?: ReservationFields["checkin_info"] };
 
 /** Works for a patient who stands near the clinic, a while before the appointment and shortly after its start. */
-export function CheckinButton({ reservation }: { reservation: ReservationFields }) {
+export function CheckinButton({ reservation, returns }: { reservation: ReservationFields; returns: number }) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const configuration = checkinConfiguration(
@@ -28,12 +28,13 @@ export function CheckinButton({ reservation }: { reservation: ReservationFields 
   const isOpen = isForced || moment === "open";
   const hasPlace = !empty(reservation.latitude) && !empty(reservation.longitude);
 
-  // Where the patient is counts once, when the page is opened or the check-in begins.
+  // Where the patient is counts when the page is opened or seen again, and when the check-in begins.
   const atStart = useRef({ reservation, configuration });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the patient may have moved meanwhile
   useEffect(() => {
     if (!isForced && isOpen && hasPlace)
       isNearby(KIV, atStart.current.reservation, atStart.current.configuration).then(setNear);
-  }, [KIV, isForced, isOpen, hasPlace]);
+  }, [KIV, isForced, isOpen, hasPlace, returns]);
 
   const tell = (type: "success" | "danger", msg: string) => {
     KIV.toggleCloseButtonLauncherEmbedded(false);

@@ -18,7 +18,13 @@ import { checkinConfiguration, checkinMoment, getCheckinDisplay } from "./displa
 import { Hint } from "./hint.tsx";
 import { mayLocate } from "./location.ts";
 
-export function FastCheckinSection({ reservation }: { reservation: ReservationFields }) {
+interface CheckinProps {
+  reservation: ReservationFields;
+  /** How often the person has come back to the page. */
+  returns: number;
+}
+
+export function FastCheckinSection({ reservation, returns }: CheckinProps) {
   const KIV = useKiv();
   const configurations = useReservations((state) => state.checkinConfigs);
   const { showsCode, showsButton, payBefore, code } = getCheckinDisplay(KIV, reservation, configurations);
@@ -34,7 +40,11 @@ export function FastCheckinSection({ reservation }: { reservation: ReservationFi
       ) : (
         <>
           {showsButton &&
-            (isNow ? <SelfCheckin KIV={KIV} reservation={reservation} /> : <CheckinButton reservation={reservation} />)}
+            (isNow ? (
+              <SelfCheckin reservation={reservation} returns={returns} />
+            ) : (
+              <CheckinButton reservation={reservation} returns={returns} />
+            ))}
           {showsButton && showsCode && <UiDivider>{t("KIV Or")}</UiDivider>}
           {showsCode && (
             <UiCheckinCode
@@ -52,16 +62,22 @@ export function FastCheckinSection({ reservation }: { reservation: ReservationFi
 }
 
 /** Only somebody who is at the clinic can check in, so the device has to say where it is. */
-function SelfCheckin({ KIV, reservation }: { KIV: Kiv; reservation: ReservationFields }) {
+function SelfCheckin({ reservation, returns }: CheckinProps) {
+  const KIV = useKiv();
   const [canLocate, setCanLocate] = useState<boolean>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the settings may have changed meanwhile
   useEffect(() => {
     mayLocate(KIV).then(setCanLocate, (failure) => {
       KIV.log(failure);
       setCanLocate(true);
     });
-  }, [KIV]);
+  }, [KIV, returns]);
   if (canLocate === undefined) return <UiSpinner />;
-  return canLocate ? <CheckinButton reservation={reservation} /> : <LocationSettingsPrompt KIV={KIV} />;
+  return canLocate ? (
+    <CheckinButton reservation={reservation} returns={returns} />
+  ) : (
+    <LocationSettingsPrompt KIV={KIV} />
+  );
 }
 
 function LocationSettingsPrompt({ KIV }: { KIV: Kiv }) {

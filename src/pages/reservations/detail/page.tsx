@@ -10,6 +10,7 @@ import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
+import { useReturns } from "../check-in/returns.ts";
 import { CheckedInBanner, FastCheckinSection } from "../check-in/section.tsx";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
 import { PriceBlock } from "../price/price-block.tsx";
@@ -67,6 +68,8 @@ export function ReservationPrintPage({ resid, onBack }: ReservationPrintPageProp
 
 function Appointment({ reservation, onBack }: { reservation: ReservationFields; onBack: () => void }) {
   const KIV = useKiv();
+  // By then the check-in may be open, the video call about to begin or the visit over.
+  const returns = useReturns();
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
   return (
@@ -82,16 +85,16 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
-              <FastCheckinSection reservation={reservation} />
+              <FastCheckinSection reservation={reservation} returns={returns} />
               <PriceBlock reservation={reservation} />
               <Attendance reservation={reservation} />
-              <DocumentsBlock reservation={reservation} />
               <InformationBlock reservation={reservation} />
-              <Notes reservation={reservation} />
               <PlaceBlock reservation={reservation} />
-              <AppointmentOptions reservation={reservation} />
+              <DocumentsBlock reservation={reservation} />
+              <Notes reservation={reservation} />
               <CustomLinks reservation={reservation} />
               <ReceiptBlock reservation={reservation} />
+              <AppointmentOptions reservation={reservation} />
             </div>
           </UiPrintFrame>
           <AppPromotion />

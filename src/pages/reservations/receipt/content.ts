@@ -53,7 +53,8 @@ export async function receiptContent(
   checkinConfigs: ReservationsState["checkinConfigs"],
 ) {
   const { config } = KIV;
-  const { showsCode, code } = getCheckinDisplay(KIV, reservation, checkinConfigs);
+  const { showsCode: isDue, payBefore, code } = getCheckinDisplay(KIV, reservation, checkinConfigs);
+  const showsCode = isDue && !payBefore;
   const hasPicture = showsCode && (code.type === 0 || code.type === 1);
   const [logo, codeImage] = await Promise.all([
     pictureFor(config.getInstanceConfig("headerLogo")),

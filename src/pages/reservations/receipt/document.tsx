@@ -1,16 +1,20 @@
 import regular from "@expo-google-fonts/roboto/400Regular/Roboto_400Regular.ttf?url";
 import italic from "@expo-google-fonts/roboto/400Regular_Italic/Roboto_400Regular_Italic.ttf?url";
 import medium from "@expo-google-fonts/roboto/500Medium/Roboto_500Medium.ttf?url";
+import semiBold from "@expo-google-fonts/work-sans/600SemiBold/WorkSans_600SemiBold.ttf?url";
 import { Document, Font, Image, Link, Page, StyleSheet, Text, View } from "@react-pdf/renderer";
 import { readable } from "../../../kit/contrast.ts";
 import { uiTheme } from "../../../kit/theme.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { PriceRow } from "../price/price.ts";
 import type { ReceiptContent } from "./content.ts";
+import { hexColor } from "./pictures.ts";
 import type { Paragraph, TextRun } from "./rich-text.ts";
 
 const { colors } = uiTheme;
-const LONGEST_WORD = 24;
+const LONGEST_PART = 24;
+/** A paragraph of a list moves to the next page as a whole, with its mark, unless it is very long. */
+const LONGEST_WHOLE = 600;
 
 Font.register({
   family: "Roboto",
@@ -20,10 +24,16 @@ Font.register({
     { src: italic, fontWeight: 400, fontStyle: "italic" },
   ],
 });
-// Names are not to be hyphenated, but an address without blanks has to break somewhere.
+Font.register({ family: "Work Sans", fonts: [{ src: semiBold, fontWeight: 600 }] });
+// A line may end after a hyphen that is there; addresses and numbers without one break where they must. No hyphen is
+// added, which would read as part of a name or a payment number.
 Font.registerHyphenationCallback((word) =>
-  word.length > LONGEST_WORD ? (word.match(new RegExp(`.{1,${LONGEST_WORD / 2}}`, "gu")) ?? [word]) : [word],
+  (word.match(/[^-]+-*|-+/g) ?? [word])
+    .flatMap((part) => (part.length > LONGEST_PART ? (part.match(/.{1,8}/gsu) ?? [part]) : [part]))
+    .map((string) => ({ string, hyphen: null })),
 );
+
+const heading = { fontFamily: "Work Sans", fontWeight: 600, color: colors.text } as const;
 
 const styles = StyleSheet.create({
   page: {
@@ -37,17 +47,17 @@ const styles = StyleSheet.create({
   },
   head: { flexDirection: "row", justifyContent: "space-between", alignItems: "flex-end", gap: 20 },
   logo: { maxWidth: 150, maxHeight: 60, objectFit: "contain" },
-  clinic: { fontSize: 16, fontWeight: 500 },
+  clinic: { ...heading, fontSize: 16 },
   patient: { flex: 1, textAlign: "right" },
-  title: { fontSize: 12, fontWeight: 500, color: colors.text },
+  title: { ...heading, fontSize: 12 },
   when: { flexDirection: "row", flexWrap: "wrap", alignItems: "center", gap: 8 },
-  date: { fontSize: 14, fontWeight: 500, color: colors.text },
+  date: { ...heading, fontSize: 14 },
   tag: { padding: "4 6", borderRadius: 4, fontSize: 10, lineHeight: 1 },
   line: { borderBottom: `1 solid ${colors.bright_gray}` },
   row: { flexDirection: "row", justifyContent: "space-between", gap: 20, paddingVertical: 4 },
   value: { maxWidth: "60%", alignItems: "flex-end", textAlign: "right" },
   checkin: { flexDirection: "row", alignItems: "center", gap: 20 },
-  code: { fontSize: 20, fontWeight: 500, color: colors.text, textAlign: "center" },
+  code: { ...heading, fontSize: 20, textAlign: "center" },
   section: { gap: 3 },
   paragraph: { flexDirection: "row", gap: 6 },
   link: { color: "inherit", textDecoration: "underline" },
@@ -157,8 +167,10 @@ function Checkin({ type, text, code, image }: NonNullable<ReceiptContent["checki
   );
 }
 
+const isShort = (runs: TextRun[]) => runs.reduce((length, { text }) => length + text.length, 0) < LONGEST_WHOLE;
+
 const RichParagraph = ({ runs, mark, isTitle }: Paragraph) => (
-  <View style={styles.paragraph}>
+  <View style={styles.paragraph} wrap={!(mark && isShort(runs))} minPresenceAhead={isTitle ? 30 : undefined}>
     {mark && <Text>{mark}</Text>}
     <Text style={[{ flex: 1 }, isTitle ? styles.title : {}]}>
       {runs.map((run, at) => (
@@ -169,8 +181,16 @@ const RichParagraph = ({ runs, mark, isTitle }: Paragraph) => (
   </View>
 );
 
-function Run({ text, isBold, isItalic, href }: TextRun) {
-  const style = { ...(isBold && { fontWeight: 500 }), ...(isItalic && { fontStyle: "italic" as const }) };
+/** What was written for a dark ground must not vanish on paper. */
+const onPaper = (color: string) => readable(hexColor(color), "#ffffff");
+
+function Run({ text, isBold, isItalic, isUnderlined, color, href }: TextRun) {
+  const style = {
+    ...(isBold && { fontWeight: 500 }),
+    ...(isItalic && { fontStyle: "italic" as const }),
+    ...(isUnderlined && { textDecoration: "underline" as const }),
+    ...(color && { color: onPaper(color) }),
+  };
   if (!href) return <Text style={style}>{text}</Text>;
   return (
     <Link src={href} style={[styles.link, style]}>

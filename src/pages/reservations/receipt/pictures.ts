@@ -25,6 +25,15 @@ export async function pictureFor(address: string | null | undefined): Promise<st
   }
 }
 
+/** Any colour of a style sheet in hexadecimal digits. */
+export function hexColor(color: string): string {
+  const context = document.createElement("canvas").getContext("2d");
+  if (!context) return "#000000";
+  context.fillStyle = color;
+  // One that lets the ground shine through comes as "rgba(…)".
+  return context.fillStyle.startsWith("#") ? context.fillStyle : "#000000";
+}
+
 /** The platform answers with the address of a picture, written as a text. */
 export async function codePicture(address: string | null | undefined): Promise<string | undefined> {
   if (!address) return undefined;

@@ -16,21 +16,33 @@ function save(address: string): void {
 /** The frame has loaded before the browser's viewer inside it can print. */
 const VIEWER_MS = 1000;
 
-let frame: HTMLIFrameElement | undefined;
+let discardShown: (() => void) | undefined;
+
+/** The receipt leaves with the page: nobody who uses the device later may find it. */
+function keepUntilLeft(frame: HTMLIFrameElement): void {
+  discardShown?.();
+  const discard = () => {
+    window.removeEventListener("hashchange", discard);
+    URL.revokeObjectURL(frame.src);
+    frame.remove();
+    discardShown = undefined;
+  };
+  discardShown = discard;
+  window.addEventListener("hashchange", discard);
+}
 
 async function print(address: string): Promise<void> {
-  frame?.remove();
-  const shown = document.createElement("iframe");
-  shown.style.cssText = "position: fixed; right: 0; bottom: 0; visibility: hidden;";
-  shown.src = address;
-  frame = shown;
+  const frame = document.createElement("iframe");
+  frame.style.cssText = "position: fixed; right: 0; bottom: 0; visibility: hidden;";
+  frame.src = address;
+  keepUntilLeft(frame);
   await new Promise((resolve) => {
-    shown.addEventListener("load", resolve, { once: true });
-    document.body.append(shown);
+    frame.addEventListener("load", resolve, { once: true });
+    document.body.append(frame);
   });
   await new Promise((resolve) => setTimeout(resolve, VIEWER_MS));
-  shown.contentWindow?.focus();
-  shown.contentWindow?.print();
+  frame.contentWindow?.focus();
+  frame.contentWindow?.print();
 }
 
 /** Makes the receipt and opens the browser's own dialog to print it, or to save it as a file. */

@@ -17,6 +17,13 @@ test.each([
   ["<script>alert(1)</script><a href='javascript:x'>here</a>", ["here"]],
 ])("%s", (markup, lines) => expect(shown(markup)).toEqual(lines));
 
+test("what the clinic has marked stays marked", () => {
+  const [run] =
+    paragraphsOf('<span style="color: red; font-weight: 700; position: fixed">Eat <u>nothing</u></span>')[0]?.runs ??
+    [];
+  expect(run).toEqual({ text: "Eat ", isBold: true, color: "red" });
+});
+
 test("only links that lead somewhere safe stay links", () => {
   const links = ["https://clinic.example", "javascript:alert(1)"].map(
     (href) => paragraphsOf(`<a href="${href}">x</a>`)[0]?.runs[0]?.href,

@@ -3,6 +3,9 @@ export interface TextRun {
   text: string;
   isBold?: boolean;
   isItalic?: boolean;
+  isUnderlined?: boolean;
+  /** As the clinic wrote it. */
+  color?: string;
   href?: string;
 }
 
@@ -20,15 +23,20 @@ const BLOCKS =
 const isBlock = new Set(BLOCKS.split(" "));
 const isTitle = /^H[1-6]$/;
 const SILENT = new Set(["SCRIPT", "STYLE", "TEMPLATE", "HEAD", "TITLE"]);
+const BOLD = /^(?:bold|[6-9]00)/;
 const SAFE_LINK = /^(?:https?|mailto|tel):/i;
 
 function styleOf(element: Element, around: Style): Style {
   const { tagName } = element;
   const href = tagName === "A" ? (element.getAttribute("href") ?? "") : "";
+  const { color, fontWeight, fontStyle, textDecoration } = (element as HTMLElement).style ?? {};
+  const isBold = BOLD.test(fontWeight) || ["B", "STRONG", "TH"].includes(tagName);
   return {
     ...around,
-    ...((tagName === "B" || tagName === "STRONG" || tagName === "TH") && { isBold: true }),
-    ...((tagName === "I" || tagName === "EM") && { isItalic: true }),
+    ...(isBold && { isBold }),
+    ...((fontStyle === "italic" || tagName === "I" || tagName === "EM") && { isItalic: true }),
+    ...((textDecoration?.includes("underline") || tagName === "U") && { isUnderlined: true }),
+    ...(color && { color }),
     ...(SAFE_LINK.test(href) && { href }),
   };
 }
