@@ -63,7 +63,7 @@ test.each(sizes)(
 
 test.each([
   ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
-  ["unanswered", { drop: true }],
+  ["unanswered", { status: 502, answer: "Bad gateway" }],
 ])("a sign-out that is %s ends the patient's session all the same", async (_, failure) => {
   const page = await bookAsAnna(phone);
   run.platform.control({ fail: [{ match: "fn=logout", ...failure }] });

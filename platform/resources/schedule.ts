@@ -26,7 +26,7 @@ export const bookableDays = 90;
 const holds = perClinic(() => new Map<string, Hold>());
 
 /** Times that other systems have given away, as far as the platform has found out. */
-const givenAway = perClinic((): FreeTime[] => []);
+export const givenAway = perClinic((): FreeTime[] => []);
 
 interface Asker {
   /** Own holds are no obstacle. */

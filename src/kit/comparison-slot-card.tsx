@@ -47,7 +47,7 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
           <strong>{slotCount}</strong>&nbsp;{t("KIV Compare Insurance Availability Number")}
         </span>
       </div>
-      <UiButton type="light" size="small" width="100%" onClick={onClick} e2eid={`${hook}-slot-select`}>
+      <UiButton type="light" width="100%" onClick={onClick} e2eid={`${hook}-slot-select`}>
         {t("Select")}
       </UiButton>
     </UiCard>

@@ -1,0 +1,105 @@
+import { expect, test } from "vitest";
+import { givenAway } from "../platform/resources/schedule.ts";
+import { encodeQuery } from "../src/utilities/query.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+const REGIONAL = 6;
+const AURORA = 7;
+const list = (activityid: number, insuranceid = 1) =>
+  `#availabilities/query/${encodeQuery(`activityid=${activityid}&insuranceid=${insuranceid}`)}`;
+const dermatology = (insuranceid?: number) => list(301, insuranceid);
+
+test.each(sizes)(
+  "on %s another insurance with earlier times is offered, and the patient can go back",
+  async (_, size) => {
+    const page = await run.open(dermatology(REGIONAL), size);
+    const offer = page.getByRole("region", { name: "Worth a look" });
+    await offer.getByText("First free time today").waitFor();
+    await expectNoBarriers(page);
+    await offer.getByRole("button", { name: "See these free times" }).click();
+    await page.getByText("Dr. Irene Santi").first().waitFor();
+    await expectNoBarriers(page);
+    await page.getByRole("button", { name: "Back to your own choice" }).click();
+    await offer.waitFor();
+    await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+  },
+);
+
+test.each(sizes)("on %s both insurances stand side by side, and a day of either can be chosen", async (_, size) => {
+  run.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
+  const page = await run.open(dermatology(REGIONAL), size);
+  await page.getByRole("button", { name: "See these free times" }).click();
+  const compared = hook(page, "comparison-compared-slot");
+  await compared.first().waitFor();
+  await expectNoBarriers(page);
+  await compared.nth(2).getByRole("button", { name: "Select" }).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  const summary = hook(page, "summary-info-container");
+  await summary.getByText("I pay myself").waitFor();
+});
+
+test.each(sizes)("on %s an insurance that takes requests only leads to a request for it", async (_, size) => {
+  const page = await run.open(dermatology(AURORA), size);
+  await page.getByRole("button", { name: "Sign in and ask for an appointment" }).click();
+  await run.signIn(page);
+  const banner = hook(page, "deferred-insurance-banner");
+  await banner.getByText("Previdenza Nord").waitFor();
+  await expectNoBarriers(page);
+  await banner.getByRole("button", { name: "Back to the free times with Aurora Assistance" }).click();
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+});
+
+test.each(sizes)("on %s doctors without a free time this week are named with their first one", async (_, size) => {
+  const { clinic } = run.platform;
+  const now = clinic.wall();
+  givenAway(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
+  const page = await run.open(dermatology(), size);
+  await page.getByRole("heading", { name: "Other doctors, later" }).waitFor();
+  await expectNoBarriers(page);
+  await page.getByText("Dr. Sofia Lindqvist").waitFor();
+  await page.getByRole("button", { name: "See free times" }).click();
+  await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-info-container").getByText("Dr. Sofia Lindqvist").waitFor();
+});
+
+test("an operator looks into a doctor's day, and hears when it cannot be loaded", async () => {
+  const page = await run.open("#login");
+  await run.signIn(page, "operator");
+  await page
+    .getByRole("link", { name: "Book a visit" })
+    .or(page.getByRole("button", { name: "Book a visit" }))
+    .waitFor();
+  await page.evaluate((route) => window.location.assign(route), list(101));
+  const calendar = page.getByRole("button", { name: "Calendar", exact: true }).first();
+  await calendar.click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("08:15").waitFor();
+  await expectNoBarriers(page);
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  run.platform.control({ fail: [{ match: "_agenda_view" }] });
+  await calendar.click();
+  await dialog.getByText("could not be loaded").waitFor();
+});
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("on %s the survey is answered once", async (_, size) => {
+  run.platform.control({
+    settings: { displayAvailabilitiesFeedbackSurvey: 1, displayAvailabilitiesFeedbackSurveyShowTime: 1 },
+  });
+  const page = await run.open(list(102), size);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("Did you find a time that suits you?").waitFor();
+  await expectNoBarriers(page);
+  await dialog.getByRole("button", { name: "No", exact: true }).click();
+  await expect
+    .poll(() => run.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
+    .toBe(1);
+});
