@@ -33,3 +33,7 @@ export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] =>
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 
 export type Id = string | number;
+
+/** Id of a person who has just been created: the platform answers with the bare id, or with a record that holds it. */
+export const newPersonId = ({ return: value }: ResponseEnvelope): Id | undefined =>
+  value && typeof value === "object" ? (value as { memberid?: Id }).memberid : (value as Id | undefined);

@@ -9,6 +9,9 @@ import { readItem, readRecord, removeItem, removeItemsMatching, writeItem } from
 
 type Values = Record<string, string | boolean>;
 
+/** The form of somebody's next relative. */
+export const NEW_RELATIVE = "relative-new";
+
 const PREFIX = "KIV-draft.";
 /** Seconds. */
 const LASTS = 3600;

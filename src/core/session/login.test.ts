@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
+import { NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const data = { user: "ana", password: "secret" };
@@ -42,7 +43,10 @@ describe("after signing in, the way leads", () => {
   });
 
   test("past a relative, who is saved first, without sparing the code", async () => {
-    const answers = { ...accepted({ pwd_expired: 1 }), "users/7/children": { result: "OK" as const, return: 12 } };
+    const answers = {
+      ...accepted({ pwd_expired: 1 }),
+      "users/7/children": { result: "OK" as const, return: { memberid: 12 } },
+    };
     const { KIV, changePage } = sessionKiv({ settings: code, answers });
     await KIV.LM.doLogin(data, null, { fname: "Leo", lname: "Ruiz", privacy: 1 });
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
@@ -51,6 +55,19 @@ describe("after signing in, the way leads", () => {
     expect(changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "success" } });
     expect(KIV.isLoginCodePending()).toBe(true);
   });
+});
+
+test("a relative whom the platform refuses waits in the form", async () => {
+  const answers = { ...accepted(), "users/7/children": { result: "ERROR" as const, msg: "Known already" } };
+  const { KIV, changePage } = sessionKiv({ answers });
+  await KIV.LM.doLogin(data, null, { fname: "Leo", privacy: 1 });
+  await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
+  expect(changePage.mock.lastCall).toMatchObject([
+    "profile",
+    "profile/family/new",
+    { alert: { msg: "Known already" } },
+  ]);
+  expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
 });
 
 test("the rights that come beside the user belong to the user", async () => {

@@ -5,14 +5,14 @@ import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import type { Id, ResponseEnvelope } from "../envelope.ts";
+import { newPersonId, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { forgetDrafts } from "./drafts.ts";
+import { forgetDrafts, keepDraft, NEW_RELATIVE } from "./drafts.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
 export interface LoginData {
@@ -229,20 +229,18 @@ export function loginModule(KIV: Kiv): LoginModule {
       KIV.localStorage.unset("familyToAdd");
       const record = KIV.request("user:entity:new");
       const saving = record.save(fields, true);
-      let alert: AlertOptions;
-      if (saving === false) {
-        const errors = record.validationError as Record<string, string>;
-        alert = { type: "danger", msg: KIV.TM.validationErrorToString(errors) };
-      } else {
-        const answer = await saving.catch(() => undefined);
-        if (answer?.result === "OK") {
-          KIV.updateLoggedUserDataParents(answer.return as Id, fields);
-          alert = { type: "success", msg: t("Successfull Relative Registration") };
-        } else {
-          alert = { type: "danger", msg: answer?.msg || t("Something Went Wrong") };
-        }
+      const answer = await (saving || undefined)?.catch(() => undefined);
+      const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
+      if (id) {
+        KIV.updateLoggedUserDataParents(id, fields);
+        KIV.goToAnchorPage({ type: "success", msg: t("Successfull Relative Registration") }, "profile");
+        return;
       }
-      KIV.goToAnchorPage(alert, "profile");
+      // What was typed for the relative waits in the form where it can be mended.
+      keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
+      const errors = saving ? undefined : (record.validationError as Record<string, string>);
+      const msg = errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong");
+      KIV.changePage("profile", "profile/family/new", { alert: { type: "danger", msg } });
     },
 
     async doLogout(stay = false, alert = null) {

@@ -14,9 +14,13 @@ export function channelOf({
   return empty(wants_email) ? "none" : "email";
 }
 
-/** Joins the switches of a form into the one field that pages read back; a clinic that does not ask gets none of them. */
+/**
+ * Joins the switches of a form into the one field that pages read back. Whoever has not been asked has not refused
+ * messages either, so nothing is sent then.
+ */
 export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
-  if (!empty(KIV.config.getInstanceConfig("showRegistrationCommunicationOptions"))) {
+  const isAsked = CHANNELS.some((name) => name in data);
+  if (isAsked && !empty(KIV.config.getInstanceConfig("showRegistrationCommunicationOptions"))) {
     data.communication = channelOf(data);
     return;
   }

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { afterInvitation } from "./after-invitation.ts";
 
 export interface ProfileVisit {
   route: string;
@@ -78,9 +79,13 @@ export function profileGuard(KIV: Kiv): boolean {
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
       return false;
     case "sign-in-and-return": {
-      const isInvited = visit.route.startsWith("profile/invitation");
-      const alert = isInvited ? { type: "info" as const, msg: t("Kiv Invitation Expired") } : undefined;
-      KIV.changePage("login", null, { anchor: { page: "profile", route: visit.route }, alert });
+      const anchor = { page: "profile", route: visit.route };
+      if (visit.route.startsWith("profile/invitation")) {
+        const alert = { type: "info" as const, msg: t("Kiv Invitation Expired") };
+        KIV.changePage("login", null, { anchor: afterInvitation(KIV, visit.route), alert });
+      } else {
+        KIV.changePage("login", null, { anchor });
+      }
       return false;
     }
   }

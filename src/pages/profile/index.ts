@@ -73,9 +73,7 @@ export function register(KIV: Kiv): void {
   const showAdvancedOptions = () =>
     run(async () => (await import("./advanced-options/index.tsx")).advancedOptions, undefined);
   const showOTRegistration = () => run(registration, { showOTRegistration: true });
-  const invitation = () => run(invitationScreen, {});
-  const invitationSearchFallback = (query: string | null) =>
-    run(invitationScreen, { searchQueryString: query ?? "", fromSearchFallbackInvitation: true });
+  const invitation = () => run(invitationScreen, undefined);
   const renewPassword = (id: string | null) =>
     run(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
   const completeProfile = (id: string | null) =>
@@ -102,8 +100,7 @@ export function register(KIV: Kiv): void {
       "profile/advanced_options": showAdvancedOptions,
       "profile/ot_registration": showOTRegistration,
       "profile/invitation": invitation,
-      "profile/invitation/search-fallback/query(/:encoded_querystring)": (query) =>
-        invitationSearchFallback(query ?? null),
+      "profile/invitation/search-fallback/query(/:encoded_querystring)": invitation,
       "profile/renew-password/:id": (id) => renewPassword(id ?? null),
       "profile/complete(/:id)": (id) => completeProfile(id ?? null),
       "profile/admin/phone": addPhone,

@@ -1,4 +1,4 @@
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
@@ -74,7 +74,3 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
   KIV.execute("KIV:alert", { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") });
   return refused;
 }
-
-/** The platform answers with the bare id, or with a record that holds it. */
-export const newPersonId = ({ return: value }: ResponseEnvelope): Id | undefined =>
-  value && typeof value === "object" ? (value as { memberid?: Id }).memberid : (value as Id | undefined);

@@ -72,12 +72,18 @@ function PatientForm({ patient }: { patient?: UserFields }) {
   const [conflicts, setConflicts] = useState<Conflict[]>();
   /** What a dialog goes on with. */
   const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
+  /** Those who were like a new patient before the first attempt to save. */
+  const known = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   const save = async (data: FormValues, form: FormHandle) => {
     waiting.current = { data, form };
-    setConflicts(await saveUserByAdmin(KIV, { patient, data, form }));
+    const findSaved = async () => {
+      const found = (await findMatches(KIV, data, form)) ?? [];
+      return found.find(({ id }) => !known.current.includes(id))?.id;
+    };
+    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, findSaved }));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
@@ -90,6 +96,7 @@ function PatientForm({ patient }: { patient?: UserFields }) {
     formatCommunicationData(KIV, data);
     const found = await findMatches(KIV, data, form);
     if (!found) return;
+    known.current = found.map(({ id }) => id);
     waiting.current = { data, form };
     if (found.length > 0) setMatches(found);
     else await save(data, form);

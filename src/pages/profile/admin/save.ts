@@ -1,14 +1,15 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
-import type { Id } from "../../../core/envelope.ts";
+import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { newPersonId, readSavedAnswer, sendRecord } from "../saved-answer.ts";
+import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
 
@@ -29,16 +30,20 @@ interface PatientToSave {
   patient?: UserFields;
   data: FormValues;
   form: FormHandle;
+  /** Looks a new patient up when the platform's answer was lost. */
+  findSaved?(): Promise<Id | undefined>;
 }
 
 /** Saves the patient and leaves. Resolves with the patients who have the same data, when the platform names them. */
 export async function saveUserByAdmin(
   KIV: Kiv,
-  { patient, data, form }: PatientToSave,
+  { patient, data, form, findSaved }: PatientToSave,
 ): Promise<Conflict[] | undefined> {
   const record = KIV.request("user:entity:new");
   if (patient) record.set(patient);
-  const answer = await sendRecord(KIV, record, parseEmptyData(data), form);
+  const sent = await sendRecord(KIV, record, parseEmptyData(data), form);
+  const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
+  const answer: ResponseEnvelope | undefined = found ? { result: "OK", return: found } : sent;
   const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
   if (Array.isArray(others) && others.length > 0) {
     const known = await fetchPatients(

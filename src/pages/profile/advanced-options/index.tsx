@@ -112,6 +112,13 @@ function AdvancedOptions() {
       )}
       {offersBiometrics(KIV) && <Biometrics />}
       {isOn(KIV, "enableOblivion") && <Removals />}
+      {!KIV.config.isMobile() && (
+        <div className="qv-profile__buttons">
+          <button type="button" className="qv-button qv-button--secondary" onClick={() => KIV.trigger("profile:edit")}>
+            {t("Kiv Back To Profile")}
+          </button>
+        </div>
+      )}
     </div>
   );
 }

@@ -7,7 +7,7 @@ import type { FormHandle, FormValues } from "../form/types.ts";
 import { askQuestion } from "../question/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
 
-export { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
+export { checkDuplicates, isRegistered, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 

@@ -84,6 +84,36 @@ describe("what the form asks", () => {
       `[fname]* lname* phone* email [gender]* idtype* idnumber* ${address} custom_2* [custom_3]`,
     ],
     [
+      "an owner whose gender nobody has asked",
+      {
+        variant: "editing",
+        settings: {
+          userInfoPolicy: { kivGender: 2 },
+          idtypes: null,
+          userInfoPolicyKivAddress: 0,
+          customsLoginConfigurations: {},
+        },
+        user: { memberid: 5, gender: "U" },
+      },
+      "gender*",
+    ],
+    [
+      "the back office, which corrects a misspelt name",
+      {
+        variant: "patient",
+        admin: {},
+        settings: {
+          userInfoPolicy: { kivName: 2, kivLastName: 2 },
+          idtypes: null,
+          userInfoPolicyKivAddress: 0,
+          customsLoginConfigurations: {},
+          showRegistrationCommunicationOptions: 0,
+        },
+        user: { memberid: 5, fname: "Ana", lname: "Ruis" },
+      },
+      "fname* lname privacy*",
+    ],
+    [
       "a patient who lacks something",
       {
         variant: "completion",

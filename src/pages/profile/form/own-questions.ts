@@ -94,7 +94,7 @@ function detailsOf(context: FormContext, question: OwnQuestion): Partial<FormFie
     case "longText":
       return { placeholder: properties.placeholder, error: t("Textarea Is Mandatory") };
     case "choice": {
-      const options = (properties.options ?? "").split(",").map((option) => option.trim());
+      const options = (properties.options ?? "").split(",").flatMap((option) => option.trim() || []);
       return { options: options.map((value) => ({ value, label: value })), error: t("Select From Dropdown") };
     }
     case "date": {

@@ -119,16 +119,20 @@ function isDocumentBound(KIV: Kiv, { idtype }: UserFields): boolean {
  */
 export type Lock = "edit" | "signOn" | "once";
 
+/** Other codes stand for people who have not been asked. */
+export const knownGender = (gender: unknown): string => (gender === "M" || gender === "F" ? gender : "");
+
 export function isLocked(context: FormContext, name: keyof UserFields, locks: readonly Lock[]): boolean {
   const { settings, user } = context;
   // Whoever is sent here to answer must be able to.
   if (settings.variant === "completion") return false;
   if (settings.lockedFields?.includes(name)) return true;
-  const isAnswered = !empty(user[name]);
+  const isAnswered = !empty(name === "gender" ? knownGender(user.gender) : user[name]);
+  const isClosed = Number(user.cannot_edit) === 1;
   const holds: Record<Lock, boolean> = {
-    edit: Number(user.cannot_edit) === 1,
+    edit: isClosed,
     signOn: settings.variant === "signOn" && isAnswered,
-    once: !isNewPerson(context) && isAnswered,
+    once: !isNewPerson(context) && isAnswered && (isClosed || !isBackOfficeForm(context)),
   };
   return locks.some((lock) => holds[lock]);
 }

@@ -1,7 +1,7 @@
 import type { UserFields } from "../../../records/user.ts";
 import { twoDigits } from "../../../utilities/numbers.ts";
 import { documentTypes } from "./person-fields.ts";
-import type { FormContext } from "./policy.ts";
+import { type FormContext, knownGender } from "./policy.ts";
 import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
 
 /** The platform stores consents as "1" and "0", and forms send them as ticked or not. */
@@ -35,8 +35,7 @@ function startValue({ settings, user }: FormContext, field: FormField): FormValu
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
   const inherited: Record<string, unknown> = { ...settings.inherited };
   const text = plainText(record[field.name]) || plainText(inherited[field.name]);
-  // Other codes stand for people who have not been asked.
-  if (field.name === "gender" && !["M", "F"].includes(text)) return "";
+  if (field.name === "gender") return knownGender(text);
   return field.kind === "date" ? dateText(text, field.dateParts ?? []) : text;
 }
 

@@ -1,10 +1,10 @@
-import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { afterInvitation } from "../after-invitation.ts";
 import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
 import { FROM_VOICE_SYSTEM } from "../registration/settings.ts";
 import type { Screen } from "../screen.ts";
@@ -16,12 +16,6 @@ declare module "../../../core/config/instance-settings.ts" {
     /** Which datum proves who has opened the invitation: 0 surname, 1 e-mail, 2 document, 3 birthday. */
     kivInviteValidationField: number | string;
   }
-}
-
-interface InvitationOptions {
-  searchQueryString?: string;
-  /** The invitation stood in the way of a search, which goes on afterwards. */
-  fromSearchFallbackInvitation?: boolean;
 }
 
 interface VerificationField extends UserInfoField {
@@ -50,22 +44,15 @@ const identityField = ({ name, type, placeholder, dataValidationError }: Verific
   isLocked: false,
 });
 
-function goOn(KIV: Kiv, { searchQueryString: query, fromSearchFallbackInvitation }: InvitationOptions): void {
+function goOn(KIV: Kiv): void {
+  const { page, route } = afterInvitation(KIV, KIV.getCurrentRoute() ?? "");
   const isFromVoiceSystem = Number(KIV.querystring.registration_src) === FROM_VOICE_SYSTEM;
-  if (fromSearchFallbackInvitation) {
-    // The route has been decoded once on its way here.
-    const criteria = query && encodeURIComponent(query);
-    if (usesNewerPage(KIV, "search")) KIV.changePage("search", ["query", criteria].filter(Boolean).join("/"));
-    else KIV.changePage("search", ["search", KIV.config.getDefaultSearchEntity(), criteria].filter(Boolean).join("/"));
-  } else if (isFromVoiceSystem) {
-    KIV.changePage("search");
-  } else {
-    const alert = { type: "success" as const, msg: t("Kiv Invite User Validation Success") };
-    KIV.changePage("reservations", null, { alert });
-  }
+  if (page === "search") KIV.changePage(page, route);
+  else if (isFromVoiceSystem) KIV.changePage("search");
+  else KIV.changePage(page, null, { alert: { type: "success", msg: t("Kiv Invite User Validation Success") } });
 }
 
-async function accept(KIV: Kiv, values: FormValues, form: FormHandle, options: InvitationOptions): Promise<void> {
+async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<void> {
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { registration_src } = KIV.querystring;
   const { name, fieldToCheck = null } = selectCorrectVerificationField(
@@ -87,11 +74,11 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle, options: I
     return;
   }
   form.markSaved();
-  goOn(KIV, options);
+  goOn(KIV);
 }
 
 /** Somebody whom the clinic has registered chooses a password and becomes the account's owner. */
-export const invitation: Screen<InvitationOptions> = (KIV, options) => {
+export const invitation: Screen<void> = (KIV) => {
   KIV.trigger("showBack", false);
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};
@@ -103,7 +90,7 @@ export const invitation: Screen<InvitationOptions> = (KIV, options) => {
     },
     user: { privacy },
     draft: "invitation",
-    onSubmit: ({ values }, form) => accept(KIV, values, form, options),
+    onSubmit: ({ values }, form) => accept(KIV, values, form),
     slots: { top: invitationText(isDoctor) },
   });
 };

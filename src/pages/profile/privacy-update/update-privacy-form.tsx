@@ -39,6 +39,7 @@ export function UpdatePrivacyForm() {
   const link = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
+    KIV.trigger("showBack", false);
     KIV.trigger("hideBottomBar", true);
     return () => void KIV.trigger("hideBottomBar", false);
   }, [KIV]);

@@ -10,7 +10,7 @@ interface ConfirmDataDialogProps {
   /** Nothing to confirm while absent. */
   data?: FormValues;
   onEdit(): void;
-  onConfirm(data: FormValues): void;
+  onConfirm(): void;
 }
 
 /** What a mistake would cost most: the messages that never arrive, and the wrong patient. */
@@ -58,7 +58,7 @@ export function ConfirmDataDialog({ data, onEdit, onConfirm }: ConfirmDataDialog
         <button type="button" className="qv-button qv-button--secondary" onClick={onEdit}>
           {t("Edit Client Data")}
         </button>
-        <button type="button" className="qv-button qv-button--primary" onClick={() => data && onConfirm(data)}>
+        <button type="button" className="qv-button qv-button--primary" onClick={onConfirm}>
           {t("KIV Confirm Data Proceed")}
         </button>
       </div>

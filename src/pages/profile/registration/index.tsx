@@ -4,13 +4,13 @@ import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { formatCommunicationData } from "../communication.ts";
-import { passDuplicateCheck } from "../duplicates/index.ts";
+import { isRegistered, passDuplicateCheck } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
-import { saveNewUser, saveSpidUser } from "./save.ts";
+import { saveNewUser, saveSpidUser, welcome } from "./save.ts";
 import { calledFrom, type Identity, readIdentity, takeBookingText } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
@@ -45,8 +45,15 @@ function useRegistrationPage(variant: FormVariant): void {
 function Registration({ variant, user, settings, bookingText, signOn }: RegistrationProps) {
   const KIV = useKiv();
   useRegistrationPage(variant);
-  const [toConfirm, setToConfirm] = useState<FormValues>();
-  const handle = useRef<FormHandle>(undefined);
+  const [question, ask] = useState<{ data: FormValues; answer(isRight: boolean): void }>();
+  /** An answer was lost, so that there may be an account already. */
+  const isUnconfirmed = useRef(false);
+
+  const confirm = async (data: FormValues) => {
+    const isRight = await new Promise<boolean>((answer) => ask({ data, answer }));
+    ask(undefined);
+    return isRight;
+  };
 
   const reportRefusal = (msg: string) => {
     const event = signOn ? analyticsEvents.SIGN_ON_REGISTRATION_REFUSED : analyticsEvents.REGISTRATION_REFUSED;
@@ -56,9 +63,13 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const register = async (data: FormValues, form: FormHandle) => {
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
-    const isKnownOnce = variant === "oneTime";
-    const cleared = isKnownOnce ? sent : await passDuplicateCheck(KIV, sent, form, reportRefusal);
-    if (cleared) await saveNewUser(KIV, cleared, form);
+    if (variant === "oneTime") return void (await saveNewUser(KIV, sent, form));
+    const isMadeAlready = async () => isUnconfirmed.current && (await isRegistered(KIV, sent));
+    if (await isMadeAlready()) return welcome(KIV, sent, form);
+    const cleared = await passDuplicateCheck(KIV, sent, form, reportRefusal);
+    if (!cleared) return;
+    isUnconfirmed.current = !(await saveNewUser(KIV, cleared, form));
+    if (await isMadeAlready()) welcome(KIV, sent, form);
   };
 
   const submit = async (values: FormValues, form: FormHandle) => {
@@ -67,10 +78,8 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
     const data = { ...withSurveyAnswer(KIV, values, variant === "oneTime"), ...source };
     AnalyticsSender.send(signOn ? analyticsEvents.SIGN_ON_REGISTRATION_SENT : analyticsEvents.REGISTRATION_SENT);
     if (signOn) return saveSpidUser(KIV, signOn.tokenid, data, signOn.identity, form);
-    const isConfirmed = Number(KIV.config.getInstanceConfig("patientCheckDataDuringRegistration")) !== 1;
-    if (isConfirmed || variant !== "registration") return register(data, form);
-    handle.current = form;
-    setToConfirm(data);
+    const isReadAgain = Number(KIV.config.getInstanceConfig("patientCheckDataDuringRegistration")) === 1;
+    if (!isReadAgain || variant !== "registration" || (await confirm(data))) await register(data, form);
   };
 
   return (
@@ -84,12 +93,9 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
         slots={{ top: <RegistrationHeader variant={variant} bookingText={bookingText} /> }}
       />
       <ConfirmDataDialog
-        data={toConfirm}
-        onEdit={() => setToConfirm(undefined)}
-        onConfirm={(data) => {
-          setToConfirm(undefined);
-          if (handle.current) void register(data, handle.current);
-        }}
+        data={question?.data}
+        onEdit={() => question?.answer(false)}
+        onConfirm={() => question?.answer(true)}
       />
     </>
   );

@@ -1,6 +1,7 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";
@@ -52,28 +53,34 @@ function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues
   return true;
 }
 
-/** Creates the account and leads its owner on. The form stays until that has worked. */
-export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
-  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form);
-  if (!answer) return;
-  if (answer.result !== "OK") {
-    refuse(KIV, answer.msg);
-    if (answer.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((answer.return ?? {}) as FieldErrors);
-    return;
-  }
+/** Leads the owner of a new account on. */
+export function welcome(KIV: Kiv, data: FormValues, form: FormHandle, answer: ForgotPasswordAnswer = {}): void {
   AnalyticsSender.send(analyticsEvents.REGISTERED);
   const user = String(data.phone || data.email || "");
-  KIV.localStorage.set({
-    fromRegister: user,
-    forgotPasswordOptions: extractForgotPasswordOptions(answer as ForgotPasswordAnswer),
-  });
-  if (data.onetime_user) {
-    if (openOneTimeSession(KIV, answer, data)) form.markSaved();
-    return;
-  }
+  KIV.localStorage.set({ fromRegister: user, forgotPasswordOptions: extractForgotPasswordOptions(answer) });
   form.markSaved();
   if (KIV.config.isPatientValidationConfigEnabled()) signIn(KIV, user, data);
   else goToSignIn(KIV, data);
+}
+
+/**
+ * Creates the account and leads its owner on. The form stays until that has worked. False when nobody knows whether
+ * there is an account now.
+ */
+export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<boolean> {
+  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form);
+  if (!answer) return true;
+  if (answer.exception === NO_ANSWER) return false;
+  if (answer.result !== "OK") {
+    refuse(KIV, answer.msg);
+    if (answer.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((answer.return ?? {}) as FieldErrors);
+  } else if (!data.onetime_user) {
+    welcome(KIV, data, form, answer as ForgotPasswordAnswer);
+  } else if (openOneTimeSession(KIV, answer, data)) {
+    AnalyticsSender.send(analyticsEvents.REGISTERED);
+    form.markSaved();
+  }
+  return true;
 }
 
 /** Creates the account of somebody whom an identity provider vouches for, and opens its first session. */

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -7,6 +8,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
+import { refreshFamily } from "./family.ts";
 import { leaveRelatives } from "./return.ts";
 import { removeRelative, saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
@@ -81,7 +83,7 @@ function RelativeForm({ relative }: { relative?: UserFields }) {
     <ProfileForm
       settings={relativeSettings(KIV, holder, relative)}
       user={relative ?? {}}
-      draft={`relative-${relative?.id ?? "new"}`}
+      draft={relative ? `relative-${relative.id}` : NEW_RELATIVE}
       onSubmit={(submission, form) => saveRelative(KIV, relative, submission, form)}
       onCancel={() => leaveRelatives(KIV)}
       slots={{
@@ -117,6 +119,7 @@ export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => 
 export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
   const relative = await getUserById(KIV, id).catch(() => undefined);
   if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
+  await refreshFamily(KIV);
   KIV.trigger("profile:family:list");
   KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
   return undefined;

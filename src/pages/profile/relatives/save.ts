@@ -1,13 +1,15 @@
-import type { Id } from "../../../core/envelope.ts";
+import { newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
-import { newPersonId, readSavedAnswer, sendRecord } from "../saved-answer.ts";
+import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
+import { findAdded, refreshFamily } from "./family.ts";
 import { awaitedReturn } from "./return.ts";
 
 const showFamily = (KIV: Kiv, alert: AlertOptions) => KIV.changePage("profile", "profile/family/list", { alert });
@@ -31,7 +33,12 @@ export async function saveRelative(
   const record = KIV.request("user:entity:new");
   if (relative) record.set(relative);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
-  const answer = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
+  const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
+  const isDoubtful = !relative && [NO_ANSWER, "VELQUIN_USER_DUPLICATE"].includes(sent?.exception ?? "");
+  const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
+  const answer: ResponseEnvelope | undefined = added
+    ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
+    : sent;
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, { type: "danger", msg: answer.msg });
     return;
@@ -59,10 +66,13 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
   const answer = await record.destroy().catch(() => undefined);
   KIV.TM.unblockLoading();
   if (!answer) return;
-  if (answer.result !== "OK") {
+  const id = String(relative.id ?? "");
+  if (answer.result === "OK") {
+    KIV.updateLoggedUserDataParents(newPersonId(answer) || id);
+    showFamily(KIV, { type: "success", msg: answer.msg });
+  } else if (id in (await refreshFamily(KIV))) {
     KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
-    return;
+  } else {
+    showFamily(KIV, { type: "success", msg: t("Kiv Relative Removed") });
   }
-  KIV.updateLoggedUserDataParents((answer.return as Id | undefined) || (relative.id ?? ""));
-  showFamily(KIV, { type: "success", msg: answer.msg });
 }

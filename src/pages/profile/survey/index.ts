@@ -24,13 +24,15 @@ function surveyOptions(KIV: Kiv, isOneTime: boolean): string[] {
   if (empty(setting(isOneTime ? "ot_regSurvey" : "regSurvey"))) return [];
   const text = String(setting(isOneTime ? "ot_regSurveyConfig" : "regSurveyConfig") ?? "");
   const [, options = text] = text.split("##");
-  return options.split("@@").filter((option) => option.trim());
+  return options.split("@@");
 }
 
 /** The clinic's one question to new patients, for `extraFields`; none when it asks nothing. */
 export function surveyFields(KIV: Kiv, { isOneTime = false, isRequired = true } = {}): FormField[] {
   const options = surveyOptions(KIV, isOneTime);
-  if (options.length === 0) return [];
+  // An answer keeps its number when the clinic has left another one empty.
+  const offered = options.flatMap((label, position) => (label.trim() ? [{ value: String(position), label }] : []));
+  if (offered.length === 0) return [];
   return [
     {
       name: ANSWER,
@@ -41,7 +43,7 @@ export function surveyFields(KIV: Kiv, { isOneTime = false, isRequired = true } 
       error: t("Answer Required"),
       isRequired,
       isLocked: false,
-      options: options.map((label, position) => ({ value: String(position), label })),
+      options: offered,
     },
   ];
 }

@@ -5,12 +5,15 @@ import { surveyFields, withSurveyAnswer } from "./index.ts";
 const clinic = (settings: Record<string, unknown>) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
-const settings = { regSurvey: 1, regSurveyConfig: "head##A friend@@The web", ot_regSurvey: 0 };
+const settings = { regSurvey: 1, regSurveyConfig: "head##A friend@@@@The web", ot_regSurvey: 0 };
 
 it("asks what the clinic asks this kind of patient", () => {
   const labels = (isOneTime: boolean) =>
-    surveyFields(clinic(settings), { isOneTime }).flatMap(({ options }) => options?.map(({ label }) => label));
-  expect(labels(false)).toEqual(["A friend", "The web"]);
+    surveyFields(clinic(settings), { isOneTime }).flatMap(({ options }) => options?.map(Object.values));
+  expect(labels(false)).toEqual([
+    ["0", "A friend"],
+    ["2", "The web"],
+  ]);
   expect(labels(true)).toEqual([]);
 });
 
