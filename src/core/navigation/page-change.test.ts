@@ -315,9 +315,10 @@ describe("changing the page", () => {
   });
 
   test("a typed route loads the page that it names", async () => {
-    await started();
+    const KIV = await started();
     window.location.hash = "login/x";
     await showing("login/x");
+    expect([KIV.getLastPage(), KIV.getLastPageRoute()]).toEqual(["search", ""]);
     window.location.hash = "login/nowhere";
     await vi.waitFor(() => expect(problem()).toBe("Page Unknown Title"));
   });

@@ -156,8 +156,10 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
     // The steps of a sign-in are no place to return to, nor is a payment that is done, but the page before them is.
-    if (KIV.getCurrentPage() !== "login" && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
-      KIV.setLastPage(KIV.getCurrentPage() ?? "", KIV.getCurrentRoute() ?? "");
+    const page = KIV.getCurrentPage() ?? "";
+    if (page !== "login" && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
+      // A typed address has gone on already, so that the page is known and its route no more.
+      KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);
     }
     if (anchor) {

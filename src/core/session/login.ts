@@ -1,7 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import type { UserFields } from "../../records/user.ts";
 import type { View } from "../../screen/index.ts";
-import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
+import { empty, getTimestamp, neverSettles, routeForUser } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
@@ -233,6 +233,10 @@ export function loginModule(KIV: Kiv): LoginModule {
       const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
       if (id) {
         KIV.updateLoggedUserDataParents(id, fields);
+        // The appointment that is being booked is for the person who wanted to register.
+        if (KIV.localStorage.get("anchorPage") === "availabilities") {
+          KIV.localStorage.set("anchorPageRoute", routeForUser(String(KIV.localStorage.get("anchorPageRoute")), id));
+        }
         KIV.goToAnchorPage({ type: "success", msg: t("Successfull Relative Registration") }, "profile");
         return;
       }

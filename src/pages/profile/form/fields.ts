@@ -1,3 +1,4 @@
+import { fieldError } from "../validation/index.ts";
 import { channelFields, consentFields } from "./consent-fields.ts";
 import { ownFields } from "./own-questions.ts";
 import { personFields } from "./person-fields.ts";
@@ -23,6 +24,13 @@ export const SECTIONS: FormSection[] = [
 /** The browser knows its user's data, which would be wrong here. */
 const ABOUT_OTHERS: FormVariant[] = ["relative", "newPatient", "patient"];
 
+/** An identity provider may know an address that would be refused here, and nobody could go on with it. */
+function isUnusable({ KIV, settings, user }: FormContext, field: FormField): boolean {
+  if (settings.variant !== "signOn" || !["email", "postcode"].includes(field.kind)) return false;
+  const value = String((user as Record<string, unknown>)[field.name] ?? "");
+  return fieldError(KIV, { ...field, isLocked: false }, value, { isRelative: false }) !== undefined;
+}
+
 /** Every question that the clinic's settings, the record and the screen leave in the form. */
 export function formFields(context: FormContext): FormField[] {
   const { settings } = context;
@@ -36,5 +44,6 @@ export function formFields(context: FormContext): FormField[] {
   const isAboutOthers = ABOUT_OTHERS.includes(settings.variant);
   return fields
     .map((field) => (isAboutOthers ? { ...field, autoComplete: undefined } : field))
+    .map((field) => (field.isLocked && isUnusable(context, field) ? { ...field, isLocked: false } : field))
     .sort((one, other) => SECTIONS.indexOf(one.section) - SECTIONS.indexOf(other.section));
 }

@@ -114,6 +114,21 @@ describe("what the form asks", () => {
       "fname* lname privacy*",
     ],
     [
+      "somebody whose identity provider knows no usable e-mail address",
+      {
+        variant: "signOn",
+        settings: {
+          userInfoPolicy: { kivMobile: 2, kivEmail: 2 },
+          idtypes: null,
+          userInfoPolicyKivAddress: 0,
+          customsLoginConfigurations: {},
+          showRegistrationCommunicationOptions: 0,
+        },
+        user: { phone: "123", email: "n/a" },
+      },
+      "[phone]* email* privacy_promotions privacy*",
+    ],
+    [
       "a patient who lacks something",
       {
         variant: "completion",

@@ -36,8 +36,9 @@ function usePassword(KIV: Kiv) {
       const { text: password, isAccepted } = latest.current;
       if (isAccepted || (mayBeEmpty && !password)) return undefined;
       if (!password) return t("Kiv Password Missing");
-      const { isStrong } = await validateStrength(KIV, password, signedInRole(KIV)).catch(() => ({ isStrong: false }));
-      return isStrong ? undefined : t("Kiv Password Not Accepted");
+      const check = await validateStrength(KIV, password, signedInRole(KIV)).catch(() => undefined);
+      if (!check?.isStrong && !check?.broken) return t("Kiv Password Not Checked");
+      return check.isStrong ? undefined : t("Kiv Password Not Accepted");
     },
   };
 }
@@ -74,6 +75,12 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const showErrors = (found: FieldErrors) => {
     setErrors(found);
+    const asked = [...fields.map(({ name }) => name), "password"];
+    const texts = Object.values(found);
+    // The platform may refuse what this form does not ask.
+    if (texts.length > 0 && !asked.some((name) => name in found)) {
+      KIV.execute("KIV:alert", { type: "danger", msg: texts.join(" ") });
+    }
     // The messages are drawn first, so that the field and its message come into view together.
     setTimeout(() => leadToError(form.current, fields, found));
   };
