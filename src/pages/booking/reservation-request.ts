@@ -33,7 +33,8 @@ function comparisonFlow(KIV: Kiv, state: AvailabilitiesState): number | undefine
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
   const compared = searchedInsurance(state.comparedAvailabilities);
   if (String(insuranceIdOf(KIV, slot)) !== String(compared)) return 0;
-  return state.currentAvailabilitiesView === COMPARED_VIEW ? 1 : 2;
+  // A day chosen in the columns of both insurances leads to the same view.
+  return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
 }
 
 function answers(bookingData: BookingData, id: string): ReservationRequest {

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { slotKiv } from "../../../visit/testing.ts";
+import { type AgendaBooking, appointmentText, buildAgendaGrid } from "./agenda-grid.ts";
+
+const { KIV } = slotKiv();
+const monday = [
+  { weekday: 1, startTime: "510", endTime: "790" },
+  { weekday: 2, startTime: 0, endTime: 1440 },
+];
+const visit = (startTime: string, endTime: string, more: Partial<AgendaBooking> = {}) => ({
+  startTime,
+  endTime,
+  ...more,
+});
+
+test("a day shows its whole hours by the quarter", () => {
+  const { hours } = buildAgendaGrid(KIV, monday, [], "1");
+  expect([hours[0], hours[1], hours.at(-1)]).toEqual([8 * 60, 8 * 60 + 15, 14 * 60]);
+});
+
+test("a day without working hours is empty", () => {
+  expect(buildAgendaGrid(KIV, monday, [visit("09:00", "09:30")], 3)).toEqual({ hours: [], bookings: [] });
+});
+
+test.each([
+  ["before the opening", visit("07:30", "08:30"), -30, 60, false],
+  ["up to the closing", visit("13:30", "14:00"), 330, 30, false],
+  ["beyond the closing", visit("13:30", "14:15"), 330, 45, true],
+])("an appointment %s is placed by its minutes", (_, booking, topUnits, heightUnits, isAfterClosing) => {
+  const { bookings } = buildAgendaGrid(KIV, monday, [booking], 1);
+  expect(bookings).toMatchObject([{ topUnits, heightUnits, infos: { isAfterClosing } }]);
+});
+
+test("an appointment tells only what can be read", () => {
+  const answers = { custom_0: "Yes", custom_1: "not asked here", custom_3: "1", activityTitle: "Check-up" };
+  const [booking] = buildAgendaGrid(KIV, monday, [visit("09:00", "09:30", answers)], 1).bookings;
+  const questions = { custom_0: { properties: { type: 2 } }, custom_3: { properties: { type: 4 } } };
+  expect(booking && appointmentText(booking.infos, questions)).toMatch(/^Check-up: 30\D*, Yes$/);
+});

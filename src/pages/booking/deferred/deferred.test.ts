@@ -1,0 +1,130 @@
+import { expect, test } from "vitest";
+import type { DeferredObject } from "../../../services/deferred.ts";
+import { getBookableUsers } from "../../availabilities/index.ts";
+import { bookingKiv } from "../testing.ts";
+import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "./fields.ts";
+import { getRequestFields } from "./opening.ts";
+import { bookDeferred, uploadAppRequestDocuments } from "./sending.ts";
+import { createDeferredPageStore, setCustomFieldsValue } from "./store.ts";
+
+type Setup = Parameters<typeof bookingKiv>;
+const question = (type: number, policy: number | string = 2, enabled: number | string = "1") => ({
+  enabled,
+  policy,
+  properties: { type },
+});
+const allKinds = Object.fromEntries([0, 1, 2, 3, 4, 5, 6, 9].map((type) => [`custom_${type}`, question(type)]));
+const operator = { isOperatorNotResourceLoggedIn: () => true, isAdminLoggedIn: () => true };
+
+test.each([
+  ["for a patient", {}, {}, 2, "0 1 2 3 4 6"],
+  ["with a questionnaire", {}, { custom_5: "s1" }, 2, "0 1 2 3 4 5 6"],
+  ["without files on the clinic's own form", {}, {}, "3", "0 1 2 3 6"],
+  ["without files from an operator who may not send any", operator, {}, 2, "0 1 2 3 6"],
+] as const)("the clinic's questions %s", (_, members, surveys, bookability, expected) => {
+  const { KIV } = bookingKiv({}, members);
+  const fields = buildCustomFields(KIV, allKinds, surveys, bookability);
+  expect(Object.keys(fields).join(" ").replaceAll("custom_", "")).toBe(expected);
+});
+
+test("hidden and disabled questions are not asked", () => {
+  const { KIV } = bookingKiv();
+  const fields = buildCustomFields(KIV, { a: question(0, 0), b: question(0, "1", 0), c: question(0, "1") }, {}, 2);
+  expect(fields).toMatchObject({ c: { required: false, value: null } });
+  expect(Object.keys(fields)).toEqual(["c"]);
+});
+
+const prescription = { kivSummary: 1, kivPriority: 2, kivDoctor: "1", kivCode: 2 };
+test.each([
+  ["in the order of the prescription", {}, {}, "code doctor priority summary"],
+  [
+    "without the public priority where the clinic has its own",
+    { kivPriorityOptions: "High,Low" },
+    {},
+    "code doctor summary",
+  ],
+  ["for nobody in the back office", {}, { isAdminLoggedIn: () => true }, ""],
+])("the prescription is asked for %s", (_, settings, members, expected) => {
+  const { KIV } = bookingKiv(settings, members);
+  const names = Object.keys(buildPrescriptionPolicyFields(KIV, prescription));
+  expect(names.join(" ").replaceAll("prescription_", "")).toBe(expected);
+});
+
+test("contacts are filled in from the profile", () => {
+  const { KIV } = bookingKiv();
+  expect(buildCommunicationFields(KIV, { communicationEmail: "2", communicationPhone: 0 })).toEqual({
+    communication_email: { required: true, value: "ana@demo.example", error: null },
+  });
+});
+
+const catalogue = (fields: object) => ({
+  "activity:entities:new": () => {
+    const items = [{ get: (name: string) => Reflect.get(fields, name), toJSON: () => fields }];
+    return Object.assign(items, { fetch: async () => ({ result: "OK" }) }) as never;
+  },
+});
+
+async function open(request: DeferredObject, known: object = {}, ...setup: Setup) {
+  const harness = bookingKiv(...setup);
+  const { KIV, page } = harness;
+  page.route = "availabilities/deferred/query/a%3D1";
+  KIV.localStorage.set("deferredObject", request);
+  KIV.reqres.setHandlers(catalogue({ activityid: request.activityid, ...known }));
+  const store = createDeferredPageStore(KIV, request, "77");
+  await store.dispatch(getRequestFields(KIV));
+  return { ...harness, store };
+}
+
+const asked = {
+  customsReservationConfigurations: { custom_0: question(2), custom_1: question(6), custom_2: question(6, 1) },
+};
+const request = { activityid: "12", activityTitle: "Check", res_custom_policy: ["custom_0", "custom_2"] };
+
+test("an unknown person in the address leaves the request to the patient", async () => {
+  const { store, KIV } = await open(request);
+  expect(store.getState().userSelect.selectedUser).toEqual(getBookableUsers(KIV)[0]);
+});
+
+test("nothing is sent before the clinic's questions are answered; a refusal keeps the answers", async () => {
+  const { KIV, store, sent, replies, visits, alerts } = await open(request, {}, asked);
+  await store.dispatch(bookDeferred(KIV));
+  expect(sent).toEqual([]);
+  expect(store.getState().requestFields.data?.customFields.custom_0?.error).toBeTruthy();
+
+  store.dispatch(setCustomFieldsValue({ key: "custom_0", value: "Yes" }));
+  replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
+  await store.dispatch(bookDeferred(KIV));
+  expect([visits, alerts]).toEqual([[], [{ type: "danger", msg: "No" }]]);
+  expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12" });
+  expect(KIV.localStorage.get("deferredAnswers")).toMatchObject({ answers: { customFields: { custom_0: "Yes" } } });
+
+  replies["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
+  await store.dispatch(bookDeferred(KIV));
+  expect(sent.at(-1)?.data).toMatchObject({ custom_0: "Yes", custom_2: "0", requested_for_userid: "5", phone: "" });
+  expect(visits).toMatchObject([["search", null, { alert: { type: "success" } }]]);
+  expect(KIV.localStorage.has("deferredObject")).toBe(false);
+});
+
+test.each([
+  ["the catalogue's address", { kivBookabilityOptions: { deferredTarget: "clinic.example" } }, "clinic.example"],
+  ["no form when the catalogue knows none", {}, undefined],
+])("a request from the clinic's own page leads to %s", async (_, known, target) => {
+  const { store } = await open({ activityid: "12", kivBookability: 3 }, { res_custom_policy: [], ...known });
+  const { deferredObject } = store.getState().global;
+  expect(deferredObject.kivBookabilityOptions?.deferredTarget).toBe(target);
+  expect(deferredObject.kivBookability).toBe(target ? 3 : null);
+});
+
+test("each document is sent, and any that the clinic lacks is told of", async () => {
+  const { KIV, sent, replies } = bookingKiv();
+  const answers = [{ result: "ERROR" as const }, { result: "OK" as const }];
+  replies["POST apprequest"] = () => answers.shift() ?? "lost";
+  const files = [{ filename: "a" }, { filename: "b" }];
+  expect(await uploadAppRequestDocuments(KIV, files, "../7")).toBe(true);
+  expect(sent.map(({ path, data }) => [path, data.filename])).toEqual([
+    ["apprequest/..%2F7/downloads", "a"],
+    ["apprequest/..%2F7/downloads", "b"],
+  ]);
+  expect(await uploadAppRequestDocuments(KIV, files, undefined)).toBe(true);
+  expect(await uploadAppRequestDocuments(KIV, [], undefined)).toBe(false);
+});

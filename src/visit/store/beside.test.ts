@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Kiv } from "../../core/kiv.ts";
+import { found, slotAt, slotKiv } from "../testing.ts";
+import * as store from "./index.ts";
+
+/** What is looked for while the patient reads the list. */
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2026-03-01T08:00:00Z") });
+  return () => vi.useRealTimers();
+});
+
+function open(...setup: Parameters<typeof slotKiv>) {
+  const page = slotKiv(...setup);
+  const { KIV } = page;
+  store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6" }, false);
+  const app = KIV.AvailabilitiesApp;
+  const run = (action: (KIV: Kiv) => store.StoreAction<unknown>) => app.store?.dispatch(action(KIV));
+  const state = () => {
+    if (!app.store) throw new Error("There is no store");
+    return app.store.getState();
+  };
+  return { ...page, run, state };
+}
+
+const other = { insurance_comparison_insuranceid: "1", insurance_comparison_insurance_title: "Self" };
+
+test("the comparison never holds the list up, and is offered only when there is something to compare", async () => {
+  const { run, next, state } = open();
+  run(store.fetchAvailabilities);
+  await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: other }));
+  expect(state()).toMatchObject({ loader: false, comparisonBanner: false });
+  const compared = next();
+  expect(compared.query).toMatchObject({ activityid: "12", insuranceid: "1" });
+  await compared.answer(found([slotAt("2026-03-02 09:00")]));
+  expect(state()).toMatchObject({
+    comparisonBanner: true,
+    comparedAvailabilities: { firstStartDate: "02/03/2026", emptyAvailabilities: false },
+  });
+  run(store.nextWeek);
+  await next().answer(found([slotAt("2026-03-16 09:00")], { additional_data: other }));
+  expect(next).toThrow();
+});
+
+test.each([
+  ["finds nothing", found([])],
+  ["fails", { result: "ERROR", exception: "SOME_FAILURE" } as const],
+])("no comparison is offered when its search %s", async (_, answer) => {
+  const { run, next, state, alerts } = open();
+  run(store.fetchAvailabilities);
+  await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: other }));
+  await next().answer(answer);
+  expect(state()).toMatchObject({ comparisonBanner: false, comparedAvailabilities: { searchParams: null } });
+  expect(alerts).toEqual([]);
+});
+
+test.each([
+  ["a patient asks the clinic", false, 0],
+  ["staff see its free times", true, 1],
+])("with an insurance that takes requests only, %s", async (_, isStaff, searches) => {
+  const { run, next, requests, state } = open({}, { isAdminLoggedIn: () => isStaff });
+  run(store.fetchAvailabilities);
+  const facts = { ...other, insurance_comparison_is_deferred: "1" };
+  await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: facts }));
+  expect(requests).toHaveLength(searches);
+  expect(state().deferredComparisonData !== null).toBe(!isStaff);
+});
+
+test("a request from a comparison names both insurances", async () => {
+  const { KIV, run, next } = open();
+  run(store.fetchAvailabilities);
+  const facts = { ...other, insurance_comparison_is_deferred: 1 };
+  const slot = slotAt("2026-03-09 09:00", { insurance_title: "Regional" });
+  await next().answer(found([slot], { additional_data: facts }));
+  run(store.deferredComparisonButtonClicked);
+  expect(KIV.localStorage.get("deferredObject")).toMatchObject({
+    insuranceid: "1",
+    insuranceTitle: "Self",
+    originInsuranceTitle: "Regional",
+  });
+});
