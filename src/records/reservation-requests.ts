@@ -91,8 +91,14 @@ export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseE
     preventThrowException: true,
   });
 
+/** Rejects once the patient has been told of an exception; a missing answer is for the caller to speak of. */
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`, ajax: sending("PUT") });
+  KIV.ajaxRest({
+    searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`,
+    ajax: sending("PUT"),
+    preventThrowException: true,
+    handlesNoAnswer: true,
+  });
 
 /** The caller examines the answer, exceptions included. */
 export const uploadReservationDocument = (

@@ -84,8 +84,8 @@ async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserField
 }
 
 /** Rejects with a `UserRequestFailure`. */
-export const getUserById = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
-  userOrFailure(userid, users(KIV, person(userid), "GET"));
+export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
+  userOrFailure(userid, users(KIV, person(userid), "GET", undefined, options));
 
 /** Resolves with the updated user, and rejects with a `UserRequestFailure`. */
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>

@@ -18,6 +18,7 @@ import {
   isStillDue,
   type RunningPayment,
   sendPayment,
+  takeReport,
   waitForProvider,
   watchBehindPage,
 } from "./taking-payment.ts";
@@ -37,12 +38,12 @@ export const leavePaymentPage = (): void => {
   latest = undefined;
 };
 
-function tellFailure(KIV: Kiv, failure: unknown): void {
+function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   // The failed page takes the alerts of the page before away.
   showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment");
-  if (!failure) return;
   const reason = failure instanceof RefusedEntity ? failure.message : "";
-  KIV.execute("KIV:alert", { type: "danger", msg: reason || t("Kiv Payment Not Loaded") });
+  const ownText = isUnderWay ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
+  if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
 }
 
 /** Fetches what is to be paid and shows the page of its provider, unless it cannot be paid. */
@@ -60,7 +61,8 @@ export async function openPayment(KIV: Kiv, kind: PaymentKind, id: Id, userid?: 
   } catch (failure) {
     KIV.log(failure);
     // An ended session has led to the sign-in page already.
-    if (!isLeft() && KIV.isLoggedIn()) tellFailure(KIV, failure);
+    if (isLeft() || !KIV.isLoggedIn()) return;
+    tellFailure(KIV, failure, findUnderWay(KIV, paymentKey(kind, id)) !== undefined);
     return;
   }
   const { response: entity, provider, payment_model } = opened;
@@ -110,12 +112,7 @@ function showProvider(
   view.on("form:submit:card", (card: CardModel) =>
     saveUserPayment(KIV, { ...card, payment_item: itemOf[kind] }, payment),
   );
-  view.on("form:iframe:submit", (end: ProviderEnd) => {
-    if (payment.isOver() || !view.progress.advance(end === "close" && kind === "request" ? "close" : "end")) return;
-    // The platform may hear of it later than the patient.
-    if (end === "success") rememberUnderWay(KIV, key, "provider");
-    if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
-  });
+  view.on("form:iframe:submit", (end: ProviderEnd) => takeReport(KIV, payment, end));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
   view.on("payment:handOver", () => rememberUnderWay(KIV, key, "provider"));
   reopenOnReturn(view);

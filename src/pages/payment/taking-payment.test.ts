@@ -153,6 +153,44 @@ test("a reload while a payment is being sent asks the platform before it offers 
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
 });
 
+test("nothing is charged while nobody can tell whether it is paid", async () => {
+  const app = await opened({ [GET]: [withStatus(0), withStatus(0), "lost", withStatus(0)], [PAY]: [ok()] });
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST"), app.alerts.at(-1)?.type]).toEqual([[], "danger"]);
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST").length, app.visits.length]).toEqual([1, 1]);
+});
+
+test("a further step that is refused leaves nothing paid, though the platform still calls it submitted", async () => {
+  const app = await opened({ [PAY]: [refused("VELQUIN_PAYMENT_STATUS_ONGOING"), refused("BANK", "Not confirmed")] });
+  app.view.submitClicked();
+  await settled();
+  app.replies[GET] = [withStatus(1)];
+  app.view.submit({ payment_ongoing: 1 });
+  await settled();
+  expect([app.visits, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
+});
+
+test.each([
+  ["error", 0, "list", "danger"],
+  ["close", 0, "list", "warning"],
+  ["close", 2, "appointment", "success"],
+  ["error", "lost", "list", "danger"],
+] as const)("the provider's %s in state %s leads to the truth", async (end, state, place, type) => {
+  const app = await opened();
+  FakeView.way = WAIT_FOR_PROVIDER;
+  app.view.submit = () => {};
+  app.view.submitClicked();
+  await settled();
+  app.replies[GET] = [state === "lost" ? state : withStatus(state)];
+  app.view.trigger("form:iframe:submit", end);
+  app.view.trigger("form:iframe:submit", end);
+  await settled();
+  expect(app.visits).toEqual([expect.arrayContaining([place, expect.objectContaining({ type })])]);
+});
+
 test("a further step of the provider belongs to the same payment", async () => {
   const app = await opened({ [PAY]: [refused("VELQUIN_PAYMENT_STATUS_ONGOING"), ok()] });
   app.view.submitClicked();

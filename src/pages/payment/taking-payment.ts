@@ -3,8 +3,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { Pollinger } from "../../utilities/poller.ts";
-import type { ProviderUtilities } from "./contract.ts";
-import { isPaid, type PaymentEnds } from "./ends/ends.ts";
+import { NOT_SENT, type ProviderUtilities } from "./contract.ts";
+import { isConfirmed, isPaid, type PaymentEnds, type ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 import { lookUp, postPayment } from "./requests.ts";
 import { alone, findUnderWay, forgetUnderWay, rememberUnderWay } from "./under-way.ts";
@@ -44,12 +44,15 @@ async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentE
   }
 }
 
-/** Leads to the outcome of a payment that the platform has, wherever it came from. */
 function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   forgetUnderWay(KIV, payment.key);
   KIV.clearResponseCacheItemsByJsonFn("reservations");
   payment.ends.paid(msg);
 }
+
+/** Leads to the outcome of a payment that the platform has, wherever it came from. */
+const arriveAsFound = (KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void =>
+  arrive(KIV, payment, isConfirmed(now) ? undefined : t("Kiv Payment Being Confirmed"));
 
 /**
  * Whether there is still something to pay, asked before a provider may begin. Another window may have paid meanwhile;
@@ -64,7 +67,7 @@ export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boo
   }
   if (!isPaid(now)) return true;
   payment.view.progress.advance("leave");
-  arrive(KIV, payment);
+  arriveAsFound(KIV, payment, now);
   return false;
 }
 
@@ -82,12 +85,20 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
   const { progress } = view;
   // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
   // that the platform already knows as begun.
-  if (empty(data.payment_ongoing)) {
+  const isFurtherStep = !empty(data.payment_ongoing);
+  if (!isFurtherStep) {
     const before = await statusBefore(KIV, payment);
     if (payment.isOver()) return;
-    if (before && isPaid(before)) {
+    if (!before) {
+      progress.advance("refused");
+      KIV.TM.unblockLoading();
+      KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
+      provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
+      return;
+    }
+    if (isPaid(before)) {
       progress.advance("found");
-      arrive(KIV, payment);
+      arriveAsFound(KIV, payment, before);
       return;
     }
   }
@@ -114,12 +125,13 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
     provider.actionAfterErrorAlert(view, answer);
     return;
   }
-  // A second attempt is refused when the first one has charged without saying so.
+  // A second attempt is refused when the first one has charged without saying so. What the platform calls submitted
+  // after a further step may be the very payment that was refused.
   const now = await statusNow(KIV, payment);
   if (payment.isOver()) return;
-  if (now && isPaid(now)) {
+  if (now && (isFurtherStep ? isConfirmed(now) : isPaid(now))) {
     progress.advance("found");
-    arrive(KIV, payment);
+    arriveAsFound(KIV, payment, now);
   } else if (ends.refused(answer)) {
     progress.advance("leave");
   } else {
@@ -143,7 +155,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
     if (payment.isOver()) return;
     if (now && isPaid(now)) {
       view.progress.advance("found");
-      arrive(KIV, payment);
+      arriveAsFound(KIV, payment, now);
       return;
     }
     if (Date.now() - sentAt >= GRACE) {
@@ -205,9 +217,32 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
   });
 }
 
+/** The provider's window has said how it ended. Whether nothing was paid in it is for the platform to say. */
+export async function takeReport(KIV: Kiv, payment: RunningPayment, end: ProviderEnd): Promise<void> {
+  const { view, ends, kind, key } = payment;
+  const { progress } = view;
+  const event = end === "close" && kind === "request" ? "close" : "end";
+  if (payment.isOver() || !progress.advance(event)) return;
+  if (end === "success") {
+    // The platform may hear of it later than the patient.
+    rememberUnderWay(KIV, key, "provider");
+  } else {
+    KIV.TM.blockLoading();
+    const now = await statusNow(KIV, payment);
+    if (payment.isOver()) return;
+    KIV.TM.unblockLoading();
+    if (now && isPaid(now)) {
+      progress.advance("found");
+      arriveAsFound(KIV, payment, now);
+      return;
+    }
+  }
+  if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
+}
+
 /** The patient has paid at the provider before, perhaps, and the platform will learn of it while the page is open. */
 export function watchBehindPage(KIV: Kiv, payment: RunningPayment): void {
   poll(KIV, payment, isPaid, (now) => {
-    if (now && payment.view.progress.advance("found")) arrive(KIV, payment);
+    if (now && payment.view.progress.advance("found")) arriveAsFound(KIV, payment, now);
   });
 }

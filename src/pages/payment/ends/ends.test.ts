@@ -96,6 +96,16 @@ test("a document is there once it can be opened and is paid", () => {
   expect(states.map((state) => ends.endsWait(state))).toEqual([true, false, false]);
 });
 
+test("an outcome that the phone app does not take over is shown on the page", () => {
+  vi.useFakeTimers();
+  const { ends, visits } = endsWith(reservationEnds, appointment, { members: fromApp, query: schema });
+  ends.paid();
+  expect(visits).toEqual([]);
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
 test("closing the provider's page of a document in the phone app names its episode", () => {
   endsWith(documentEnds, paidDocument, { members: fromApp, query: schema }).ends.reported("close");
   expect(Object.fromEntries(returned ?? [])).toMatchObject({
@@ -127,6 +137,7 @@ test.each([
   ["success", 3, ResponseSuccess, /Refunded/],
   ["success", null, ResponsePending, /Pending/],
   ["failed", 0, ResponseFailed, /Failed/],
+  ["failed", 1, ResponseSuccess, /Pending/],
   ["failed", 2, ResponseSuccess, /Success/],
   ["success", undefined, ResponseFailed, /Failed/],
 ] as const)('the page "%s" of a request in state %s tells the truth', (response, payment_status, View, title) => {

@@ -1,3 +1,4 @@
+import { constants } from "../../../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { FINISHED_PAYMENT } from "../../../core/navigation/page-change.ts";
@@ -29,6 +30,10 @@ export type EndsOf = (KIV: Kiv, entity: PaymentEntity, id: Id, userid: Id | null
 /** Money has arrived, or is on its way: whoever pays now pays twice. */
 export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumber(payment_status) > 0;
 
+/** Whether the provider has confirmed the money; a payment that was only submitted may still fail. */
+export const isConfirmed = ({ payment_status }: PaymentEntity): boolean =>
+  [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED].some((state) => state === wholeNumber(payment_status));
+
 /** A missing state is another one than "to be paid". */
 export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolean =>
   String(now.payment_status ?? null) !== String(before.payment_status ?? null);
@@ -36,12 +41,25 @@ export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolea
 /** Takes the payment page out of the way back: whoever went there again would be led on once more. */
 export const closePage = (KIV: Kiv): void => KIV.navigate(FINISHED_PAYMENT, { replace: true });
 
-/** Gives the page back to whoever has opened it only for this payment. False for a patient of this app. */
-export function closeForOpener(KIV: Kiv): boolean {
-  if (KIV.fromMobileApp()) KIV.backToApp();
-  else if (KIV.fromBackOffice()) window.close();
-  else return false;
-  return true;
+const PATIENCE = 2000;
+
+/**
+ * Leaves the outcome to whoever has opened the page. A browser may keep the page open all the same, because it asks
+ * first or may not close it: then the page shows the outcome by itself.
+ */
+export function handBack(KIV: Kiv, leave: () => void, showHere: () => void): void {
+  leave();
+  const route = KIV.getCurrentRoute();
+  setTimeout(() => {
+    if (KIV.getCurrentRoute() === route) showHere();
+  }, PATIENCE);
+}
+
+/** Gives the page back to whoever has opened it only for this payment; a patient of this app sees the outcome here. */
+export function showToOpener(KIV: Kiv, showHere: () => void): void {
+  if (KIV.fromMobileApp()) handBack(KIV, () => KIV.backToApp(), showHere);
+  else if (KIV.fromBackOffice()) handBack(KIV, () => window.close(), showHere);
+  else showHere();
 }
 
 export const success = (msg: string): AlertOptions => ({ type: "success", msg });

@@ -1,14 +1,13 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import { closeForOpener, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
+import { danger, type EndsOf, hasOtherState, isPaid, showToOpener, success, warning } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
 
 export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
-  const toOutcome = (alert: AlertOptions | null) => {
-    if (!closeForOpener(KIV)) KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert);
-  };
+  const toOutcome = (alert: AlertOptions | null) =>
+    showToOpener(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
   const toFailure = (alert: AlertOptions | null) =>
     KIV.trigger("payment:payRequest", id, userid ?? "", "failed", alert);
 

@@ -4,7 +4,17 @@ import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
-import { closeForOpener, closePage, danger, type EndsOf, hasOtherState, isPaid, success, warning } from "./ends.ts";
+import {
+  closePage,
+  danger,
+  type EndsOf,
+  handBack,
+  hasOtherState,
+  isPaid,
+  showToOpener,
+  success,
+  warning,
+} from "./ends.ts";
 
 export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
@@ -13,22 +23,19 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
 
   /** The phone app shows the outcome by itself when it has opened the page. */
   const lead = (alert: AlertOptions | null, open: () => void) => {
-    if (!callingApp(KIV, "reservation")) {
-      closePage(KIV);
-      return open();
-    }
+    closePage(KIV);
+    if (!callingApp(KIV, "reservation")) return open();
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
-    returnToAppFromReservationPayment(KIV, response, type, alert?.msg ?? "", resid, userid);
+    const details = [response, type, alert?.msg ?? "", resid, userid] as const;
+    handBack(KIV, () => returnToAppFromReservationPayment(KIV, ...details), open);
   };
   const toAppointment = (alert: AlertOptions | null, force = false) =>
     lead(alert, () => KIV.goToPrintReservation(resid, patient, alert, force));
   const toList = (alert: AlertOptions, cancelled = false) =>
     lead(alert, () => KIV.goToMyReservations(patient, alert, cancelled));
   const backToAppointment = (alert: AlertOptions | null) =>
-    lead(alert, () => {
-      if (!closeForOpener(KIV)) KIV.goToPrintReservation(resid, patient, alert);
-    });
+    lead(alert, () => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
 
   return {
     turnsAway(provider) {
@@ -60,7 +67,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     refused({ exception, msg = "" }) {
       if (exception === "VELQUIN_RESERVATION_ERROR") toList(warning(msg), true);
       else if (exception === "VELQUIN_PAYMENT_LEGACY_ERROR") backToAppointment(warning(msg));
-      else if (callingApp(KIV, "reservation")) lead(danger(msg), () => {});
+      else if (callingApp(KIV, "reservation")) toAppointment(danger(msg));
       else return false;
       return true;
     },

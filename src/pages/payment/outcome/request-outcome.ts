@@ -1,10 +1,12 @@
 import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { isConfirmed, isPaid } from "../ends/ends.ts";
 import type { PaymentEntity } from "../model.ts";
-import { lookUp } from "../requests.ts";
+import { getPayable, RefusedEntity } from "../requests.ts";
 import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./views.ts";
 
 export type RequestResponse = "success" | "failed";
@@ -22,8 +24,8 @@ export function outcomeView(
   const { constants } = KIV;
   const status = wholeNumber(request?.payment_status);
   const isOneOf = (...states: number[]) => states.includes(status);
-  const verified = isOneOf(constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED);
-  if (!request || (response === "failed" && !verified)) return new ResponseFailed(payAgain);
+  const verified = request !== undefined && isConfirmed(request);
+  if (!request || (response === "failed" && !isPaid(request))) return new ResponseFailed(payAgain);
   if (Number.isNaN(status)) return new ResponsePending();
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
@@ -42,7 +44,14 @@ export function outcomeView(
 export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: RequestResponse): Promise<void> {
   const route = KIV.getCurrentRoute();
   KIV.TM.blockLoading();
-  const request = await lookUp(KIV, "request", id);
+  let request: PaymentEntity | undefined;
+  try {
+    request = await getPayable(KIV, "request", id);
+  } catch (failure) {
+    if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
+    // Without an answer nobody knows whether the payment has failed.
+    if (!(failure instanceof RefusedEntity)) return showFailedPage(KIV, "payment", route ?? "payment");
+  }
   if (KIV.getCurrentRoute() !== route) return;
   KIV.TM.unblockLoading();
   KIV.trigger("showBack", false);

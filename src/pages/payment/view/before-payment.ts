@@ -51,15 +51,19 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
   return true;
 }
 
-/** Asks whether there is still time to pay an appointment that has to be paid; answers the alert when there is not. */
+/**
+ * Asks whether there is still time to pay an appointment that has to be paid; answers the alert when there is not, and
+ * "unknown" when nobody can tell, which the patient then knows.
+ */
 export async function checkPaymentTimeout(
   KIV: Kiv,
   kind: PaymentKind | undefined,
   entity: PaymentEntity,
-): Promise<AlertOptions | null> {
+): Promise<AlertOptions | "unknown" | null> {
   if (kind !== KIV.constants.PAYMENT_RESERVATION || !isPaymentCompulsory(entity)) return null;
   const answer = await setReservationPaymentTimeout(KIV, entity.resid ?? "").catch(() => undefined);
   if (answer?.result === "OK") return null;
-  const isTold = answer && answer.exception !== NO_ANSWER && !empty(answer.msg);
-  return { type: "warning", msg: isTold ? answer.msg : t("Kiv Payment Time Unknown") };
+  if (answer && answer.exception !== NO_ANSWER && answer.msg) return { type: "warning", msg: answer.msg };
+  if (answer) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Time Unknown") });
+  return "unknown";
 }

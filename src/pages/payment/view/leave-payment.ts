@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { leavePageFor, leaveTo } from "../../../core/navigation/leave-page.ts";
 import { isReturnAddress } from "../../../utilities/app-scheme.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { handBack } from "../ends/ends.ts";
 import type { PaymentModel } from "../model.ts";
 import { callingApp } from "../return-addresses.ts";
 import type { PayOptions } from "./template-data.ts";
@@ -13,21 +14,21 @@ export function leavePayment(
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
-  if (type && callingApp(KIV, type) && isReturnAddress(cancel_return)) {
-    leavePageFor(cancel_return);
-    return;
-  }
-  const [isOfBackOffice, isOfCallingApp] = [Boolean(KIV.fromBackOffice()), Boolean(KIV.fromMobileApp())];
-  if (type === "document") {
-    if (isOfCallingApp) KIV.backToApp();
-    else if (isOfBackOffice) window.close();
+  const leaveHere = () => {
+    if (type !== "document") KIV.changePage(defaultPage);
     else KIV.changePage("dossier", `user/${pathSegment(userid)}/documents/${pathSegment(model?.downloadid)}`);
-  } else if (isOfBackOffice) {
-    window.close();
-  } else if (isOfCallingApp) {
+  };
+  const toCallingApp = () => {
     if (type === "reservation" && isReturnAddress(cancel_return)) leaveTo(cancel_return);
     else KIV.backToApp();
-  } else {
-    KIV.changePage(defaultPage);
-  }
+  };
+  const ways: [isMeant: unknown, leave: () => void][] = [
+    [type && callingApp(KIV, type) && isReturnAddress(cancel_return), () => leavePageFor(cancel_return ?? "")],
+    [type === "document" && KIV.fromMobileApp(), toCallingApp],
+    [KIV.fromBackOffice(), () => window.close()],
+    [KIV.fromMobileApp(), toCallingApp],
+  ];
+  const way = ways.find(([isMeant]) => isMeant);
+  if (way) handBack(KIV, way[1], leaveHere);
+  else leaveHere();
 }

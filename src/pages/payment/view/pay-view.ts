@@ -3,6 +3,7 @@ import type { SuggestedPlace } from "../../../core/page/dom.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
+import { closePage } from "../ends/ends.ts";
 import type { PaymentKind, PaymentModel } from "../model.ts";
 import { isProviderAddress } from "../provider-address.ts";
 import { PaymentProgress } from "../steps.ts";
@@ -129,8 +130,9 @@ export abstract class Pay extends View {
     const alert = isSaved && !this.isDestroyed ? await checkPaymentTimeout(KIV, options.type, entity) : null;
     const isDue = isSaved && !alert && !this.isDestroyed && (await this.isStillDue());
     if (this.isDestroyed) return false;
-    if (alert) {
+    if (alert && alert !== "unknown") {
       progress.advance("leave");
+      closePage(KIV);
       KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert);
       return false;
     }
@@ -141,7 +143,8 @@ export abstract class Pay extends View {
   /** Sends the browser to the provider's own page with a form of the template, once. */
   protected handOver(form: HTMLFormElement | null, send = (ready: HTMLFormElement) => this.submitForm(ready)): void {
     if (!form) return;
-    if (!isProviderAddress(this.KIV, form.action)) {
+    // A form without an address would go to this very page.
+    if (!isProviderAddress(this.KIV, form.getAttribute("action"))) {
       this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
       return;
     }
@@ -210,7 +213,7 @@ export abstract class Pay extends View {
     const { KIV } = this;
     const userid = this.options.userid ?? KIV.getLoggedUserId() ?? "";
     // Without the record the patient fills in an empty form; a payment must not fail for want of a suggestion.
-    const user = (await getUserById(KIV, userid).catch(() => undefined)) ?? {};
+    const user = (await getUserById(KIV, userid, { background: true }).catch(() => undefined)) ?? {};
     if (this.isDestroyed) return;
     const fields = billingFields(KIV, user);
     const isPicked = fields.some((field) => field.isPicked);

@@ -162,12 +162,12 @@ test.each([
   ["an optional payment", 1, [], null],
   ["enough time", 2, [ok()], null],
   ["too late", 2, [{ result: "ERROR" as const, msg: "Too late" }], "Too late"],
-  ["no answer", 2, ["lost" as const], expect.any(String)],
+  ["no answer", 2, ["lost" as const], "unknown"],
 ])("%s is told before paying", async (_case, payment_required, replies, msg) => {
   const app = paymentKiv();
   app.replies["PUT reservations/12/_payment_timeout"] = replies;
   const alert = await checkPaymentTimeout(app.KIV, "reservation", { ...appointment, payment_required });
-  expect(alert?.msg ?? null).toEqual(msg);
+  expect(alert === "unknown" ? alert : (alert?.msg ?? null)).toEqual(msg);
 });
 
 test("a region is chosen from the clinic's list, on a page of its own", async () => {

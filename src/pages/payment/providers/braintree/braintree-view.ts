@@ -158,7 +158,7 @@ export class BraintreeView extends CardView {
     if (account && !this.isEditor) account.textContent = "";
     const isStored = this.isEditor || this.isTicked("braintreeSaveCard");
     if (isStored) {
-      this.store(nonce, { ...namedFields(this.el), user_paymentid: this.proceedButton?.dataset.id ?? "", holder });
+      this.store(nonce, { ...namedFields(this.el), user_paymentid: this.stored?.user_paymentid ?? "", holder });
     } else {
       this.payOnceWith({
         data: { payment_method_nonce: nonce, holder },

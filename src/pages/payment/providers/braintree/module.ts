@@ -2,6 +2,7 @@ import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, type ProviderUtilities } from "../../contract.ts";
+import { closePage } from "../../ends/ends.ts";
 import type { PaymentEntity } from "../../model.ts";
 import type { PayOptions } from "../../view/pay-view.ts";
 import { cardUtilities } from "../cards/card-utilities.ts";
@@ -23,6 +24,7 @@ const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
   if (isMissing) {
     const alert = { type: "danger", msg: t("Braintree Token Error") } as const;
     if (kind === "reservation") {
+      closePage(KIV);
       KIV.goToMyReservations(userid ?? undefined, alert);
       return undefined;
     }
@@ -51,6 +53,5 @@ export const braintree = (isVerified: boolean): ProviderModule<BraintreeView> =>
     ...cardUtilities,
     completePaymentModel,
     rightSubmitMethod: () => POST_TO_PLATFORM,
-    actionAfterErrorAlert: (view) => view.enterAnotherCard(),
   },
 });

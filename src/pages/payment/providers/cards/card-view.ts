@@ -126,6 +126,8 @@ export abstract class CardView extends Pay {
   hideForm(): void {
     this.KIV.trigger("showBack", false);
     this.switchForm(false);
+    // A card that could not be stored has taken the button away, also from the card that pays without it.
+    if (this.oneTime || this.stored) this.enableSubmitButton();
     this.find(`#${this.provider}_user_payment_link`)?.focus();
   }
 

@@ -2,6 +2,7 @@ import { t } from "../../../../phrases/translator.ts";
 import { isReservationCancelled } from "../../../../records/reservation-status.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
+import { closePage } from "../../ends/ends.ts";
 import { lookUp } from "../../requests.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../../return-addresses.ts";
 import { type ConektaEntity, conektaFields, hasConektaData, redirectQuery } from "../form-post/conekta-data.ts";
@@ -133,6 +134,7 @@ class ConektaView extends FormPostView {
     if (callingApp(KIV, "reservation")) {
       returnToAppFromReservationPayment(KIV, "error", "warning", msg, resid, options.userid);
     } else {
+      closePage(KIV);
       KIV.goToPrintReservation(resid, options.userid ?? undefined, { type: "warning", msg });
     }
   }

@@ -41,7 +41,8 @@ class GetNetView extends ScriptView {
     const { KIV } = this;
     const model = isBillingFormShown(KIV) ? (await fetchAgain(KIV, this.options))?.payment_model : this.paymentModel;
     if (this.isDestroyed) return;
-    await this.loadGetnetSDK((model?.getnet_data ?? {}) as GetnetData);
+    if (model) await this.loadGetnetSDK((model.getnet_data ?? {}) as GetnetData);
+    else this.showPage();
   }
 
   private async loadGetnetSDK(data: GetnetData): Promise<void> {

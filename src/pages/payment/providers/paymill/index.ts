@@ -163,6 +163,5 @@ export default {
       amount: 0.1,
     }),
     rightSubmitMethod: () => POST_TO_PLATFORM,
-    actionAfterErrorAlert: (view) => view.enterAnotherCard(),
   },
 } satisfies ProviderModule<PaymillView>;

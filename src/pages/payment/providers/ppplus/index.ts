@@ -1,4 +1,3 @@
-import { t } from "../../../../phrases/translator.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
 import type { PaymentEntity } from "../../model.ts";
 import { ScriptView } from "../form-post/script-view.ts";
@@ -58,8 +57,7 @@ class PpplusView extends ScriptView {
       },
       onContinue: (_approval: unknown, payerid: string) => this.submit(payerid),
       onError: () => {
-        if (this.isDestroyed || this.isSubmitted) return;
-        KIV.goToMyReservations(this.options.userid ?? undefined, { type: "danger", msg: t("Transaction Ko Title") });
+        if (!this.isDestroyed && !this.isSubmitted) this.trigger("form:iframe:submit", "error");
       },
     });
   }

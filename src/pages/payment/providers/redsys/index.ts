@@ -1,4 +1,6 @@
+import { t } from "../../../../phrases/translator.ts";
 import { createHiddenFormInput } from "../../../../services/form-posting.ts";
+import { empty } from "../../../../utilities/emptiness.ts";
 import type { ProviderModule } from "../../contract.ts";
 import type { PaymentEntity } from "../../model.ts";
 import { isBillingFormShown } from "../../view/billing.ts";
@@ -35,10 +37,14 @@ class RedsysView extends FormPostView {
     if (!entity || !form || this.isDestroyed) return;
     const way = chosenWay({
       isNewCard,
-      hasStoredCard: Boolean(entity.user_payment),
+      hasStoredCard: !empty(entity.user_payment),
       refusesStoring: this.find<HTMLInputElement>(`#redsysSavePayment${isNewCard ? "WithNew" : ""}`)?.checked,
     });
-    const set = entity.redsys_data?.[way] ?? {};
+    const set = entity.redsys_data?.[way];
+    if (!set) {
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
+      return;
+    }
     form.replaceChildren(...FIELDS.map((name) => createHiddenFormInput(name, set[name] ?? "")));
     this.handOver(form);
   }
