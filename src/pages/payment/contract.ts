@@ -8,7 +8,7 @@ import type { Pay, PayOptions } from "./view/pay-view.ts";
 export const WAIT_FOR_PROVIDER = 1;
 export const POST_TO_PLATFORM = 2;
 
-/** The code of a refusal before anything was sent: what the patient has entered is still good. */
+/** Code of a payment that has not reached the platform: what the patient has entered is still good. */
 export const NOT_SENT = "NOT_SENT";
 
 /** What the payment pages ask of a provider. `View` is the provider's own view class. */

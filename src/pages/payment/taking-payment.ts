@@ -24,6 +24,12 @@ export interface RunningPayment {
   isOver(): boolean;
 }
 
+/** The page gives way to a mask, which must not leave anybody wondering what becomes of the money. */
+function wait(KIV: Kiv, msg: string): void {
+  KIV.TM.blockLoading();
+  KIV.execute("KIV:alert", { type: "info", msg });
+}
+
 const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
 
 const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
@@ -75,8 +81,7 @@ export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boo
 export async function sendPayment(KIV: Kiv, payment: RunningPayment, data: Record<string, unknown>): Promise<void> {
   const { view, key } = payment;
   if (payment.isOver() || !view.progress.advance("post")) return;
-  KIV.execute("KIV:clearAlert");
-  KIV.TM.blockLoading();
+  wait(KIV, t("Kiv Payment Being Sent"));
   await alone(key, () => sendAlone(KIV, payment, data));
 }
 
@@ -121,6 +126,7 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
   }
   if (answer.exception === ONGOING) {
     progress.advance("ongoing");
+    KIV.execute("KIV:clearAlert");
     KIV.TM.unblockLoading();
     provider.actionAfterErrorAlert(view, answer);
     return;
@@ -149,7 +155,7 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
 export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.now()): Promise<void> {
   const { view, provider, key } = payment;
   view.askToLookAgain(undefined);
-  KIV.TM.blockLoading();
+  wait(KIV, t("Kiv Payment Being Looked Up"));
   for (;;) {
     const now = await statusNow(KIV, payment);
     if (payment.isOver()) return;
@@ -160,8 +166,9 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
     }
     if (Date.now() - sentAt >= GRACE) {
       KIV.TM.unblockLoading();
-      if (!now) return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
-      break;
+      if (now) break;
+      KIV.execute("KIV:clearAlert");
+      return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
     }
     await pause();
     if (payment.isOver()) return;
@@ -169,7 +176,8 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   forgetUnderWay(KIV, key);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
-  provider.actionAfterErrorAlert(view, { result: "ERROR" });
+  // The same card once more: the provider charges what it has made of a card only once.
+  provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
 }
 
 const INTERVAL = 5000;

@@ -112,7 +112,8 @@ export function paymentKiv({
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
   KIV.commands.setHandlers({
-    "KIV:alert": (alert) => void alerts.push(alert ?? {}),
+    // What is said while the patient waits is gone afterwards.
+    "KIV:alert": (alert) => void (alert?.type !== "info" && alerts.push(alert ?? {})),
     "KIV:clearAlert": () => {},
   });
   const calls = (method: string) => sent.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import * as pageProblem from "../../core/navigation/page-problem.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takeSeed } from "./detail/seed.ts";
@@ -58,6 +59,7 @@ beforeEach(() => {
     isAdminLoggedIn: () => false,
     isLoggedIn: () => true,
     getLoggedUserId: () => "1",
+    getCurrentRoute: () => "reservations",
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
     localStorage: {
       get: (key: string) => session[key],
@@ -92,8 +94,10 @@ it("fetches a person's list once, and shows nobody else's appointments after a q
 
   dispatch(setUser("3"));
   dispatch(loadReservationsIfNeeded(KIV));
+  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
   requests[2]?.answer({ result: "ERROR", msg: "Not allowed" });
   await settled();
+  expect(failedPage).toHaveBeenCalledOnce();
   expect(getState().reservations).toMatchObject({ requesting: false, data: [] });
   expect(alerts).toEqual([{ type: "danger", msg: "Not allowed" }]);
 });

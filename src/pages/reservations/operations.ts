@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -50,6 +51,11 @@ export const fetchReservationList =
     // After a quick change of relative only the latest list belongs to the person who is shown.
     if (getState().reservations.fetchParams !== query) return false;
     if (list?.answer.result !== "OK") {
+      // An empty list would say that there are no appointments, and an appointment's page nothing at all.
+      const hasNothing = getState().reservations.data.length === 0;
+      if (hasNothing && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations") {
+        showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
+      }
       dispatch(refused(KIV, list?.answer));
       return false;
     }

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as leaving from "../../../core/navigation/leave-page.ts";
+import * as pageProblem from "../../../core/navigation/page-problem.ts";
 import { defaultUtilities, type ProviderModule } from "../contract.ts";
 import type { PaymentEntity } from "../model.ts";
-import { outcomeView } from "../outcome/request-outcome.ts";
+import { outcomeView, payRequestDone } from "../outcome/request-outcome.ts";
 import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/views.ts";
-import { appointment, paymentKiv, refused } from "../testing.ts";
+import { appointment, ok, paymentKiv, refused } from "../testing.ts";
 import { documentEnds } from "./document.ts";
 import type { EndsOf } from "./ends.ts";
 import { requestEnds } from "./request.ts";
@@ -145,4 +146,21 @@ test.each([
   const view = outcomeView(paymentKiv().KIV, request, response, () => {});
   expect(view).toBeInstanceOf(View);
   expect(view.render().find("h1")?.textContent).toMatch(title);
+});
+
+test("a payment request shows its confirmation when it comes, and no failure while nobody can tell", async () => {
+  vi.useFakeTimers();
+  const app = paymentKiv();
+  const title = () => document.querySelector("h1")?.textContent;
+  const request = (payment_status: number) => ok({ payment_status, created: 1, price: "5" });
+  app.replies["GET payment_requests/9"] = ["lost", request(0), request(1), request(2)];
+  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  await payRequestDone(app.KIV, "9", "7", "success");
+  expect([failedPage.mock.calls.length, title()]).toEqual([1, undefined]);
+  payRequestDone(app.KIV, "9", "7", "success");
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(title()).toMatch(/Pending/);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(title()).toMatch(/Success/);
+  vi.useRealTimers();
 });

@@ -1,14 +1,18 @@
+import { faCircleXmark } from "@fortawesome/free-solid-svg-icons";
 import { formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Digits } from "../../../records/reservation-fields.ts";
 import { View } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
 import "../view/pay-view.css";
 import "./outcome.css";
 import "./payment-response-failed.hbs";
 import "./payment-response-pending.hbs";
 import "./payment-response-success.hbs";
 import "./response-frame.hbs";
+
+registerIcons({ "times-circle": faCircleXmark });
 
 export interface PaidRequest {
   item?: string;

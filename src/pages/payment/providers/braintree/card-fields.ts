@@ -20,10 +20,15 @@ interface Place {
 
 const EMPTY_NUMBER = "**** **** **** ****";
 
-const styles = {
-  input: { "font-size": "16px", "font-family": "helvetica, tahoma, calibri, sans-serif", color: "#3a3a3a" },
+/** The frames do not know how large this browser's person wants to read. */
+const styles = () => ({
+  input: {
+    "font-size": getComputedStyle(document.documentElement).fontSize || "16px",
+    "font-family": "helvetica, tahoma, calibri, sans-serif",
+    color: "#3a3a3a",
+  },
   ":focus": { color: "black" },
-};
+});
 
 /** The fields in which a card is typed. They stand in frames of the provider, so that the app never sees the card. */
 export class CardFields {
@@ -50,7 +55,7 @@ export class CardFields {
     const [hosted, verification] = await Promise.all([
       service.hostedFields.create({
         client,
-        styles,
+        styles: styles(),
         fields: {
           number: { selector: "#card-number", placeholder: place.placeholder ?? EMPTY_NUMBER },
           cvv: { selector: "#card-cvc", placeholder: t("Pay Card Cvc Example") },
