@@ -1,11 +1,13 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { chunks } from "./build/chunks.ts";
 import { compressedFiles } from "./build/compressed-files.ts";
+import { earlyPageCode } from "./build/early-page-code.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
 
 export default defineConfig({
   base: "/kiv/",
-  plugins: [handlebarsTemplates(), react(), compressedFiles()],
+  plugins: [handlebarsTemplates(), react(), earlyPageCode(), compressedFiles()],
   build: {
     target: "es2022",
     sourcemap: false,
@@ -13,6 +15,7 @@ export default defineConfig({
     // The writer of receipts is the largest piece; it comes only when somebody prints one.
     chunkSizeWarningLimit: 1300,
     rolldownOptions: {
+      output: { codeSplitting: chunks },
       // The kit is imported by its index: without this, each page would load the controls of all.
       treeshake: { moduleSideEffects: [{ test: /\/src\/kit\/[^?]*\.tsx?$/, sideEffects: false }] },
     },

@@ -11,7 +11,7 @@ import type { Browser } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 
-const rounds = Number(process.env.ROUNDS ?? 5);
+const rounds = 5;
 const limit = 1.4;
 const slowPhone = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
 
@@ -31,19 +31,6 @@ async function waitFor(browser: Browser, address: string, selector: string): Pro
   await page.goto(address, { waitUntil: "commit" });
   await page.locator(selector).first().waitFor();
   const time = performance.now() - start;
-  if (process.env.WATERFALL) {
-    const requests = await page.evaluate(() =>
-      performance.getEntriesByType("resource").map((entry) => {
-        const { name, startTime, responseEnd, encodedBodySize } = entry as PerformanceResourceTiming;
-        return { name: name.replace(/^.*?\/(assets\/)?/, "").slice(-70), startTime, responseEnd, encodedBodySize };
-      }),
-    );
-    for (const { name, startTime, responseEnd, encodedBodySize } of requests) {
-      console.log(
-        `${startTime.toFixed(0).padStart(6)} ${responseEnd.toFixed(0).padStart(6)} ${encodedBodySize} ${name}`,
-      );
-    }
-  }
   await context.close();
   return { time, bytes };
 }

@@ -2,8 +2,6 @@
 export type PhraseParameters = readonly unknown[] | Record<number, unknown>;
 
 export interface PhraseRequest {
-  /** Version of the phrases in force; a new one passes the browser's cache. */
-  version?: string;
   lang?: string;
   defaultLang?: string;
   /** Kind of clinic whose wording differs, such as "beauty". */
@@ -39,15 +37,13 @@ export const phraseLanguage = (lang?: string): string =>
 let inForce: PhraseRequest = {};
 
 async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
-  const { lang, defaultLang, instanceType, version } = request;
+  const { lang, defaultLang, instanceType } = request;
   const names = ["en", defaultLang, lang, instanceType && lang && `${lang}_${instanceType}`];
   const addresses = [...new Set(names)].flatMap((name) => files[`./${folder}${name}.json`] ?? []);
   const loaded = await Promise.all(
     addresses.map(async (address): Promise<Phrases> => {
-      const separator = address.includes("?") ? "&" : "?";
-      // Short files come within the code, where there is no cache to pass.
-      const isVersioned = version && !address.startsWith("data:");
-      const answer = await fetch(isVersioned ? `${address}${separator}v=${encodeURIComponent(version)}` : address);
+      // The address carries a stamp of the file's content, so that new phrases are never taken from a cache.
+      const answer = await fetch(address);
       if (!answer.ok) throw new Error(`The phrases could not be loaded (${answer.status})`);
       return answer.json();
     }),

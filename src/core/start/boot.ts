@@ -106,7 +106,6 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
 async function loadTexts(KIV: Kiv): Promise<void> {
   const { config } = KIV;
   const request = {
-    version: config.get("langSpecificVersion"),
     lang: config.get("lang"),
     defaultLang: config.getInstanceConfig("defaultLanguage"),
     instanceType: config.getInstanceConfig("special_lang"),

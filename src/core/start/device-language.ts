@@ -19,7 +19,6 @@ export function getDeviceLanguage(_KIV?: Kiv): DeviceLanguage {
 /** The phrases of a phone app that starts offline, from its own files. They are wanted for a dialog, so nothing fails. */
 export async function loadRecoveryDeviceLang(KIV: Kiv): Promise<void> {
   const { deviceLang, defaultLang } = getDeviceLanguage(KIV);
-  const version = KIV.config?.get("langSpecificVersion");
-  const phrases = await loadPhrases({ version, lang: deviceLang ?? undefined, defaultLang }).catch(() => null);
+  const phrases = await loadPhrases({ lang: deviceLang ?? undefined, defaultLang }).catch(() => null);
   extendPhrases(phrases);
 }

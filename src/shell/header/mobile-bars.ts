@@ -101,7 +101,6 @@ export class MobileBars extends View {
     if (back) redraw(back, hasWayBack ? backBar({ title: activePage.title }) : clinicBar(this.clinic()));
     this.updateBottomBar();
     this.sideMenu.update(this.el);
-    this.fit();
   }
 
   /** A page around the app says by itself whose it is. */

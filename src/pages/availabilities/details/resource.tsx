@@ -1,3 +1,4 @@
+import { memoize } from "underscore";
 import { UiRating, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
@@ -51,6 +52,9 @@ export function ResourceReviews({
 
 const isLanguageCode = (code: string) => /^[a-z]{2}$/i.test(code);
 
+/** Made once: the browser takes its time to find the names, and each row asks for some. */
+const languageNames = memoize((lang: string) => new Intl.DisplayNames([lang], { type: "language" }));
+
 interface ResourceLanguagesProps {
   resources_langs?: readonly string[];
   showResource?: boolean;
@@ -61,7 +65,7 @@ export function ResourceLanguages({ resources_langs = [], showResource }: Resour
   const codes = resources_langs.filter(isLanguageCode);
   if (empty(KIV.config.getInstanceConfig("showResourceLangs")) || empty(showResource) || codes.length === 0)
     return null;
-  const names = new Intl.DisplayNames([document.documentElement.lang || "en"], { type: "language" });
+  const names = languageNames(document.documentElement.lang || "en");
   const folder = `${UrlHelpers.getImageBaseUrl(isMobileApp())}/countries-flags`;
   return (
     <div className="qv-slot-languages">
