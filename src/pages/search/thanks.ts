@@ -2,7 +2,6 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { t } from "../../phrases/translator.ts";
 import { type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
-import { offerToGoOn } from "./layout/interrupted.ts";
 
 export const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
 
@@ -26,7 +25,7 @@ export function sendWaitingRequest(KIV: Kiv): void {
       KIV.localStorage.unset("deferredObject");
       toSearch({ type: "success", msg: t("Deferred Email Success") });
     },
-    () => offerToGoOn(KIV, () => sendWaitingRequest(KIV)),
+    null,
     request,
   );
 }

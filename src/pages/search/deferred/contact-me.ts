@@ -6,7 +6,6 @@ import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { submitDeferredRequest } from "../../../visit/deferred/sending.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
-import { offerToGoOn } from "../layout/interrupted.ts";
 import { insuranceRequest } from "./activity-notice.ts";
 
 /** Everything that the clinic needs to know of a request for the chosen service. */
@@ -44,7 +43,7 @@ function askForCall(KIV: Kiv, request: DeferredObject): void {
       isSent ? { type: "success", msg: t("Deferred Email Success") } : { type: "danger", msg: answer.msg },
     );
   };
-  makeDeferredRequest(KIV, null, true, report, () => offerToGoOn(KIV), request);
+  makeDeferredRequest(KIV, null, true, report, null, request);
 }
 
 /** What the contact-me button does. Whoever is not signed in does so first, and then finds the request under way. */

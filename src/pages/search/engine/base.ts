@@ -2,7 +2,7 @@ import Backbone from "backbone";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Region } from "../../../screen/index.ts";
-import { offerToGoOn } from "../layout/interrupted.ts";
+import { Interrupted } from "../layout/interrupted.ts";
 import { SearchAccess } from "./search-access.ts";
 import type { FillResult, Item, SearchField, Status, StepOptions, WidgetOptions } from "./types.ts";
 
@@ -259,12 +259,16 @@ export abstract class Base extends SearchAccess {
       this.fill = undefined;
       this.onFilled(result);
     } catch (failure) {
-      offerToGoOn(this.KIV);
       if (fill.signal.aborted) return;
-      // The widget stays marked: the patient's next choice tries again.
+      // The widget stays marked: the patient's next choice tries again too.
       this.fill = undefined;
       this.KIV.log(failure);
-      this.region.reset();
+      this.region.show(
+        new Interrupted(() => {
+          this.KIV.execute("KIV:clearAlert");
+          void this.fillAndGoOn();
+        }),
+      );
       this.KIV.searchProgress.stopLoading();
     }
   }

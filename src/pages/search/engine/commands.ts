@@ -1,7 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import { offerToGoOn } from "../layout/interrupted.ts";
 import type { Base, Item } from "./base.ts";
 
 declare module "../../../core/kiv.ts" {
@@ -39,7 +38,6 @@ export function registerWidgetCommands(KIV: Kiv): void {
       const isAllowed = await allows(widget, signal);
       if (isAllowed && !signal.aborted) take(widget);
     } catch (failure) {
-      offerToGoOn(KIV);
       if (signal.aborted) return;
       KIV.log(failure);
       widget.redraw();
