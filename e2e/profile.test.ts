@@ -42,13 +42,16 @@ test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", a
   await expect.poll(() => street.inputValue()).toBe("Via Cappello");
 });
 
-test("a refused save keeps what was typed, and the next one works", async () => {
+test.each([
+  ["no answer", "no JSON", /cannot be reached/],
+  ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
+])("%s to a save leaves the form as it was, and the next one works", async (_, answer, text) => {
   const page = await openAs("patient@demo.example", "profile/edit");
-  run.platform.control({ fail: [{ match: "PUT users/1001", answer: "no JSON" }] });
+  run.platform.control({ fail: [{ match: "PUT users/1001", answer }] });
   await page.getByLabel("Street").fill("Via Cappello");
   const save = page.getByRole("button", { name: "Save", exact: true });
   await save.click();
-  await alert(page, /cannot be reached/);
+  await alert(page, text);
   expect(await page.getByLabel("Street").inputValue()).toBe("Via Cappello");
   await save.click();
   await alert(page, /have been saved/);

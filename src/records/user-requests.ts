@@ -68,12 +68,13 @@ export const sendLoginOtp = (KIV: Kiv, userid: Id): Answer =>
 export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string): Answer =>
   accepted(users(KIV, person(userid, "/_otp_verification"), "POST", { otp }, unchecked));
 
-/** Registers a person whom a public digital identity vouches for. */
+/** Registers a person whom a public digital identity vouches for. Rejects without an answer after an exception. */
 export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData): UserAnswer =>
   accepted(
     KIV.ajaxRest<UserFields>({
       searchPath: "spid/users",
       ajax: { options: { method: "POST" }, data: { tokenid, ...fields } },
+      preventThrowException: true,
       ...masked,
     }),
   );
@@ -86,6 +87,10 @@ async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserField
 /** Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
   userOrFailure(userid, users(KIV, person(userid), "GET", undefined, options));
+
+/** For a screen that has a way on without the person; why there is none has been told by then. */
+export const findUser = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
+  getUserById(KIV, userid, { preventThrowException: true }).catch(() => undefined);
 
 /** Resolves with the updated user, and rejects with a `UserRequestFailure`. */
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>

@@ -98,12 +98,6 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   }
 }
 
-function clearLoadingMasks(KIV: Kiv): void {
-  const loadingRegion = document.getElementById("loading-region");
-  if (loadingRegion) KIV.TM.updateVisibility({ hide: [loadingRegion] });
-  KIV.TM.unblockLoading(false);
-}
-
 export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
   return {
     checkAjaxResponse(answer, sentBy = KIV.getSessionid() ?? null) {
@@ -118,7 +112,7 @@ export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
       // Somebody else has signed in since, or the session is known to have ended: this answer is not about them.
       if (asksToSignIn(answer) && sentBy !== (KIV.getSessionid() ?? null)) throw new HandledException(answer);
       handleException(KIV, answer);
-      clearLoadingMasks(KIV);
+      KIV.TM.unblockLoading(false);
       if (!asksToSignIn(answer)) offerAnotherTry(KIV);
       throw new HandledException(answer);
     },

@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getUserById } from "../../../records/user-requests.ts";
+import { findUser } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 const EQUAL = ["email", "idnumber", "fname", "lname", "lname_2", "social_name"] as const;
@@ -22,8 +22,7 @@ export function conflictOf(user: UserFields, data: UserFields): Conflict {
 
 /** All of them, each asked for a second time when the first attempt fails; nothing when one cannot be had. */
 export async function fetchPatients(KIV: Kiv, ids: readonly Id[]): Promise<UserFields[] | undefined> {
-  const fetchOne = (id: Id) => getUserById(KIV, id);
-  const attempts = await Promise.allSettled(ids.map((id) => fetchOne(id).catch(() => fetchOne(id))));
-  const found = attempts.flatMap((attempt) => (attempt.status === "fulfilled" && attempt.value ? [attempt.value] : []));
+  const attempts = await Promise.all(ids.map(async (id) => (await findUser(KIV, id)) ?? findUser(KIV, id)));
+  const found = attempts.filter((user) => user !== undefined);
   return found.length === ids.length ? found : undefined;
 }

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getUserById } from "../../../records/user-requests.ts";
+import { findUser } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
@@ -152,7 +152,7 @@ function PatientForm({ patient }: { patient?: UserFields }) {
 export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm />);
 
 export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
-  const patient = await getUserById(KIV, id).catch(() => undefined);
+  const patient = await findUser(KIV, id);
   if (patient) return kitView(KIV, <PatientForm patient={patient} />);
   returnWithPatient(KIV, undefined, { type: "danger", msg: t("Something Went Wrong") });
   return undefined;

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getUserById } from "../../../records/user-requests.ts";
+import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
@@ -92,7 +92,7 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
   const ownId = KIV.getLoggedUserId() ?? "";
   const userid = id || ownId;
   const isOwn = String(userid) === String(ownId);
-  const record = isOwn ? KIV.getLoggedUserData() : await getUserById(KIV, userid).catch(() => undefined);
+  const record = isOwn ? KIV.getLoggedUserData() : await findUser(KIV, userid);
   if (!record) {
     // An empty record would ask for everything anew and overwrite what is stored.
     goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });

@@ -69,8 +69,9 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
   try {
     await update(KIV, user, data as UserData);
   } catch (refusal) {
-    const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
-    KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
+    // Without an answer the request layer has told why.
+    const answer = refusal as ResponseEnvelope | undefined;
+    if (answer) KIV.execute("KIV:alert:danger", { msg: answer.msg || t("Something Went Wrong") });
     return;
   }
   form.markSaved();

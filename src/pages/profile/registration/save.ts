@@ -93,7 +93,7 @@ export async function saveSpidUser(
 ): Promise<void> {
   const answer = await registerSpidUser(KIV, tokenid, data).catch((refusal?: ResponseEnvelope) => {
     AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
-    refuse(KIV, refusal?.msg);
+    if (refusal) refuse(KIV, refusal.msg);
   });
   if (!answer) return;
   AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTERED);

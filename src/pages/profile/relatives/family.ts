@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { fullName, type UserFields } from "../../../records/user-fields.ts";
-import { getUserById } from "../../../records/user-requests.ts";
+import { findUser } from "../../../records/user-requests.ts";
 
 type Family = Record<string, string>;
 
@@ -9,7 +9,7 @@ const familyOf = (KIV: Kiv): Family => KIV.getLoggedUserData()?.parents ?? {};
 
 /** The family as the platform has it: an answer that was lost, or another window, may have changed it. */
 export async function refreshFamily(KIV: Kiv): Promise<Family> {
-  const own = await getUserById(KIV, KIV.getLoggedUserId() ?? "").catch(() => undefined);
+  const own = await findUser(KIV, KIV.getLoggedUserId() ?? "");
   if (own?.parents) KIV.updateLoggedUserData({ parents_info: own.parents_info, parents: own.parents });
   return familyOf(KIV);
 }

@@ -3,7 +3,7 @@ import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getUserById } from "../../../records/user-requests.ts";
+import { findUser } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
@@ -117,7 +117,7 @@ export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => 
 };
 
 export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
-  const relative = await getUserById(KIV, id).catch(() => undefined);
+  const relative = await findUser(KIV, id);
   if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
   await refreshFamily(KIV);
   KIV.trigger("profile:family:list");
