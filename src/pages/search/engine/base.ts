@@ -195,7 +195,8 @@ export abstract class Base extends SearchAccess {
     if (this.is_off) return false;
     const { run, options } = this.todo.empty;
     if (run && options.switchOff) return true;
-    const isWithdrawn = this.status === constants.WIDGET_STATUS_FILL && !this.isVisible();
+    const isFilled = this.status === constants.WIDGET_STATUS_FILL || this.region.currentView instanceof Interrupted;
+    const isWithdrawn = isFilled && !this.isVisible();
     return (run || isWithdrawn) && !this.isPreFilteredWidget();
   }
 

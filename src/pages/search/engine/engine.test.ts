@@ -138,6 +138,15 @@ test("a list that fails keeps nothing waiting, and the next choice asks again", 
   expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
 });
 
+test("a list that fails is asked for again by its own button", async () => {
+  const { KIV, take } = open();
+  await take("insuranceid").answer();
+  await take("activityid").fail();
+  KIV.widgets.TypologyActivity?.region.el.querySelector("button")?.click();
+  await take("activityid").answer();
+  expect(listed(KIV, "TypologyActivity")).toHaveLength(3);
+});
+
 test("a refused or empty list says so and blocks the search, and the widgets below still fill", async () => {
   const { KIV, take } = open();
   const blocked = vi.fn();
