@@ -84,6 +84,12 @@ async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserField
   return answer.result === "OK" ? answer.return : Promise.reject({ payload: userid, error: null });
 }
 
+/** What the platform holds now, to tell what became of a change without an answer; nothing when it cannot be asked. */
+export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
+  const answer = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
+  return answer.result === "OK" ? answer.return : undefined;
+}
+
 /** Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
   userOrFailure(userid, users(KIV, person(userid), "GET", undefined, options));

@@ -10,6 +10,7 @@ import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { forgetDrafts, keepDraft, NEW_RELATIVE } from "./drafts.ts";
@@ -85,6 +86,7 @@ const VISIT = [
   "anchorPage",
   "anchorPageRoute",
   "deferredObject",
+  "familyToAdd",
   "searchObjects",
   ...CHOSEN_SLOT,
 ];
@@ -163,6 +165,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       const request = {
         fetch_fn: "login",
         ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const } },
+        handlesNoAnswer: true,
       };
       return (await KIV.ajaxRest<UserFields>(request)) ?? noAnswer;
     } catch {
@@ -172,11 +175,13 @@ export function loginModule(KIV: Kiv): LoginModule {
 
   function reportRefusal(answer: LoginAnswer, formView?: View | null, showError?: boolean): void {
     KIV.TM.unblockLoading();
+    const alert: AlertOptions = { type: "danger", msg: answer.msg };
     if (!showError) {
-      formView?.trigger("form:data:invalid", answer);
+      // Nothing is known about name and password then, so the form has nothing to say about them.
+      if (answer.exception === NO_ANSWER) KIV.execute("KIV:alert", alert);
+      else formView?.trigger("form:data:invalid", answer);
       return;
     }
-    const alert: AlertOptions = { type: "danger", msg: answer.msg };
     if (formView) {
       KIV.mainRegion.show(formView);
       KIV.execute("KIV:alert", alert);

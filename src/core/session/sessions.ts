@@ -29,12 +29,17 @@ export interface SessionMembers {
   /** A sign-in that still owes its one-time code, in every tab and after a reload. */
   isLoginCodePending(): boolean;
   demandLoginCode(): void;
+  /** Unix seconds at which the code that is owed was last sent, from whatever tab; 0 when none was. */
+  loginCodeSentAt(): number;
+  noteLoginCodeSent(): void;
   /** To be called when the platform has accepted the code. */
   acceptLoginCode(): void;
 }
 
 const SESSION_START = "OneTimeUserCountdownKillSession";
+/** Stands beside the session id, which all tabs share: true, or the time at which the code was last sent. */
 const PENDING_CODE = "loginCodePending";
+const CODE_TIME = "otpLoginTimestamp";
 /** Longest wait for the platform's word on a logout that takes place anyway. */
 const LOGOUT_PATIENCE = 10_000;
 
@@ -116,6 +121,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   function markLoginCode(pending: true | undefined): void {
     if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
     else KIV.permanentLocalStorage.unset(PENDING_CODE);
+    // Left behind, the time of an earlier code would spare the next sign-in its own.
+    KIV.localStorage.unset(CODE_TIME);
     const kept = KIV.getLoginData();
     if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
   }
@@ -141,13 +148,11 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       // What the person before was allowed to do must not stay with the next one.
       if (user || !sessionid) loggedUser.clear({ silent: Boolean(user) });
       if (user || sessionid) loggedUser.set(fields);
-      if (!sessionid) {
-        KIV.permanentLocalStorage.unset(PENDING_CODE);
-        // Left behind, the time of this person's code would spare the next one theirs.
-        KIV.localStorage.unset("otpLoginTimestamp");
-      }
+      if (!sessionid) KIV.localStorage.unset(CODE_TIME);
       if (isOther || user) followSessionLimits(sessionid ? user?.session : null);
       KIV.moveSessionStore(sessionid, loginData);
+      // After the session, or the other windows would take it for an accepted code.
+      if (!sessionid) KIV.permanentLocalStorage.unset(PENDING_CODE);
       if (sessionid) KIV.vent.trigger("session:set");
     },
 
@@ -178,11 +183,17 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       return data;
     },
 
-    isLoginCodePending: () => KIV.permanentLocalStorage.has(PENDING_CODE) || KIV.localStorage.has("otpLoginTimestamp"),
+    isLoginCodePending: () => KIV.permanentLocalStorage.has(PENDING_CODE),
     demandLoginCode: () => markLoginCode(true),
-    acceptLoginCode() {
-      markLoginCode(undefined);
-      KIV.localStorage.unset("otpLoginTimestamp");
+    acceptLoginCode: () => markLoginCode(undefined),
+    loginCodeSentAt() {
+      const times = [KIV.permanentLocalStorage.get(PENDING_CODE), KIV.localStorage.get(CODE_TIME)];
+      return Math.max(0, ...times.filter((time) => typeof time === "number"));
+    },
+    noteLoginCodeSent() {
+      const now = seconds();
+      KIV.localStorage.set(CODE_TIME, now);
+      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE, now);
     },
   };
 }

@@ -1,7 +1,9 @@
 import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { accepted } from "../../records/accepted-answer.ts";
 import type { UserFields } from "../../records/user-fields.ts";
+import { lookUpUser } from "../../records/user-requests.ts";
 import { type ForgotPasswordAnswer, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 
@@ -10,10 +12,19 @@ const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, u
     searchPath: `users/${pathSegment(userid)}/${path}`,
     ajax: { options: { method: "PUT" }, data },
     loading: { enabled: true },
+    handlesNoAnswer: true,
   });
 
-export const validateContact = (KIV: Kiv, userid: Id, vcode: string) =>
-  users<{ validated?: number }>(KIV, userid, "_validate", { vcode, userid });
+type Validation = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
+
+/** Without an answer the person's record tells whether the code was taken: a second time it would be refused. */
+export async function validateContact(KIV: Kiv, userid: Id, vcode: string): Promise<Validation> {
+  const answer: Validation = await users(KIV, userid, "_validate", { vcode, userid });
+  if (answer.exception !== NO_ANSWER) return answer;
+  const validated = (await lookUpUser(KIV, userid))?.validated;
+  const isNew = Number(validated ?? 0) > Number(KIV.getLoggedUserDataField("validated") || 0);
+  return isNew ? { result: "OK", return: { validated } } : answer;
+}
 
 /** Sends another code; to a corrected contact, where one is given. */
 export const sendContactCode = (KIV: Kiv, userid: Id, newPhone?: string) =>

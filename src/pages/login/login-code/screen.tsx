@@ -10,6 +10,7 @@ import {
   createLoginCodeStore,
   type LoginCodeState,
   type LoginCodeStore,
+  leaveLoginCode,
   otpVerification,
   sendOtpRequest,
 } from "./store.ts";
@@ -22,7 +23,17 @@ function OtpPage() {
   const dispatch = useLoginCodeDispatch();
   const loader = useLoginCode((state) => state.loader);
   useEffect(() => {
+    // The code may have been given in another tab, or before the way back led here.
+    const leaveWhenGiven = () => {
+      if (KIV.isLoginCodePending() || !KIV.isLoggedIn()) return false;
+      window.removeEventListener("storage", leaveWhenGiven);
+      leaveLoginCode(KIV);
+      return true;
+    };
+    if (leaveWhenGiven()) return;
+    window.addEventListener("storage", leaveWhenGiven);
     dispatch(sendOtpRequest(KIV));
+    return () => window.removeEventListener("storage", leaveWhenGiven);
   }, [KIV, dispatch]);
   return loader ? <SvgSpinner size="large" /> : <OtpForm />;
 }

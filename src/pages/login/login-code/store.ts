@@ -40,21 +40,25 @@ type Operation = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownActi
 export const createLoginCodeStore = (): LoginCodeStore =>
   StoreFactory<LoginCodeState>(slice.getInitialState(), slice.reducer);
 
+export function leaveLoginCode(KIV: Kiv): void {
+  KIV.trigger("setDisabled", false);
+  goOn(KIV);
+}
+
 /** Asks for a code, unless the last one is so fresh that it must be on its way: a reload sends no second one. */
 export const sendOtpRequest =
   (KIV: Kiv): Operation =>
   async (dispatch) => {
     const delay = wholeOrZero(KIV.config.getInstanceConfig("externalUserOTPValidation")?.options?.resendDelay);
-    const stamp = Number(KIV.localStorage.get("otpLoginTimestamp")) || 0;
+    const stamp = KIV.loginCodeSentAt();
     dispatch(setLoader(true));
     dispatch(setResendFrom(stamp + delay));
     if (stamp && stamp + delay >= getTimestamp()) {
       dispatch(setLoader(false));
       return;
     }
-    const now = Math.floor(getTimestamp());
-    KIV.localStorage.set("otpLoginTimestamp", now);
-    dispatch(setResendFrom(now + delay));
+    KIV.noteLoginCodeSent();
+    dispatch(setResendFrom(KIV.loginCodeSentAt() + delay));
     try {
       await sendLoginOtp(KIV, KIV.getLoggedUserId() ?? "");
       KIV.execute("KIV:alert", { type: "success", msg: t("OTP Request Sent") });
@@ -80,6 +84,5 @@ export const otpVerification =
       return;
     }
     KIV.acceptLoginCode();
-    KIV.trigger("setDisabled", false);
-    goOn(KIV);
+    leaveLoginCode(KIV);
   };

@@ -4,6 +4,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
@@ -102,6 +103,7 @@ const openView =
       return;
     }
     const { username, additionalField, isSentBySms, resendAt } = getState();
+    KIV.setLocalStorageDisposable(KEPT);
     KIV.localStorage.set(KEPT, { view, username, additionalField, isSentBySms, resendAt, leftAt: Date.now() });
   };
 
@@ -186,7 +188,10 @@ export const verifyForgotCode =
       const { page, route } = pageToReturnTo(KIV);
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
-      KIV.changePage(page, route);
+      // A relative who waits for the parent to sign in has waited for this sign-in too.
+      const relative = KIV.localStorage.get<Partial<UserFields>>("familyToAdd");
+      if (relative) KIV.LM.saveFamilyAfterLogin(relative);
+      else KIV.changePage(page, route);
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;
       const exception = answer?.exception;

@@ -70,13 +70,14 @@ function usePasswordCheck(props: PasswordFieldProps) {
     latest.current.onVerdict(check.state.isAccepted);
     return check.stop;
   }, [check]);
-  return state;
+  return { state, askAgain: check.askAgain };
 }
 
 /** A new password with the clinic's rules, each marked as soon as the platform has looked at what was typed. */
 export function PasswordField(props: PasswordFieldProps) {
   const { value, label, hint, error, isOptional = false, isLocked } = props;
-  const { rules } = usePasswordCheck(props);
+  const { state, askAgain } = usePasswordCheck(props);
+  const { rules, isUnanswered } = state;
   const [isShown, setShown] = useState(false);
   const rulesId = useId();
   return (
@@ -107,6 +108,14 @@ export function PasswordField(props: PasswordFieldProps) {
               {t("Show")}
             </button>
           </div>
+          {isUnanswered && (
+            <div className="qv-input-error" role="alert">
+              {t("KIV Password Not Checked")}{" "}
+              <button type="button" className="qv-link" onClick={askAgain}>
+                {t("Retry")}
+              </button>
+            </div>
+          )}
           <div id={rulesId} className="qv-password-hints">
             {hint && <p>{hint}</p>}
             {rules.length > 0 && <p>{t("Kiv Password Should Contain")}</p>}

@@ -79,11 +79,14 @@ it("needs no answer for an emptied field that may stay empty", async () => {
   expect(asked()).toEqual(["bad"]);
 });
 
-it("accepts nothing when the platform cannot be asked", async () => {
-  const ajaxRest = vi.fn().mockRejectedValue(undefined);
+it("accepts and blames nothing when the platform cannot be asked, and can ask again", async () => {
+  const ajaxRest = vi.fn().mockRejectedValueOnce(undefined).mockResolvedValue({ result: "OK" });
   const check = checkPassword(clinic({ upper: 1, numeric: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.type("Good1");
   await vi.advanceTimersByTimeAsync(500);
-  expect(check.state).toMatchObject({ isAccepted: false, isChecking: false });
-  expect(marks(check.state.rules)).toEqual(["upper ERROR", "numeric ERROR"]);
+  expect(check.state).toMatchObject({ isAccepted: false, isChecking: false, isUnanswered: true });
+  expect(marks(check.state.rules)).toEqual(["upper INIT", "numeric INIT"]);
+  check.askAgain();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(check.state).toMatchObject({ isAccepted: true, isUnanswered: false });
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -12,6 +13,7 @@ const renewPassword = (KIV: Kiv, userid: Id, old_password: string, password: str
     searchPath: `users/${pathSegment(userid)}/_renewpassword`,
     ajax: { options: { method: "PUT" }, data: { old_password, password } },
     loading: { enabled: true },
+    handlesNoAnswer: true,
   });
 
 export const renewPasswordPage = (userid: Id): ReactNode => <RenewPassword userid={userid} />;
@@ -21,6 +23,7 @@ function RenewPassword({ userid }: { userid: Id }) {
   const [old, setOld] = useState("");
   const [password, setPassword] = useState("");
   const [isOldShown, showOld] = useState(false);
+  const [isUncertain, setUncertain] = useState(false);
   useEffect(() => {
     KIV.trigger("showBack", false);
   }, [KIV]);
@@ -33,6 +36,12 @@ function RenewPassword({ userid }: { userid: Id }) {
     }
     KIV.execute("KIV:clearAlert");
     const answer = await renewPassword(KIV, userid, old, password);
+    if (answer.exception === NO_ANSWER) {
+      // Nobody is signed in who could look it up, but a sign-in tells: it takes the new password, or leads back here.
+      setUncertain(true);
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Expired Password Update Unknown") });
+      return;
+    }
     if (answer.result !== "OK") {
       KIV.execute("KIV:alert:danger", { msg: answer.msg });
       return;
@@ -75,6 +84,11 @@ function RenewPassword({ userid }: { userid: Id }) {
       <UiButton size="big" width="100%" onClick={save} e2eid="renewPasswordSubmit">
         {t("Save New Password")}
       </UiButton>
+      {isUncertain && (
+        <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("login")}>
+          {t("Start Session")}
+        </UiButton>
+      )}
     </ScreenCard>
   );
 }
