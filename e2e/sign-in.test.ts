@@ -49,15 +49,17 @@ test.each(sizes)("on %s the sign-in code is owed in every tab and after a reload
   await heading(page, "Enter your sign-in code");
   const beside = await app.openBeside(page, "#reservations");
   await heading(beside, "Enter your sign-in code");
+  expect(sent()).toBe(1);
 
   await app.pass(31);
   await byName(page, "Send a new code").click();
   await alert(page, "We have sent you a code.");
-  expect(sent()).toBe(3);
+  expect(sent()).toBe(2);
   await field.fill(` ${demoCode.slice(0, 3)} ${demoCode.slice(3)} `);
   await byName(page, "Continue").click();
   await heading(page, "Appointments");
   expect(page.url()).toContain("#reservations");
+  await heading(beside, "Appointments");
   await page.goBack();
   await page.locator("#main-region").waitFor();
   expect(await hook(page, "login-otp-input").count()).toBe(0);
@@ -72,6 +74,64 @@ test("after too many sign-in codes the person can still type one, or sign out", 
   expect(await byName(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
   await page.getByText("Sign out").first().click();
   await page.locator("#inputUserPassword").waitFor();
+  await signInAs(page, "ines.costa");
+  await alert(page, "We have sent you a code.");
+});
+
+test("a sign-in that the clinic's service cannot take blames no password and can be tried again", async () => {
+  const page = await app.open("#reservations", phone);
+  await page.locator("#inputUserPassword").waitFor();
+  const blame = page.locator("#login-alert-div");
+  for (const failure of [{}, { drop: true, times: 0 }]) {
+    app.platform.control({ fail: [{ match: "fn=login", ...failure }] });
+    await signInAs(page, "patient");
+    await alert(page, failure.drop ? "cannot be reached" : "not available");
+    await page.locator("#loginButton").waitFor();
+    expect(await blame.isVisible()).toBe(false);
+    expect(await page.locator("#inputUserPassword").inputValue()).toBe(demoPassword);
+  }
+});
+
+/** The platform acts, but the app never hears of it. */
+const loseAnswer = (page: Page, path: string) =>
+  page.route(`**/${path}?*`, async (route) => {
+    if (route.request().method() === "PUT") await route.fetch();
+    await route.abort();
+  });
+
+test("a contact or password whose answer is lost is found to be stored", async () => {
+  const contact = await app.open("#login");
+  await signInAs(contact, "carla.neri");
+  await contact.locator("#vcode_confirm").fill(demoCode);
+  await loseAnswer(contact, "_validate");
+  await byName(contact, "Confirm").click();
+  await contact.getByText("Thank you, that is confirmed.").waitFor();
+
+  const expired = await app.open("#login");
+  await signInAs(expired, "bruno.castelli");
+  const field = expired.getByLabel("New password");
+  await field.waitFor();
+  app.platform.control({ fail: [{ match: "_validatestrength" }] });
+  await field.fill("Stronger-2026");
+  await app.pass(1);
+  await byName(expired, "Try again").click();
+  await expect.poll(() => byName(expired, "Save password").getAttribute("aria-disabled")).toBeNull();
+  await loseAnswer(expired, "_password");
+  await byName(expired, "Save password").click();
+  await expired.getByText("Your new password is saved.").waitFor();
+});
+
+test("a renewed password whose answer is lost is tried at the sign-in", async () => {
+  const page = await app.open("#login");
+  await signInAs(page, "gaia.serra");
+  await page.locator("#old_password").fill(demoPassword);
+  await page.getByLabel("New password").fill("Stronger-2026");
+  await loseAnswer(page, "_renewpassword");
+  await byName(page, "Save password").click();
+  await alert(page, "We cannot tell whether your new password is saved.");
+  await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
+  await signInAs(page, "gaia.serra", "Stronger-2026");
+  await page.locator("#inputUserPassword").waitFor({ state: "detached" });
 });
 
 test("a new password waits until the sign-in code has come", async () => {
@@ -141,7 +201,7 @@ test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on
   await byName(page, "Send a new code").click();
   await alert(page, "A new code is on its way");
   await paste(page, `Your code: ${demoCode}`);
-  await byName(page, "Sign in").last().click();
+  await page.keyboard.press("Enter");
 
   await heading(page, "Choose a new password");
   await expectNoBarriers(page);

@@ -7,11 +7,12 @@ interface UiCodeInputProps {
   ref?: Ref<HTMLInputElement>;
   length?: number;
   onChange?: (code: string) => void;
+  keySubmit?: (code: string) => void;
   /** For a screen that is there for the code alone. */
   takesFocus?: boolean;
 }
 
-export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInputProps) {
+export function UiCodeInput({ ref, length = 6, onChange, keySubmit, takesFocus }: UiCodeInputProps) {
   const [digits, setDigits] = useState<string[]>(() => Array(length).fill(""));
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
   const id = useId();
@@ -65,7 +66,10 @@ export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInp
           value={digit}
           onChange={(event) => change(at, event.target.value)}
           onPaste={paste(at)}
-          onKeyDown={(event) => event.key === "Backspace" && !digit && boxes.current[at - 1]?.focus()}
+          onKeyDown={(event) => {
+            if (event.key === "Backspace" && !digit) boxes.current[at - 1]?.focus();
+            if (event.key === "Enter") keySubmit?.(digits.join(""));
+          }}
           onFocus={(event) => event.target.select()}
         />
       ))}

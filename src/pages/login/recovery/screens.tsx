@@ -160,6 +160,10 @@ function ForgotCodeView() {
   const [length] = useState(() => codeLength(KIV));
   const [code, setCode] = useState("");
   const secondsLeft = useSecondsLeft(resendAt);
+  const isComplete = length > 0 && code.length === length;
+  const verify = () => {
+    if (isComplete) dispatch(verifyForgotCode(KIV, code));
+  };
   return (
     <ScreenCard title={t("KIV Enter Temporary Code")}>
       <Line>
@@ -175,14 +179,8 @@ function ForgotCodeView() {
         </div>
       )}
       {attempt.left > 0 && <Line>{t("KIV Left Attempts", [attempt.left])}</Line>}
-      <UiCodeInput length={length} onChange={setCode} takesFocus />
-      <UiButton
-        size="big"
-        width="100%"
-        disabled={length === 0 || code.length !== length}
-        onClick={() => dispatch(verifyForgotCode(KIV, code))}
-        e2eid="forgot-password-login-btn"
-      >
+      <UiCodeInput length={length} onChange={setCode} keySubmit={verify} takesFocus />
+      <UiButton size="big" width="100%" disabled={!isComplete} onClick={verify} e2eid="forgot-password-login-btn">
         {t("Login")}
       </UiButton>
       {secondsLeft > 0 ? (
