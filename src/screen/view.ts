@@ -22,7 +22,7 @@ export type BehaviorFactory = (view: View) => Behavior;
 export const behaviors: Record<string, BehaviorFactory> = {};
 
 // Focus and load events do not bubble, so their delegated listeners have to catch them on the way down.
-const notBubbling = new Set(["focus", "blur", "load", "error", "scroll", "mouseenter", "mouseleave"]);
+const notBubbling = new Set(["focus", "blur", "load", "error", "scroll", "toggle", "mouseenter", "mouseleave"]);
 
 /**
  * A piece of the screen drawn from a template. Subclasses name the template, give its data and list their events:

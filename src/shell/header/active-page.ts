@@ -49,7 +49,7 @@ function routeTitle(page: string, route: string, isSignedIn: boolean): string | 
     if (has("fromPage/home")) return t("Kiv Back To Home");
     return isSignedIn ? t("Kiv Back To Reservations") : t("Onetime Kill Session");
   }
-  if (page.includes("availabilities") && has("summary")) return t("KIV Summary Back To Availabilities");
+  if (page.includes("availabilities") && has("summary", "/request/")) return t("KIV Summary Back To Availabilities");
   if (page.includes("availabilities") && has("reservationid")) return t("Go Back");
   if (page.includes("profile")) {
     if (has("ot_registration")) return t("Kiv Mobile Onetime Header", [], true);

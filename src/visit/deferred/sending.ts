@@ -69,6 +69,25 @@ export const sendRequest = (
     ),
   );
 
+/**
+ * Waits for a request that is on its way, and calls `keep` when the page is loaded anew meanwhile: the patient then finds
+ * the form, and hears that the request may have arrived. `forget` undoes it for a page that has outlived that.
+ */
+export async function untilSent(sending: Promise<Outcome>, keep: () => void, forget: () => void): Promise<Outcome> {
+  let isKept = false;
+  const leave = () => {
+    isKept = true;
+    keep();
+  };
+  window.addEventListener("pagehide", leave);
+  try {
+    return await sending;
+  } finally {
+    window.removeEventListener("pagehide", leave);
+    if (isKept) forget();
+  }
+}
+
 /** Leads the patient to the clinic's own form and lets the platform know of the request. */
 export function submitDeferredRequest(
   KIV: Kiv,

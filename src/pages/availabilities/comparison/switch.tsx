@@ -14,6 +14,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
+import { AwaitedComparison, useKeptPlace } from "./awaited.tsx";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./banners.tsx";
 import "./comparison.css";
 
@@ -23,10 +24,16 @@ export function InsuranceComparisonSwitch() {
   const isOnlyOther = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
   const isByRequest = useAvailabilities((state) => state.deferredComparisonData !== null);
-  if (!isOffered) return null;
-  if (isShown) return <BackToSearchedInsurance />;
-  if (isOnlyOther) return <ComparedInsteadCard />;
-  return isByRequest ? <DeferredComparisonBanner /> : <InsuranceComparisonBanner />;
+  const hasPlace = useKeptPlace();
+  if (!isOffered && !hasPlace) return null;
+  if (isOffered && isShown) return <BackToSearchedInsurance />;
+  if (isOffered && isOnlyOther) return <ComparedInsteadCard />;
+  if (isOffered && isByRequest) return <DeferredComparisonBanner />;
+  return (
+    <div className={hasPlace ? "qv-comparison-place" : undefined}>
+      {isOffered ? <InsuranceComparisonBanner /> : <AwaitedComparison />}
+    </div>
+  );
 }
 
 /** Says whose free times these are, and leads back to the searched ones. */

@@ -11,7 +11,7 @@ import { realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { openOwnForm, relativeFields, sendRequest, tellOutcome } from "../../../visit/deferred/sending.ts";
+import { openOwnForm, relativeFields, sendRequest, tellOutcome, untilSent } from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { showField } from "../validation.ts";
 import type { FieldSet } from "./fields.ts";
@@ -129,10 +129,18 @@ export const bookDeferred =
       person,
       (key) => filesOf(state, key).length > 0,
     );
-    // While it is under way it is not stored: a reload, or coming back, must not send it again.
-    KIV.localStorage.unset("deferredObject");
-    forgetAnswers(KIV);
-    const outcome = await sendRequest(KIV, request, { answers: payload, requestedFor: person.id });
+    // While it is under way it is not stored: coming back must not send it again.
+    const forget = () => {
+      KIV.localStorage.unset("deferredObject");
+      forgetAnswers(KIV);
+    };
+    const keepUnanswered = () => {
+      const now = getState();
+      keepRequest(KIV, { ...now, global: { ...now.global, isUnanswered: true } }, ownerid);
+    };
+    forget();
+    const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id });
+    const outcome = await untilSent(sending, keepUnanswered, forget);
     if (outcome.kind !== "sent") {
       if (outcome.kind === "unanswered") dispatch(setUnanswered());
       // Whoever has begun another request in the meantime goes on with that one.

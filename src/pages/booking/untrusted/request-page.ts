@@ -2,8 +2,10 @@ import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
   type Availability,
   hasSearchFailed,
@@ -32,14 +34,19 @@ export class UntrustedRequest extends View {
   override data() {
     const { KIV } = this;
     const showsAreas = KIV.isSearchEntitiesVisible("areas");
+    const isMobile = KIV.config.isMobile();
+    // On a phone, where notes take a good part of the page, the clinic has to want them.
+    const areNotesOff = wholeNumber(KIV.config.getInstanceConfig("disableReservationsNotes")) !== 0;
     return {
-      hasNotes: empty(KIV.config.getInstanceConfig("disableReservationsNotes")),
+      hasNotes: !isMobile || !areNotesOff,
       slots: this.slots.map((slot) => ({
         ...slot,
         day: formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, slot.start_date)),
         resource: isHiddenResource(KIV, slot) ? "" : slot.resourceName,
         area: showsAreas && !isHiddenArea(KIV, slot) ? slot.webTitle || slot.areaTitle : "",
         price: isPriceVisible(KIV, slot) ? showPrice(KIV, slot.activityPrice) : "",
+        priceInfo: isMobile && empty(slot.insurance_isHiddenPrice) ? slot.activityPriceInfo : "",
+        description: safeMarkup(slot.description ?? "").__html,
       })),
     };
   }
@@ -50,6 +57,9 @@ export class UntrustedRequest extends View {
         event.preventDefault();
         const notes = this.findAll<HTMLTextAreaElement>("textarea").map(({ value }) => value.trim());
         this.trigger("send:request", notes);
+      },
+      "toggle details": ({ target }: Event) => {
+        if (target instanceof HTMLDetailsElement && target.open) target.querySelector("textarea")?.focus();
       },
       "click .back_to_availabilities": () => this.trigger("back"),
     };

@@ -1,6 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
+import { tellOutcome } from "../../../visit/deferred/sending.ts";
 import type { Availability } from "../../availabilities/index.ts";
 import { postSlotWish } from "../requests.ts";
 
@@ -25,9 +27,15 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
 
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
 export async function sendWishes(KIV: Kiv, wishes: readonly object[]): Promise<boolean> {
-  const answer = await postSlotWish(KIV, wishes);
+  const received = await postSlotWish(KIV, wishes);
+  if (!received) {
+    // The wishes may have arrived: whoever sends them again is called twice.
+    tellOutcome(KIV, { kind: "unanswered" });
+    return false;
+  }
+  const answer = checked(KIV, received);
   const isSent = answer?.result === "OK";
   if (isSent) KIV.changePage("search", null, { alert: { type: "success", msg: t("Untrustable Request Success") } });
-  else KIV.execute("KIV:alert", { type: "danger", msg: t("Untrustable Request Failure") });
+  else if (answer) KIV.execute("KIV:alert", { type: "danger", msg: t("Untrustable Request Failure") });
   return isSent;
 }

@@ -16,6 +16,7 @@ import {
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
+  untilSent,
 } from "../../../visit/deferred/sending.ts";
 import { storedRequest } from "../thanks.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
@@ -77,6 +78,10 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   });
   const keep = (answers: Answers) =>
     keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered });
+  const keepUnanswered = (answers: Answers) => {
+    KIV.localStorage.set("deferredObject", request);
+    keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered: true });
+  };
   const forget = () => {
     KIV.localStorage.unset("deferredObject");
     forgetAnswers(KIV);
@@ -111,7 +116,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     tellOutcome(KIV, outcome);
   };
 
-  /** While the request is under way it is not stored: a reload, or coming back, must not send it again. */
+  /** While the request is under way it is not stored: coming back must not send it again. */
   const submit = async (form: Answers) => {
     if (isSending) return;
     if (!isValid(form) || requestedFor === undefined || isOffline(KIV)) return;
@@ -125,7 +130,8 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     if (empty(request.app_request_url)) {
       isSending = true;
       forget();
-      goOn(await sendRequest(KIV, complete, { answers, requestedFor: person }), form);
+      const sending = sendRequest(KIV, complete, { answers, requestedFor: person });
+      goOn(await untilSent(sending, () => keepUnanswered(form), forget), form);
       return;
     }
     // The form names the signed-in patient, so that without the relative's data it would be for the wrong person.
