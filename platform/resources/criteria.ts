@@ -42,10 +42,14 @@ const withoutSets = (criteria: Fields): Fields => {
 export const fittingOffers = (clinic: Clinic, searched: Fields, seesHidden: boolean): Offer[] => {
   const criteria = withoutSets(searched);
   const all = catalogue(clinic);
-  const several = texts(criteria.all_activityids);
-  const doesAll = (doctor: Doctor) =>
-    several.every((id) =>
-      all.activities.some((one) => one.activityid === id && doctor.typologies.includes(one.typologyid)),
+  const several = texts(criteria.all_activityids).map((id) => all.activities.find((one) => one.activityid === id));
+  /** Several services on one visit may be several doctors', but at one place and for one payer. */
+  const hasAll = (area: Area, insurance: Insurance) =>
+    several.every(
+      (one) =>
+        one &&
+        !insurance.without.includes(one.typologyid) &&
+        doctorsFor(all, one).some((doctor) => worksAt(doctor, area)),
     );
   const activities = all.activities.filter(
     (one) =>
@@ -54,7 +58,7 @@ export const fittingOffers = (clinic: Clinic, searched: Fields, seesHidden: bool
       named(criteria, "typology", one.typologyid) &&
       oneOf(criteria.typologyids, one.typologyid),
   );
-  const doctors = new Set(all.doctors.filter((one) => named(criteria, "resource", one.resourceid) && doesAll(one)));
+  const doctors = new Set(all.doctors.filter((one) => named(criteria, "resource", one.resourceid)));
   const areas = all.areas.filter(
     (one) =>
       named(criteria, "area", one.areaid) && oneOf(criteria.province, one.province) && oneOf(criteria.region, "Veneto"),
@@ -71,7 +75,11 @@ export const fittingOffers = (clinic: Clinic, searched: Fields, seesHidden: bool
       .flatMap((doctor) =>
         areas
           .filter((area) => worksAt(doctor, area))
-          .flatMap((area) => payers.map((insurance) => ({ activity, doctor, area, insurance }))),
+          .flatMap((area) =>
+            payers
+              .filter((insurance) => hasAll(area, insurance))
+              .map((insurance) => ({ activity, doctor, area, insurance })),
+          ),
       );
   });
 };

@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useState } from "react";
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
 import { t } from "../phrases/translator.ts";
 import { dialogPlacement } from "./dialog-placement.ts";
@@ -19,6 +19,9 @@ export function DialogFrame(props: UiDialogProps) {
   const { mounted, shown } = useFade(open);
   const placement = usePlacement(open, fullScreen, maxHeight, props.anchorEl);
 
+  const closable = !!onClose && (closeButton || outClick);
+  useWayBack(open && closable, onClose);
+
   const hasContent = children !== undefined && children !== null && children !== false && children !== "";
   if (!(open || mounted) || !hasContent) return null;
 
@@ -28,7 +31,6 @@ export function DialogFrame(props: UiDialogProps) {
         width: mobile ? "90%" : layout.dialogBaseWidth,
         ...(!customStyle && { maxWidth: layout.dialogBaseWidth, maxHeight: `min(${maxHeight}, 100%)` }),
       };
-  const closable = !!onClose && (closeButton || outClick);
   return (
     <ModalOverlay
       className={classes("ui-dialog__overlay", shown && "ui-dialog__overlay--shown")}
@@ -69,6 +71,24 @@ export function DialogFrame(props: UiDialogProps) {
       </Modal>
     </ModalOverlay>
   );
+}
+
+interface CloseWatcher {
+  onclose: (() => void) | null;
+  destroy(): void;
+}
+
+/** On phones "back" closes what fills the screen, instead of leaving the page behind it. */
+function useWayBack(isOpen: boolean, onClose: (() => void) | undefined): void {
+  const close = useRef(onClose);
+  close.current = onClose;
+  useEffect(() => {
+    const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };
+    if (!isOpen || !CloseWatcher) return;
+    const watcher = new CloseWatcher();
+    watcher.onclose = () => close.current?.();
+    return () => watcher.destroy();
+  }, [isOpen]);
 }
 
 /** Keeps the dialog in the page while it fades out, and lets it come into the page before it fades in. */

@@ -50,6 +50,32 @@ test.each([
   expect(onClose).toHaveBeenCalledTimes(calls);
 });
 
+test("a phone's way back closes the dialog, as long as it is open", () => {
+  const watchers = new Set<{ onclose?: () => void }>();
+  class CloseWatcher {
+    onclose?: () => void;
+    constructor() {
+      watchers.add(this);
+    }
+    destroy() {
+      watchers.delete(this);
+    }
+  }
+  vi.stubGlobal("CloseWatcher", CloseWatcher);
+  const onClose = vi.fn();
+  const dialog = (open: boolean) => (
+    <UiDialog open={open} onClose={onClose}>
+      Text
+    </UiDialog>
+  );
+  const { rerender } = render(dialog(true));
+  for (const { onclose } of watchers) onclose?.();
+  expect(onClose).toHaveBeenCalledOnce();
+  rerender(dialog(false));
+  expect(watchers.size).toBe(0);
+  vi.unstubAllGlobals();
+});
+
 test("in a frame the dialog lines up with its opener, unless it would leave the page", () => {
   const page = { bottom: 2000, height: 2000 };
   const lower = { top: 1860, bottom: 1900 };

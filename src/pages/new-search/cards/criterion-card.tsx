@@ -140,6 +140,8 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
+    // What has opened below the window's edge would not be seen.
+    card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
     const closeOutside = ({ target, clientX }: MouseEvent) => {
       const isScrollBar = target === document.documentElement && clientX >= document.documentElement.clientWidth;
       if (!isScrollBar && !card.current?.contains(target as Node)) setOpen(false);

@@ -7,13 +7,14 @@ import {
 } from "./constants.ts";
 import { hasPlans } from "./insurance-groups.ts";
 import { isNoSelection, isPositionOrAddress } from "./items.ts";
-import { isGroupedLocation } from "./keys.ts";
+import { isAnswered, isGroupedLocation } from "./keys.ts";
 import type { SearchSettings } from "./settings.ts";
 import {
   type CartEntry,
   type CartPair,
   type Criterion,
   type Item,
+  isPair,
   isWantedAreas,
   type PairChoice,
   type PreviousSelection,
@@ -59,6 +60,16 @@ function onlyEntry(data: Item[]): Item | undefined {
   return real.length === 1 ? real[0] : undefined;
 }
 
+/** The person has said no to the answer that the page would give by itself, and is not asked again. */
+export function isDeclined({ name, data, selected, prevSelection }: Criterion): boolean {
+  if (selected) return false;
+  if (isNoSelection(prevSelection)) return true;
+  if (!data?.some(isNoSelection)) return false;
+  return name === "insurances"
+    ? onlyEntry(data) !== undefined
+    : byId(data, CRITERION_PRESELECTED_RESOURCE) !== undefined;
+}
+
 /** The answer that a one-level criterion gets by itself when its list arrives. */
 export function chooseEntry(
   criterion: Criterion,
@@ -66,7 +77,9 @@ export function chooseEntry(
   groups: Item[] | null,
   settings: SearchSettings,
 ): Item | undefined {
-  const again = criterion.prevSelection && restored(criterion, data, groups, settings);
+  const isRefused = isNoSelection(criterion.prevSelection) && data.some(isNoSelection);
+  if (isRefused && criterion.name === "insurances") return undefined;
+  const again = !isRefused && criterion.prevSelection && restored(criterion, data, groups, settings);
   if (again) return again;
   const only = onlyEntry(data);
   if (!only || !groups) return only;
@@ -105,8 +118,10 @@ function onlyPair({ name }: Criterion, data: Item[], settings: SearchSettings): 
 
 /** There is one possible answer, which the page has given: nothing to choose. */
 export function isCriterionBlocked(criterion: Criterion, settings: SearchSettings): boolean {
-  const { name, type, data } = criterion;
-  if (!data || name === "dates") return false;
+  const { name, type, data, cart, selected } = criterion;
+  if (!data || name === "dates" || !isAnswered(criterion)) return false;
+  const answer = cart[0] ?? selected;
+  if (!isPair(answer) && isPositionOrAddress(answer)) return false;
   if (type === DOUBLE_CRITERION) return onlyPair(criterion, data, settings) !== undefined;
   // The last doctor and the same one in the list are one answer.
   const last = byId(data, CRITERION_PRESELECTED_RESOURCE);

@@ -2,7 +2,7 @@ import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { COMBINED_CRITERION } from "./constants.ts";
 import { criterionDefinitions } from "./definitions.ts";
-import { placeholderTitle } from "./items.ts";
+import { isNoSelection, placeholderTitle } from "./items.ts";
 import { isLocation, reinsertionIndex, searchObjectKeys } from "./keys.ts";
 import { applyPreselection, readDoublePreselection, readSinglePreselection, type Wishes } from "./preselection.ts";
 import type { SearchEntity, SearchSettings } from "./settings.ts";
@@ -107,10 +107,11 @@ function combine(definition: CriterionDefinition, pair: Criterion[]): Criterion 
   };
 }
 
-const isWanted = (criterion: Criterion, wishes: Wishes, settings: SearchSettings): boolean =>
-  criterion.entities.length > 0
-    ? readDoublePreselection(criterion, wishes) !== null
-    : readSinglePreselection(criterion, wishes, settings) !== null;
+function isWanted(criterion: Criterion, wishes: Wishes, settings: SearchSettings): boolean {
+  if (criterion.entities.length > 0) return readDoublePreselection(criterion, wishes) !== null;
+  const wanted = readSinglePreselection(criterion, wishes, settings);
+  return wanted !== null && !isNoSelection(wanted);
+}
 
 export interface BuildInput {
   settings: SearchSettings;

@@ -1,7 +1,7 @@
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
-import { addressItem, localizationItem, subdataNoSelectionItem } from "./items.ts";
+import { addressItem, localizationItem, noSelectionItem, subdataNoSelectionItem } from "./items.ts";
 import { idKeyLogic, isGroupedLocation } from "./keys.ts";
 import type { SearchSettings } from "./settings.ts";
 import type { AddressOfArea, Criterion, Entity, Item, PreviousSelection, WantedAreas } from "./types.ts";
@@ -20,6 +20,9 @@ export function readSinglePreselection(
   const { name, keys } = criterion;
   const value = wishes[idKeyLogic(name, keys)];
   if (name === "times") return realEmpty(value) ? null : { minTime: value as string };
+  // The address names the question without an answer: the person wants none.
+  if (value === "" && name !== "areas" && name !== "dates")
+    return noSelectionItem(criterion.labels.notCompulsoryPlaceholder);
   if (!isGiven(value)) return null;
   // Whoever comes back from the free times finds the day on which they began.
   if (name === "dates") return { start_date: String(isGiven(wishes.init_start_date) ? wishes.init_start_date : value) };

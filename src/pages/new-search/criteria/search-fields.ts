@@ -8,7 +8,7 @@ import {
   DOUBLE_CRITERION,
   SINGLE_CRITERION,
 } from "./constants.ts";
-import { isPositionOrAddress } from "./items.ts";
+import { isNoSelection, isPositionOrAddress } from "./items.ts";
 import { entityKeys, idKeyLogic, isGroupedLocation, searchObjectKeys } from "./keys.ts";
 import {
   type Bundle,
@@ -115,7 +115,7 @@ function waitingFields(criterion: Criterion): Fields {
     }),
     ...(prevSelectionBundleId && { bundle_activityid: prevSelectionBundleId }),
   };
-  if (isAnswered || !wanted) return services;
+  if (isAnswered || !wanted || isNoSelection(wanted)) return services;
   if (isWantedAreas(wanted)) return wanted.values.length > 0 ? areaFields(wanted.values) : {};
   if ("item" in wanted) {
     const [groups, members] = entities as [Entity, Entity];

@@ -123,6 +123,12 @@ test("taking an answer back leaves hidden what the earlier answers hide", () => 
   expect(hiddenAfter("insurances", none, { before })).toBe("resources");
 });
 
+test("an insurance further on brings no doctor back where the service has none", () => {
+  const settings = { insurancesOrder: 2 };
+  const before = { activities: { selected: serviceOf({ isHiddenResource: 1 }) }, resources: hidden };
+  expect(hiddenAfter("insurances", itemOf("1", { isHiddenResource: 0 }), { settings, before })).toBe("resources");
+});
+
 test("several services have no common doctor, unless the set names whose he is", () => {
   const entry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
   const manual: MultipleCart = { cart: [entry, entry], mode: "MANUAL_CART" };

@@ -1,6 +1,6 @@
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import { BUNDLE_CART, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
+import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
 import { isNoSelection } from "./items.ts";
 import { findCriterion, hasFreeTimes, isBookable, locationIn, positionOf, reinsertionIndex } from "./keys.ts";
 import { type CriteriaAction, criteriaReducer } from "./reducer.ts";
@@ -94,7 +94,7 @@ class Rules {
       }
       return;
     }
-    this.show(true, "dates", "times", "insurances");
+    this.show(true, "dates", "times", "insurances", COMBINED_CRITERION);
     if (hidesResource(raw)) this.show(false, "resources");
     else if (!this.severalAreasBefore("activities")) this.show(true, "resources");
     const isRemote = [1, 2].includes(wholeNumber(raw.isHiddenArea));
@@ -123,7 +123,8 @@ class Rules {
       if (hidesResource(activity)) return;
     }
     this.show(true, "dates", "times", "activities");
-    if (isOne(raw.isHiddenResource)) this.resources(false);
+    const isWithoutDoctor = activities >= 0 && activities < position && hidesResource(activity);
+    if (isWithoutDoctor || isOne(raw.isHiddenResource)) this.resources(false);
     else if (!this.severalAreasBefore("insurances")) this.resources(true);
   }
 

@@ -15,10 +15,15 @@ export function DateAnswers(props: DateCriterionProps) {
       () => setFailed(true),
     );
   }, [KIV]);
-  if (Calendar) return <Calendar {...props} />;
   return (
-    <p className="criterion-list__none" role="status">
-      {hasFailed ? t("Kiv Criterion Not Loaded") : <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
-    </p>
+    <div className="date-answers">
+      {Calendar ? (
+        <Calendar {...props} />
+      ) : (
+        <p className="criterion-list__none" role="status">
+          {hasFailed ? t("Kiv Criterion Not Loaded") : <UiIcon name="SpinnerThirdSolid" color="primary" rotate />}
+        </p>
+      )}
+    </div>
   );
 }

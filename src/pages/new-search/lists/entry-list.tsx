@@ -120,7 +120,8 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
                 data-active={index === active || undefined}
                 data-e2eid={row.item.id}
                 style={{ transform: `translateY(${start}px)` }}
-                onClick={() => canBePressed(row) && onPress(row)}
+                // The second tap of a double tap would choose whatever has just opened under the finger.
+                onClick={({ detail }) => detail < 2 && canBePressed(row) && onPress(row)}
               >
                 <Line row={row} />
               </div>

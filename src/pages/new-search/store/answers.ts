@@ -1,3 +1,4 @@
+import { isDeclined } from "../criteria/auto-choice.ts";
 import { BUNDLE_CART, COMBINED_CRITERION } from "../criteria/constants.ts";
 import { noSelectionItem, pairTitle, placeholderTitle } from "../criteria/items.ts";
 import { findCriterion, locationIn, positionOf } from "../criteria/keys.ts";
@@ -59,7 +60,11 @@ export function emptyCart(search: Search): void {
 }
 
 /** Keeps an answer until the list has come again, which then still may hold it. */
-function keepAnswer({ dispatch, getState }: Search, { name, selected, selectedTitle, cart }: Criterion): void {
+function keepAnswer({ dispatch, getState }: Search, criterion: Criterion): void {
+  const { name, selected, selectedTitle, cart, labels } = criterion;
+  if (isDeclined(criterion)) {
+    dispatch({ type: "SAVE_PREV_SELECTION", name, selected: noSelectionItem(labels.notCompulsoryPlaceholder) });
+  }
   if (selected) dispatch({ type: "SAVE_PREV_SELECTION", name, selected, selectedTitle });
   if (cart.length > 0) dispatch({ type: "SAVE_PREV_SELECTION_CRITERION_CART", name, values: cart });
   const { multipleCart, bundle } = getState();

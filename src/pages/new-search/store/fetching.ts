@@ -1,5 +1,6 @@
 import { chooseAreas, chooseEntry, choosePair } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
+import { isNoSelection } from "../criteria/items.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import { type Criterion, type CriterionName, isPair, isWantedAreas } from "../criteria/types.ts";
 import { visibleWizardCriteria } from "../criteria/wizard.ts";
@@ -19,7 +20,7 @@ const missing = ({ getState, isWaitingForPatient }: Search): Criterion[] =>
 /** Its answer will be given again, which changes the search for all that follow. */
 const hasWish = ({ prevSelection: wanted, prevSelectionCart, prevSelectionBundleId }: Criterion): boolean =>
   Boolean(prevSelectionCart || prevSelectionBundleId) ||
-  (isWantedAreas(wanted) ? wanted.values.length > 0 : wanted !== null);
+  (isWantedAreas(wanted) ? wanted.values.length > 0 : wanted !== null && !isNoSelection(wanted));
 
 async function chooseServices(search: Search, criterion: Criterion, list: CriterionList): Promise<void> {
   const { name, prevSelectionCart } = criterion;

@@ -2,6 +2,8 @@ import type { SearchObject } from "../../../records/search-object.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../../utilities/nested-query.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { isDeclined } from "../criteria/auto-choice.ts";
+import { idKeyLogic } from "../criteria/keys.ts";
 import { answersToSearchFields, carriedFields, waitingSearchFields } from "../criteria/search-fields.ts";
 import type { Search } from "./search.ts";
 
@@ -9,13 +11,14 @@ const NOTHING_SEARCHED = "&";
 
 const places = ["areaid", "province", "region", "latitude"];
 
-/** The last insurance and place are offered again, unless the address says that the patient wants none. */
-function declined({ settings }: Search, searched: SearchObject): string[] {
-  const isOpen = (names: string[]) => names.every((name) => realEmpty(searched.get(name)));
-  return [
-    ...(settings.lastInsurance && isOpen(["insuranceid"]) ? ["insuranceid="] : []),
-    ...(settings.lastArea && isOpen(places) ? ["areaid="] : []),
-  ];
+/** What the page would answer by itself, unless the address says that the patient wants none. */
+function declined({ settings, getState }: Search, searched: SearchObject): string[] {
+  const isOpen = (name: string) => realEmpty(searched.get(name));
+  const refused = getState().criteria.filter((criterion) => !criterion.isHidden && isDeclined(criterion));
+  const names = new Set(refused.map(({ name, keys }) => idKeyLogic(name, keys)));
+  if (settings.lastInsurance) names.add("insuranceid");
+  if (settings.lastArea && places.every(isOpen)) names.add("areaid");
+  return [...names].filter(isOpen).map((name) => `${name}=`);
 }
 
 function routeOf(search: Search, searched: SearchObject): string {

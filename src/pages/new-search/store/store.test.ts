@@ -5,6 +5,7 @@ import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { StorageModel } from "../../../core/session/storage.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { decodeQuery } from "../../../utilities/query.ts";
+import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
 import { searchButtonEnabled } from "../criteria/wizard.ts";
@@ -148,6 +149,35 @@ function clinic({ settings = {}, answer, person }: Clinic = {}) {
   };
   return { KIV, open, asked, alerts, route: () => route };
 }
+
+it("does not choose again what the person has declined", async () => {
+  const { open, route } = clinic({
+    settings: { preSelectLastBookedResourceByTypology: 1 },
+    person: {},
+    answer: (path) => {
+      if (path === "insurances") return Promise.resolve(list(catalogue.insurances?.slice(0, 1)));
+      return path === "reservations" ? Promise.resolve(list([{ resourceid: 32 }])) : undefined;
+    },
+  });
+  const first = await open();
+  first.choose("activities", "101");
+  await first.settle();
+  expect(first.answers()).toMatchObject({ insurances: "Mutua", resources: expect.stringContaining("Dr. Bianchi") });
+  first.choose("insurances", CRITERION_NO_SELECTION);
+  await first.settle();
+  first.choose("resources", CRITERION_NO_SELECTION);
+  await first.settle();
+  const none = first.answers();
+  expect(none).not.toMatchObject({ insurances: "Mutua" });
+  expect(none.resources).not.toContain("Dr. Bianchi");
+
+  const again = await open(route());
+  await again.settle();
+  expect(again.answers()).toEqual(none);
+  again.choose("activities", "102");
+  await again.settle();
+  expect(again.answers()).toEqual({ ...none, activities: "Heart: Service 102" });
+});
 
 it("finds the same answers again under the route, on the page and from the free times", async () => {
   const { open, route } = clinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
