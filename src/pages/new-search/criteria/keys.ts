@@ -4,8 +4,9 @@ import {
   BOOKABILITY_DEFERRED_EMAIL_OTHER,
   BOOKABILITY_DEFERRED_LINK,
   BOOKABILITY_NOT_BOOKABLE,
+  BUNDLE_CART,
 } from "./constants.ts";
-import type { Criterion, CriterionKey, CriterionName, Entity, LocationName } from "./types.ts";
+import type { Criterion, CriterionKey, CriterionName, Entity, LocationName, MultipleCart } from "./types.ts";
 
 type Query = Record<string, unknown>;
 
@@ -36,6 +37,10 @@ export const isBookable = (code: unknown): boolean => code !== BOOKABILITY_NOT_B
 
 /** Free times can be looked for. */
 export const hasFreeTimes = (code: unknown): boolean => isBookable(code) && !isDeferredBookability(code);
+
+/** A set counts as several whatever it holds; one service left of several is searched like any other. */
+export const hasSeveralServices = ({ cart, mode }: MultipleCart): boolean =>
+  cart.length > (mode === BUNDLE_CART ? 0 : 1);
 
 const locationNames: readonly string[] = ["areas", "provinces_areas", "regions_areas"] satisfies LocationName[];
 export const isLocation = (name: string): name is LocationName => locationNames.includes(name);

@@ -2,7 +2,15 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
 import { isNoSelection } from "./items.ts";
-import { findCriterion, hasFreeTimes, isBookable, locationIn, positionOf, reinsertionIndex } from "./keys.ts";
+import {
+  findCriterion,
+  hasFreeTimes,
+  hasSeveralServices,
+  isBookable,
+  locationIn,
+  positionOf,
+  reinsertionIndex,
+} from "./keys.ts";
 import { type CriteriaAction, criteriaReducer } from "./reducer.ts";
 import type { Answers } from "./search-fields.ts";
 import {
@@ -84,7 +92,7 @@ class Rules {
     else if (name === "insurances" && !isPair(selection)) this.insurance(selection);
     else if (name === "resources" && !isPair(selection)) this.resource(selection);
     else if (name === "areas" && !isPair(selection)) this.area(selection);
-    if (this.situation.multipleCart.cart.length > 0) this.cart();
+    if (hasSeveralServices(this.situation.multipleCart)) this.cart();
   }
 
   private activity({ subItem: { raw = {} } }: PairChoice): void {

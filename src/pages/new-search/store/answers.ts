@@ -1,7 +1,7 @@
 import { isDeclined } from "../criteria/auto-choice.ts";
 import { BUNDLE_CART, COMBINED_CRITERION } from "../criteria/constants.ts";
 import { noSelectionItem, pairTitle, placeholderTitle } from "../criteria/items.ts";
-import { findCriterion, locationIn, positionOf } from "../criteria/keys.ts";
+import { findCriterion, hasSeveralServices, locationIn, positionOf } from "../criteria/keys.ts";
 import { type Criterion, type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
 import { visibilityChanges } from "../criteria/visibility.ts";
 import { updateSearchObjectFromCriteria } from "./route.ts";
@@ -36,18 +36,14 @@ export function clearCriterion(search: Search, name: CriterionName): void {
   applyBookabilityVisibility(search, name, noSelectionItem(""));
 }
 
-/** Several services can only be found at a place that the patient names, as soon as places are asked for after them. */
-export function requireLocationForCart({ dispatch, getState }: Search): void {
-  const { criteria } = getState();
+/** Several services can only be found at a place that the patient names, where places are asked for after them. */
+export function requireLocationForCart({ settings, dispatch, getState }: Search): void {
+  const { criteria, multipleCart } = getState();
   const location = locationIn(criteria);
-  if (location && positionOf(criteria, "activities") < positionOf(criteria, location.name)) {
-    dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: true });
-  }
-}
-
-export function resetLocationCompulsory({ settings, dispatch, getState }: Search): void {
-  const location = locationIn(getState().criteria);
-  if (location) dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory: settings.isCompulsory("areas") });
+  if (!location) return;
+  const isAfter = positionOf(criteria, "activities") < positionOf(criteria, location.name);
+  const compulsory = (isAfter && hasSeveralServices(multipleCart)) || settings.isCompulsory("areas");
+  dispatch({ type: "SET_COMPULSORY", name: location.name, compulsory });
 }
 
 /** Nothing of several services, or of a set, may stay for the next search. */
@@ -56,7 +52,7 @@ export function emptyCart(search: Search): void {
   search.dispatch({ type: "ERASE_CART" });
   search.dispatch({ type: "SET_CART_MODE", payload: null });
   search.dispatch({ type: "CLEAN_BUNDLE" });
-  resetLocationCompulsory(search);
+  requireLocationForCart(search);
 }
 
 /** Keeps an answer until the list has come again, which then still may hold it. */

@@ -14,6 +14,7 @@ import { updateSearchObjectFromCriteria } from "./route.ts";
 import type { Search } from "./search.ts";
 
 function cartChanged(search: Search): void {
+  requireLocationForCart(search);
   const { selected } = findCriterion(search.getState().criteria, "activities") ?? {};
   if (selected) applyBookabilityVisibility(search, "activities", selected);
   resetLaterCriteria(search, "activities");
@@ -24,7 +25,6 @@ function cartChanged(search: Search): void {
 export function addToCart(search: Search, pair: PairChoice): void {
   search.dispatch({ type: "SET_CART_MODE", payload: MANUAL_CART });
   search.dispatch({ type: "ADD_TO_CART", payload: toCartEntry(pair) });
-  requireLocationForCart(search);
   cartChanged(search);
 }
 

@@ -333,6 +333,10 @@ it("searches several services, and gives them back once", async () => {
 
   deleteFromCart(page.search, "101");
   expect(page.answers().activities).toBe("Eyes & skin: Service 201");
+  // One service has its doctors again, at any place.
+  await page.settle();
+  expect(page.criterion("resources")?.isHidden).toBe(false);
+  expect(page.criterion("areas")?.compulsory).toBe(false);
   deleteFromCart(page.search, "201");
   expect(page.search.getState().multipleCart).toEqual({ cart: [], mode: null });
   expect(page.criterion("activities")?.selected).toBeNull();
