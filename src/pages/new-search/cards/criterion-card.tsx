@@ -9,7 +9,7 @@ import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import { DateAnswers } from "../lists/date-answers.tsx";
-import { useSearch } from "../store/context.ts";
+import { useSearch, useSearchState } from "../store/context.ts";
 import { retryCriterion } from "../store/fetching.ts";
 import "./cards.css";
 
@@ -116,15 +116,21 @@ const noData: Record<string, string | undefined> = phraseKeys({
 function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { name, icon, error, compulsory, combinedCriteria } = criterion;
+  const isFirst = useSearchState(({ criteria }) => criteria.find(({ isHidden }) => !isHidden)?.name === name);
   const reason = error ?? combinedCriteria.find((one) => one.error)?.error;
-  const text =
-    reason ?? (combinedCriteria.length > 0 ? "Kiv Criteria Zero Entities Found" : noData[`${compulsory} ${name}`]);
+  // No earlier answer could be changed to find more.
+  const isHopeless = combinedCriteria.length > 0 || (compulsory && isFirst);
+  const text = reason ?? (isHopeless ? "Kiv Criteria Zero Entities Found" : noData[`${compulsory} ${name}`]);
+  const retry = () => {
+    search.KIV.execute("KIV:clearAlert");
+    retryCriterion(search, name);
+  };
   return (
     <div className="criterion-card__row" data-state={compulsory || reason ? "problem" : undefined} role="status">
       <Icons icon={icon} />
       <span className="criterion-card__text">{t(text ?? "Nothing found")}</span>
       {reason && (
-        <UiButton type="light" size="small" onClick={() => retryCriterion(search, name)}>
+        <UiButton type="light" size="small" onClick={retry}>
           {t("Retry")}
         </UiButton>
       )}
@@ -135,6 +141,8 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
 function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   const isMobile = useMobileLayout();
   const [isOpen, setOpen] = useState(false);
+  /** Outlives the list, which is drawn anew when the phone is turned. */
+  const typed = useRef("");
   const card = useRef<HTMLDivElement>(null);
   const { name, labels } = criterion;
 
@@ -150,6 +158,10 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
     return () => document.removeEventListener("mousedown", closeOutside);
   }, [isOpen, isMobile]);
 
+  useEffect(() => {
+    if (!isOpen) typed.current = "";
+  }, [isOpen]);
+
   const close = () => {
     setOpen(false);
     showNext(name, isMobile);
@@ -158,7 +170,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
     name === "dates" ? (
       <DateAnswers criterion={criterion} onChosen={close} />
     ) : (
-      <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
+      <CriterionSelector criterion={criterion} typedBefore={typed} onChosen={close} onAddress={onAddress} />
     );
   return (
     <div ref={card}>

@@ -21,6 +21,8 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
   const verify = async () => {
     if (isWaiting || !isComplete) return;
     setWaiting(true);
+    // What was wrong with the last code says nothing about this one.
+    search.KIV.execute("KIV:clearAlert");
     const { services, refusal } = await verifyPrescription(search, code, idnumber);
     setWaiting(false);
     // The person has gone elsewhere meanwhile.
