@@ -60,6 +60,19 @@ test("a refused field, a lost connection and a reload leave what was typed", asy
   expect(await field(page, "Choose a password").inputValue()).toBe("");
 });
 
+test("an account whose making was never confirmed is found, and not made twice", async () => {
+  const page = await app.open("#profile/register", phone);
+  await fillIn(page);
+  // The platform acts, and its answer gets lost on the way.
+  await page.route(/fn=register_user/, async (route) => {
+    await route.fetch();
+    await route.abort("connectionreset");
+  });
+  await register(page).click();
+  await page.locator("input[name=vcode]").waitFor();
+  expect(calls("POST fn=register_user")).toBe(1);
+});
+
 test("somebody who has an account is told before a second one is made", async () => {
   const page = await app.open("#profile/register");
   await fillIn(page, { "E-mail address": "patient@demo.example" });
@@ -98,6 +111,8 @@ test("an invited patient chooses a password; the link then has expired, and the 
   const later = await app.open();
   await later.goto(`${app.platform.url}/demo/invitation`);
   await later.getByText("This invitation can no longer be opened").waitFor();
+  await app.signIn(later);
+  await later.waitForURL(/#reservations/);
 });
 
 test("somebody who comes from an identity provider adds only what is missing", async () => {

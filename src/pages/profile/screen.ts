@@ -2,10 +2,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { View } from "../../screen/index.ts";
 
-/** Makes what stands on the page. Nothing when it has led the person elsewhere instead. */
-export type Screen<Parameters> = (KIV: Kiv, parameters: Parameters) => View | undefined | Promise<View | undefined>;
+/** Leads the person elsewhere, who has nothing to see here. */
+type WayOn = () => void;
 
-/** Each screen's code comes when it is first opened; one that arrives after the person has gone on is not shown. */
+/** Makes what stands on the page. */
+export type Screen<Parameters> = (KIV: Kiv, parameters: Parameters) => View | WayOn | Promise<View | WayOn>;
+
+/** Each screen's code comes when it is first opened; one that arrives after the person has gone on does nothing. */
 export function screenOpener(KIV: Kiv, appName: string) {
   let latest = 0;
   return async <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters): Promise<void> => {
@@ -16,8 +19,10 @@ export function screenOpener(KIV: Kiv, appName: string) {
     try {
       const screen = await KIV.retryLoad(load);
       if (!isWanted()) return;
-      const view = await screen(KIV, parameters);
-      if (view && isWanted()) KIV.mainRegion.show(view);
+      const result = await screen(KIV, parameters);
+      if (!isWanted()) return;
+      if (typeof result === "function") result();
+      else KIV.mainRegion.show(result);
     } catch (failure) {
       KIV.log(failure);
       if (isWanted()) showFailedPage(KIV, "profile", route);

@@ -95,14 +95,12 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
   const record = isOwn ? KIV.getLoggedUserData() : await findUser(KIV, userid);
   if (!record) {
     // An empty record would ask for everything anew and overwrite what is stored.
-    goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
-    return undefined;
+    return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
   }
   const missing = KIV.getProfileFieldToUpdate(record);
   if (missing.length === 0) {
     const { page, route } = KIV.getFirstActivePage();
-    KIV.changePage(page, route);
-    return undefined;
+    return () => KIV.changePage(page, route);
   }
   const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
   return kitView(KIV, <Complete user={user} userid={userid} missing={missing} />);

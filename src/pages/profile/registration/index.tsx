@@ -105,7 +105,10 @@ export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegis
   // Whoever registers now is not the parent for whom somebody else's child was kept.
   KIV.localStorage.unset("familyToAdd");
   const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
-  if (fromSpid && !identity) return undefined;
+  if (fromSpid && !identity) {
+    const alert = { type: "danger" as const, msg: t("Sign On Registration Expired") };
+    return () => KIV.changePage("login", null, { alert });
+  }
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
   const phone = calledFrom(KIV);
   const settings: FormSettings = {

@@ -3,8 +3,9 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
+import { newProfile } from "./index.tsx";
 import { saveNewUser, saveSpidUser } from "./save.ts";
-import { readIdentity, takeBookingText } from "./start.ts";
+import { takeBookingText } from "./start.ts";
 
 /** What the person sees happen, in order. */
 function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = true, anchorPage = "" } = {}) {
@@ -104,7 +105,9 @@ it.each([
 
 it("says on the sign-in page that a sign-on cannot be finished", async () => {
   const { KIV, seen } = clinic({ result: "ERROR" });
-  expect(await readIdentity(KIV, "old")).toBeUndefined();
+  const leave = await newProfile(KIV, { fromSpid: true, tokenid: "old" });
+  expect(seen).toEqual([]);
+  if (typeof leave === "function") leave();
   expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
 });
 

@@ -12,13 +12,10 @@ export interface Identity {
   forcedRoute?: string;
 }
 
-/** Nothing when the sign-on can no longer be finished; the sign-in page says so then. */
+/** Nothing when the sign-on can no longer be finished. */
 export async function readIdentity(KIV: Kiv, tokenid: string): Promise<Identity | undefined> {
   const token = await getToken27(KIV, tokenid).catch(() => undefined);
-  if (!token?.entity_data) {
-    KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
-    return undefined;
-  }
+  if (!token?.entity_data) return undefined;
   const { force_page, force_route, ...user } = token.entity_data;
   return { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
 }

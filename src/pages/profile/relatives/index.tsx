@@ -120,7 +120,8 @@ export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
   const relative = await findUser(KIV, id);
   if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
   await refreshFamily(KIV);
-  KIV.trigger("profile:family:list");
-  KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
-  return undefined;
+  return () => {
+    KIV.trigger("profile:family:list");
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+  };
 };

@@ -42,9 +42,10 @@ export const paymentMethod: Screen<void> = async (KIV) => {
   const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as PaymentData | undefined;
   const provider = await loadProvider(KIV, cardModel(KIV).method, payment_data);
   if (!provider) {
-    KIV.trigger("profile:edit");
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Stored Card Unavailable") });
-    return undefined;
+    return () => {
+      KIV.trigger("profile:edit");
+      KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Stored Card Unavailable") });
+    };
   }
 
   const { ProviderView, ProviderUtilities } = provider;
