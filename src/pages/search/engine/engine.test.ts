@@ -140,9 +140,12 @@ test("a list that fails keeps nothing waiting, and the next choice asks again", 
 
 test("a list that fails is asked for again by its own button", async () => {
   const { KIV, take } = open();
+  const clearAlert = vi.fn();
+  KIV.commands.setHandlers({ "KIV:clearAlert": clearAlert });
   await take("insuranceid").answer();
   await take("activityid").fail();
   KIV.widgets.TypologyActivity?.region.el.querySelector("button")?.click();
+  expect(clearAlert).toHaveBeenCalledOnce();
   await take("activityid").answer();
   expect(listed(KIV, "TypologyActivity")).toHaveLength(3);
 });
