@@ -13,13 +13,12 @@ interface SlotRowsProps {
   onExpand: () => void;
 }
 
-/** Milliseconds within which a second tap belongs to the first. */
+/** Milliseconds within which a second press belongs to the first. */
 const SECOND_TAP = 500;
 
 export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
   const slotButton = useSlotButton();
   const grid = useRef<HTMLDivElement>(null);
-  const expandedAt = useRef(Number.NEGATIVE_INFINITY);
   if (slots.length === 0) return null;
   const room = slotsPerRow * hideRowsIndex;
   const isCut = !isExpanded && slots.length >= room;
@@ -27,14 +26,17 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
   if (isCut) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
 
   const expand = (event: MouseEvent) => {
-    const { target, timeStamp } = event;
-    // A hurried second tap would choose the time that has just come to stand there.
-    if (timeStamp - expandedAt.current < SECOND_TAP) return event.stopPropagation();
-    if (!(target as Element).closest(".qv-slot--more")) return;
-    expandedAt.current = timeStamp;
+    const pressed = (event.target as Element).closest("button");
+    // Only a key still reaches the time that is held back.
+    if (pressed?.style.pointerEvents === "none") return event.stopPropagation();
+    if (!pressed?.classList.contains("qv-slot--more")) return;
     flushSync(onExpand);
-    // The time that took the place of "More".
-    (grid.current?.children[room - 1] as HTMLElement | undefined)?.focus({ preventScroll: true });
+    // The time that took the place of "More": a hurried second tap would choose it.
+    const successor = grid.current?.children[room - 1] as HTMLButtonElement | undefined;
+    if (!successor) return;
+    successor.focus({ preventScroll: true });
+    successor.style.pointerEvents = "none";
+    setTimeout(() => successor.style.removeProperty("pointer-events"), SECOND_TAP);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
