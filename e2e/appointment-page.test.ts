@@ -42,6 +42,19 @@ test("the calendar file names the moment itself", async () => {
   await hook(page, "reservation-print-page").waitFor();
 });
 
+test.each(["reservations", `reservations/print/${paid}`])(
+  "where %s could not be fetched, it can be tried again",
+  async (route) => {
+    const page = await app.open(`#${route}`);
+    const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
+    app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer }] });
+    await app.signIn(page);
+    await page.getByRole("button", { name: "Try again" }).click();
+    await page.getByText("Cardiology visit").first().waitFor();
+    await page.getByRole("alert").waitFor({ state: "detached" });
+  },
+);
+
 test("an unpaid appointment leads to its payment", async () => {
   const page = await openAppointment(unpaid);
   await expectNoBarriers(page);
@@ -54,8 +67,12 @@ test("a patient at the clinic checks in on the appointment's page of the phone a
   await page.context().grantPermissions(["geolocation"]);
   await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
   await app.signIn(page);
+  // The clinic lets the patient in, and the patient never hears of it.
+  await page.route(/checkin\?/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
   await hook(page, "checkin-button").click();
-  await page.getByText("You are checked in. Please take a seat.").waitFor();
   await page.getByText("We call this number when the doctor is ready.").waitFor();
   expect(await hook(page, "checkin-button").count()).toBe(0);
   await expectNoBarriers(page);

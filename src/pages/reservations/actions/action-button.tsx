@@ -30,6 +30,8 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
   const [isRunning, setRunning] = useState(false);
   const { Dialog } = action;
   const run = async () => {
+    // What the last attempt had to say is over.
+    KIV.execute("KIV:clearAlert");
     const running = action.run?.({ KIV, reservation, dispatch, getState, ask: () => setAsking(true) });
     if (!running) return;
     setRunning(true);

@@ -5,7 +5,13 @@ import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { selectReservationById } from "../operations.ts";
-import { markReservationCheckedIn, setCheckedInBanner, useReservations, useReservationsDispatch } from "../store.ts";
+import {
+  closeCheckedInBanner,
+  markReservationCheckedIn,
+  setCheckedInBanner,
+  useReservations,
+  useReservationsDispatch,
+} from "../store.ts";
 import { checkinConfiguration, checkinMoment } from "./display.ts";
 import { Hint } from "./hint.tsx";
 import { isNearby } from "./location.ts";
@@ -44,6 +50,8 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
   const checkIn = async () => {
     const { checkin_code, checkin_info, resid = "", resourceName } = reservation;
     setLoading(true);
+    KIV.execute("KIV:clearAlert");
+    dispatch(closeCheckedInBanner());
     try {
       const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
       const answer: CheckinAnswer | undefined = await KIV.callCheckin(data);

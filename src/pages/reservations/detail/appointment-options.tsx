@@ -3,6 +3,7 @@ import { UiDivider, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationStartPast } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { cancel } from "../actions/cancel.ts";
@@ -17,7 +18,8 @@ const offered = (KIV: Kiv, reservation: ReservationFields, place: AppointmentAct
 
 /** The clinic has its part done; this is what it still hopes to hear. */
 export const Attendance = ({ reservation }: { reservation: ReservationFields }) =>
-  isComing(useKiv(), reservation) && <ActionList place="attendance" reservation={reservation} />;
+  isComing(useKiv(), reservation) &&
+  empty(reservation.checked_in) && <ActionList place="attendance" reservation={reservation} />;
 
 /** The clinic's own pages about the appointment. */
 export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
