@@ -37,7 +37,7 @@ function usePassword(KIV: Kiv) {
       if (isAccepted || (mayBeEmpty && !password)) return undefined;
       if (!password) return t("Kiv Password Missing");
       const check = await validateStrength(KIV, password, signedInRole(KIV)).catch(() => undefined);
-      if (!check?.isStrong && !check?.broken) return t("Kiv Password Not Checked");
+      if (!check?.isStrong && !check?.broken) return t("Kiv Password Check Failed");
       return check.isStrong ? undefined : t("Kiv Password Not Accepted");
     },
   };

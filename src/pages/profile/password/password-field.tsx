@@ -108,7 +108,7 @@ export function PasswordField(props: PasswordFieldProps) {
               {t("Show")}
             </button>
           </div>
-          {isUnanswered && (
+          {isUnanswered && !error && (
             <div className="qv-input-error" role="alert">
               {t("KIV Password Not Checked")}{" "}
               <button type="button" className="qv-link" onClick={askAgain}>
