@@ -233,7 +233,10 @@ test("recovery stops after too many wrong codes, and for a blocked account", asy
   await byName(page, "Send a new code").click();
   await heading(page, "Enter your code");
 
-  await page.goBack();
+  // Typed, not pasted: Enter goes on from the last digit.
+  await page.keyboard.type(demoCode);
+  await page.keyboard.press("Enter");
+  await heading(page, "Choose a new password");
   const blocked = await app.open("#login/forgot/username/fabio.greco@demo.example", desktop);
   await heading(blocked, "This account is blocked for now");
 });

@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from "react";
+import type { CSSProperties, ReactNode, Ref } from "react";
 import { classes } from "./elements.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
@@ -7,6 +7,7 @@ import { useUiTheme } from "./theme-context.tsx";
 import "./button.css";
 
 interface UiButtonProps {
+  ref?: Ref<HTMLButtonElement>;
   type?: "solid" | "light" | "text";
   link?: boolean;
   danger?: boolean;
@@ -38,6 +39,7 @@ export function UiButton(props: UiButtonProps) {
   return (
     // Not `disabled`, which would drop the keyboard's focus while the button works.
     <button
+      ref={props.ref}
       type="button"
       className={classes("ui-button", `ui-button--${type}`, `ui-button--${color}`, `ui-button--${size}`)}
       style={style}

@@ -7,12 +7,11 @@ interface UiCodeInputProps {
   ref?: Ref<HTMLInputElement>;
   length?: number;
   onChange?: (code: string) => void;
-  keySubmit?: (code: string) => void;
   /** For a screen that is there for the code alone. */
   takesFocus?: boolean;
 }
 
-export function UiCodeInput({ ref, length = 6, onChange, keySubmit, takesFocus }: UiCodeInputProps) {
+export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInputProps) {
   const [digits, setDigits] = useState<string[]>(() => Array(length).fill(""));
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
   const id = useId();
@@ -66,10 +65,7 @@ export function UiCodeInput({ ref, length = 6, onChange, keySubmit, takesFocus }
           value={digit}
           onChange={(event) => change(at, event.target.value)}
           onPaste={paste(at)}
-          onKeyDown={(event) => {
-            if (event.key === "Backspace" && !digit) boxes.current[at - 1]?.focus();
-            if (event.key === "Enter") keySubmit?.(digits.join(""));
-          }}
+          onKeyDown={(event) => event.key === "Backspace" && !digit && boxes.current[at - 1]?.focus()}
           onFocus={(event) => event.target.select()}
         />
       ))}

@@ -161,9 +161,11 @@ function ForgotCodeView() {
   const [code, setCode] = useState("");
   const secondsLeft = useSecondsLeft(resendAt);
   const isComplete = length > 0 && code.length === length;
-  const verify = () => {
-    if (isComplete) dispatch(verifyForgotCode(KIV, code));
-  };
+  const button = useRef<HTMLButtonElement>(null);
+  // The last digit leaves the keyboard's focus nowhere; from here, Enter goes on.
+  useEffect(() => {
+    if (isComplete) button.current?.focus();
+  }, [isComplete]);
   return (
     <ScreenCard title={t("KIV Enter Temporary Code")}>
       <Line>
@@ -179,8 +181,15 @@ function ForgotCodeView() {
         </div>
       )}
       {attempt.left > 0 && <Line>{t("KIV Left Attempts", [attempt.left])}</Line>}
-      <UiCodeInput length={length} onChange={setCode} keySubmit={verify} takesFocus />
-      <UiButton size="big" width="100%" disabled={!isComplete} onClick={verify} e2eid="forgot-password-login-btn">
+      <UiCodeInput length={length} onChange={setCode} takesFocus />
+      <UiButton
+        size="big"
+        width="100%"
+        ref={button}
+        disabled={!isComplete}
+        onClick={() => dispatch(verifyForgotCode(KIV, code))}
+        e2eid="forgot-password-login-btn"
+      >
         {t("Login")}
       </UiButton>
       {secondsLeft > 0 ? (

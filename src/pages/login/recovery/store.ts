@@ -190,8 +190,12 @@ export const verifyForgotCode =
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
       // A relative who waits for the parent to sign in has waited for this sign-in too.
       const relative = KIV.localStorage.get<Partial<UserFields>>("familyToAdd");
-      if (relative) KIV.LM.saveFamilyAfterLogin(relative);
-      else KIV.changePage(page, route);
+      if (relative) {
+        KIV.localStorage.set({ anchorPage: page, anchorPageRoute: route });
+        KIV.LM.saveFamilyAfterLogin(relative);
+      } else {
+        KIV.changePage(page, route);
+      }
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;
       const exception = answer?.exception;

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+import { StorageModel } from "../../../core/session/storage.ts";
+import { shellKiv } from "../../../shell/testing.ts";
+import { createForgotStore, verifyForgotCode } from "./store.ts";
+
+test.each([
+  ["leads to a new password", {}, [["profile", "profile/expired"]], []],
+  ["saves the relative who waited for it, before the new password", { familyToAdd: { fname: "Zoe" } }, [], ["Zoe"]],
+])("a sign-in with a recovery code %s", async (_case, kept, changes, saved) => {
+  const changePage = vi.fn();
+  const saveFamilyAfterLogin = vi.fn();
+  const localStorage = new StorageModel({ id: "recovery", type: "sessionStorage" }, kept);
+  const answer = { result: "OK", sessionid: "s1", return: { email: "ana@clinic.example" } };
+  const { KIV } = shellKiv({
+    members: {
+      localStorage,
+      changePage,
+      setSession: vi.fn(),
+      LM: { saveFamilyAfterLogin },
+      ajaxRest: async () => answer,
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:clearAlert": () => {} });
+  await createForgotStore(KIV).dispatch(verifyForgotCode(KIV, "123456"));
+  expect(changePage.mock.calls).toEqual(changes);
+  expect(saveFamilyAfterLogin.mock.calls.map(([relative]) => relative.fname)).toEqual(saved);
+  expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : undefined);
+});
