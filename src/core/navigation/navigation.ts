@@ -1,4 +1,5 @@
 import { encodeAddress, history } from "../../screen/index.ts";
+import { isAppScheme } from "../../utilities/app-scheme.ts";
 import { isMobileApp } from "../../utilities/index.ts";
 import type { Id } from "../envelope.ts";
 import { log } from "../environment.ts";
@@ -134,7 +135,10 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
     fromMobileApp: () => KIV.querystring.mobileapp,
     fromBackOffice: () => KIV.querystring.fromApp,
     isKioskKiv: () => KIV.querystring.kiosk ?? false,
-    backToApp: () => leaveTo(`${getPublicURL(KIV)}://`),
+    backToApp() {
+      const scheme = getPublicURL(KIV);
+      if (isAppScheme(scheme)) leaveTo(`${scheme}://`);
+    },
     refreshKIV() {
       if (KIV.config.isInIFrame() && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();
       else setTimeout(reloadPage, 1);

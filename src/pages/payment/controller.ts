@@ -15,6 +15,7 @@ import { RefusedEntity } from "./requests.ts";
 import { saveUserPayment } from "./stored-card.ts";
 import {
   findOut,
+  forgetAppointments,
   isStillDue,
   type RunningPayment,
   sendPayment,
@@ -54,7 +55,7 @@ export async function openPayment(KIV: Kiv, kind: PaymentKind, id: Id, userid?: 
   const isLeft = () => latest !== opening || KIV.getCurrentRoute() !== route;
 
   KIV.TM.blockLoading();
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  forgetAppointments(KIV);
   let opened: OpenedPayment;
   try {
     opened = await getPaymentEntity(KIV, id, userid, kind);
@@ -108,6 +109,7 @@ function showProvider(
     const way = ProviderUtilities.rightSubmitMethod(KIV, data);
     if (way === WAIT_FOR_PROVIDER) waitForProvider(KIV, payment);
     else if (way === POST_TO_PLATFORM) sendPayment(KIV, payment, data);
+    else watchBehindPage(KIV, payment);
   });
   view.on("form:submit:card", (card: CardModel) =>
     saveUserPayment(KIV, { ...card, payment_item: itemOf[kind] }, payment),

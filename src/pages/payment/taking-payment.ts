@@ -50,9 +50,14 @@ async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentE
   }
 }
 
+/** Lists of appointments are kept by the name of their function or by their path. */
+export function forgetAppointments(KIV: Kiv): void {
+  for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
+}
+
 function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   forgetUnderWay(KIV, payment.key);
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  forgetAppointments(KIV);
   payment.ends.paid(msg);
 }
 
@@ -220,7 +225,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
     const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
     if (!leadsOn) return;
     if (now) forgetUnderWay(KIV, key);
-    KIV.clearResponseCacheItemsByJsonFn("reservations");
+    forgetAppointments(KIV);
     ends.waited(now);
   });
 }

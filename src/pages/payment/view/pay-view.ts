@@ -142,15 +142,16 @@ export abstract class Pay extends View {
 
   /** Sends the browser to the provider's own page with a form of the template, once. */
   protected handOver(form: HTMLFormElement | null, send = (ready: HTMLFormElement) => this.submitForm(ready)): void {
-    if (!form) return;
-    // A form without an address would go to this very page.
-    if (!isProviderAddress(this.KIV, form.getAttribute("action"))) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
-      return;
-    }
-    if (!this.progress.advance("handOver")) return;
+    if (!form || !this.leadsToProvider(form) || !this.progress.advance("handOver")) return;
     this.trigger("payment:handOver");
     send(form);
+  }
+
+  /** A form without an address would go to this very page. */
+  protected leadsToProvider(form: HTMLFormElement): boolean {
+    const isSafe = isProviderAddress(this.KIV, form.getAttribute("action"));
+    if (!isSafe) this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
+    return isSafe;
   }
 
   private submitForm(form: HTMLFormElement): void {

@@ -205,3 +205,23 @@ test("a region is chosen from the clinic's list, on a page of its own", async ()
   expect(await saveBillingInformation(app.KIV, "7")).toBe(true);
   expect(app.sent.at(-1)?.data).toEqual({ ...known, region: "Ceará" });
 });
+
+test("a form without an address of the provider leads nowhere, and the patient is told", () => {
+  class Page extends Pay {
+    override template = "payment-page";
+    override submitClicked() {
+      this.progress.step = "provider";
+      this.handOver(this.find<HTMLFormElement>("form"), send);
+    }
+  }
+  const send = vi.fn();
+  const app = paymentKiv();
+  const view = new Page(app.KIV, { payment_model: {} });
+  app.KIV.mainRegion.show(view);
+  for (const action of ["", "/pay", "http://provider.example/pay", "https://provider.example/pay"]) {
+    view.find("#payment_container")?.replaceChildren(document.createElement("form"));
+    view.find("form")?.setAttribute("action", action);
+    view.submitClicked();
+  }
+  expect([send.mock.calls.length, app.alerts.length]).toEqual([1, 3]);
+});

@@ -11,7 +11,7 @@ class PaypalProView extends FormPostView {
 
   override async submitClicked(): Promise<void> {
     const { KIV, form } = this;
-    if (!(await this.mayPay()) || !form) return;
+    if (!(await this.mayPay()) || !form || !this.leadsToProvider(form)) return;
     KIV.TM.updateVisibility({
       show: [this.find("#paypal_hss_iframe"), this.find("#paypal_leave")],
       hide: [this.find("#paymentConditionContainer"), this.find("#billing_information_container")],
