@@ -53,10 +53,11 @@ export const fetchReservationList =
     if (list?.answer.result !== "OK") {
       // An empty list would say that there are no appointments, and an appointment's page nothing at all.
       const hasNothing = getState().reservations.data.length === 0;
-      if (hasNothing && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations") {
-        showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
-      }
-      dispatch(refused(KIV, list?.answer));
+      const isPageMissing = hasNothing && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
+      if (isPageMissing) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
+      // Such a page speaks of the connection itself, and leaves what stands above it, such as the thanks for a payment.
+      const isExplained = isPageMissing && list?.answer.exception === NO_ANSWER;
+      dispatch(refused(KIV, isExplained ? undefined : list?.answer));
       return false;
     }
     const additional = list.answer.additional_data ?? {};

@@ -36,8 +36,8 @@ interface ReservationList {
 
 /** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
 const heard = { preventThrowException: true };
-/** A change without an answer is looked up before the patient is told anything. */
-const changing = { ...heard, handlesNoAnswer: true };
+/** The page speaks of a missing answer by itself; a change without one is looked up first. */
+const certain = { ...heard, handlesNoAnswer: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 
@@ -51,23 +51,23 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
 
 export async function fetchReservations(KIV: Kiv, querystring: ListQuery): Promise<ReservationList> {
   const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { ...heard, querystring });
+  const answer = await list.fetch(KIV, { ...certain, querystring });
   return { answer, reservations: list.toJSON() };
 }
 
 export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason: Id): Promise<ResponseEnvelope> {
-  return KIV.request("reservation:entity:new").set(fields).cancel(reason, changing);
+  return KIV.request("reservation:entity:new").set(fields).cancel(reason, certain);
 }
 
 export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
-    ...changing,
+    ...certain,
     searchPath: `reservations/${pathSegment(resid)}`,
     ...sending("PUT", { confirm_reservation: 1 }),
   });
 
 export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
-  replaceReservationById(KIV, resid, replaced, changing);
+  replaceReservationById(KIV, resid, replaced, certain);
 
 /** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
 export const requestCancellation = (KIV: Kiv, { activityid, resid }: ReservationFields): Promise<ResponseEnvelope> =>
