@@ -144,6 +144,7 @@ test("the phone app pays a booking on the clinic's page, which returns to the ap
   );
   await page.reload();
   await app.signIn(page, PETRA);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await page.goto(`${page.url().split("#")[0]}#availabilities/query/activityid%3D901`);
   await hook(page, "availabilities-slot-btn").first().click();
   const opening = page.context().waitForEvent("page");
