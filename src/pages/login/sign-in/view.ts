@@ -108,8 +108,9 @@ class SignInView extends View {
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));
     for (const field of this.findAll('[name="user"], [name="password"]')) tieError(field, shown);
-    // The loading mask has taken the focus away.
-    this.find("#inputUserPassword")?.focus();
+    // The loading mask has taken the focus away. The reason stands above the form, which is long where letters are large.
+    this.find("#inputUserPassword")?.focus({ preventScroll: true });
+    KIV.TM.scrollTo(0, 0);
   }
 
   private whenMessagesWork(action: () => void): void {
