@@ -5,9 +5,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { routeForUser } from "../../utilities/query.ts";
 
-/** Whoever registers on the way through a booking comes back to it after signing in, others begin to search. */
-export const anchorAfterRegistration = (KIV: Kiv): { anchor?: { page: string } } =>
-  KIV.localStorage.get("anchorPage") === "availabilities" ? {} : { anchor: { page: "search" } };
+/** Whoever registers on the way through a booking comes back to it after signing in, others go to the page. */
+export const anchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
+  KIV.localStorage.get("anchorPage") === "availabilities" ? {} : { anchor: { page } };
 
 /** Back to the page that wanted a person chosen or created, for that person. */
 export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {

@@ -16,7 +16,7 @@ const FORGOT_PASSWORD = "FORGOT_PASSWORD";
 
 function openPasswordRecovery(KIV: Kiv, userName?: string): void {
   const route = userName ? `login/forgot/username/${encodeQuery(userName)}` : "login/forgot";
-  KIV.changePage("login", route, { anchor: { page: "profile" } });
+  KIV.changePage("login", route, anchorAfterRegistration(KIV, "profile"));
 }
 
 /** The sign-in that follows adds the person to the family of whoever signs in. */

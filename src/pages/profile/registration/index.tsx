@@ -11,7 +11,7 @@ import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
 import { saveNewUser, saveSpidUser, welcome } from "./save.ts";
-import { calledFrom, type Identity, readIdentity, takeBookingText } from "./start.ts";
+import { calledFrom, type Identity, leaveExpiredSignOn, readIdentity, takeBookingText } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -105,10 +105,7 @@ export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegis
   // Whoever registers now is not the parent for whom somebody else's child was kept.
   KIV.localStorage.unset("familyToAdd");
   const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
-  if (fromSpid && !identity) {
-    const alert = { type: "danger" as const, msg: t("Sign On Registration Expired") };
-    return () => KIV.changePage("login", null, { alert });
-  }
+  if (fromSpid && !identity) return () => leaveExpiredSignOn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
   const phone = calledFrom(KIV);
   const settings: FormSettings = {

@@ -103,6 +103,15 @@ it.each([
   expect(stored.fromRegister).toBe(fromRegister);
 });
 
+it("leads somebody whose sign-on is used up back to its beginning", async () => {
+  const { KIV, seen, form } = clinic({ result: "ERROR", msg: "Expired" });
+  await saveSpidUser(KIV, "token", ana, { user: {} }, form);
+  expect(seen).toMatchObject([
+    ["alert", "Expired"],
+    ["page", "login", null, { alert: { type: "danger" } }],
+  ]);
+});
+
 it("says on the sign-in page that a sign-on cannot be finished", async () => {
   const { KIV, seen } = clinic({ result: "ERROR" });
   const leave = await newProfile(KIV, { fromSpid: true, tokenid: "old" });

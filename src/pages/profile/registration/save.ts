@@ -12,7 +12,7 @@ import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
 
 import { sendRecord } from "../saved-answer.ts";
-import type { Identity } from "./start.ts";
+import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
 const refuse = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
 
@@ -91,9 +91,14 @@ export async function saveSpidUser(
   { forcedPage, forcedRoute }: Identity,
   form: FormHandle,
 ): Promise<void> {
-  const answer = await registerSpidUser(KIV, tokenid, data).catch((refusal?: ResponseEnvelope) => {
+  const answer = await registerSpidUser(KIV, tokenid, data).catch(async (refusal?: ResponseEnvelope) => {
     AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
-    if (refusal) refuse(KIV, refusal.msg);
+    if (!refusal) return;
+    refuse(KIV, refusal.msg);
+    if (refusal.exception === NO_ANSWER) return;
+    // A sign-on is good for one account, also for one whose making was never confirmed: its owner signs on once more.
+    if (!(await readIdentity(KIV, tokenid))) leaveExpiredSignOn(KIV);
+    else if (refusal.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((refusal.return ?? {}) as FieldErrors);
   });
   if (!answer) return;
   AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTERED);

@@ -20,6 +20,10 @@ export async function readIdentity(KIV: Kiv, tokenid: string): Promise<Identity 
   return { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
 }
 
+export function leaveExpiredSignOn(KIV: Kiv): void {
+  KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
+}
+
 /** The appointment on whose way the person registers; told on the first showing only. */
 export function takeBookingText(KIV: Kiv): string | undefined {
   const store = KIV.localStorage;
