@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
@@ -106,4 +106,29 @@ test("whoever is not signed in asks the clinic for an appointment after signing 
   await run.signIn(page);
   await page.getByRole("main").getByText("Home physiotherapy").first().waitFor();
   expect(page.url()).toContain("deferred");
+});
+
+test("with the keyboard one goes from answer to question, while its list is still coming", async () => {
+  const page = await openSearch(desktop);
+  await card(page, "COMBINED_CRITERION").focus();
+  run.platform.control({ delay: 300 });
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("glauc");
+  await page.getByRole("option", { name: "Glaucoma check" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.locator("[data-criterion=insurances]:focus").waitFor();
+  await card(page, "insurances").waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "Salus Mutua" }).waitFor();
+});
+
+test("a double tap opens a group and chooses nothing in it", async () => {
+  const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
+  await card(page, "activities").click();
+  await option(page, "Cardiology").dblclick();
+  await option(page, "Electrocardiogram").click();
+  await answers(page, { activities: "Cardiology: Electrocardiogram" });
 });

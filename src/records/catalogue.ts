@@ -98,7 +98,8 @@ export class Resources extends listOf(Resource, "search_resources", "resources")
   }
   override specializeParse(list: ResourceFields[]): ResourceFields[] {
     const showsAll = this.app.config.isPortalInstance() && this.app.isAdminLoggedIn();
-    return showsAll ? list : list.filter(mayBeChosen);
+    // An answer that broke off is no list.
+    return showsAll || !Array.isArray(list) ? list : list.filter(mayBeChosen);
   }
 }
 

@@ -28,7 +28,7 @@ export function CriterionCard({ criterion, children, onAddress }: CriterionCardP
   const asked = combinedCriteria.length > 0 ? combinedCriteria : [criterion];
   const isEmpty = asked.every(({ data }) => !data?.length);
   return (
-    <section className="criterion-card" data-criterion={name}>
+    <section className="criterion-card" data-criterion={name} tabIndex={-1}>
       {!hasFetched ? (
         <CriterionLoaderCard criterion={criterion} />
       ) : isEmpty ? (
@@ -203,11 +203,15 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   );
 }
 
-/** The next question comes into view by itself; with a keyboard one goes on from there. */
+const cardsOnPage = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
+
+/** The next question comes into view by itself; with a keyboard one goes on from there, also while its list is coming. */
 function showNext(name: string, isMobile: boolean): void {
+  // By its place: the box for two questions gives way to the one that was answered.
+  const position = cardsOnPage().findIndex(({ dataset }) => dataset.criterion === name) + 1;
   requestAnimationFrame(() => {
-    const next = document.querySelector(`[data-criterion="${name}"] + [data-criterion]`);
+    const next = cardsOnPage()[position];
     next?.scrollIntoView({ block: "center", behavior: "smooth" });
-    if (!isMobile) next?.querySelector("button")?.focus({ preventScroll: true });
+    if (!isMobile) (next?.querySelector("button") ?? next)?.focus({ preventScroll: true });
   });
 }

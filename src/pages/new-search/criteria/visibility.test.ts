@@ -102,6 +102,16 @@ test.each<[string, CriterionName, Selection, Case, string]>([
     "resources",
   ],
   [
+    "a doctor chosen before stays, at several places",
+    "areas",
+    itemOf("5"),
+    {
+      settings: { entryEntity: "resource" },
+      before: { resources: { selected: itemOf("1") }, areas: { cart: [itemOf("4"), itemOf("5")] } },
+    },
+    "",
+  ],
+  [
     "one place again has doctors",
     "areas",
     itemOf("5"),

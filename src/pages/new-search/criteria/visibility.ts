@@ -142,7 +142,12 @@ class Rules {
 
   private area({ id }: Item): void {
     if (id === CRITERION_SUBDATA_NO_SELECTION) return;
-    this.show((findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1, "resources");
+    const isOnePlace = (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
+    // Whoever began with a doctor looks for that doctor at all of the places.
+    const isDoctorChosen =
+      positionOf(this.criteria, "resources") < positionOf(this.criteria, "areas") &&
+      Boolean(findCriterion(this.criteria, "resources")?.selected);
+    this.show(isOnePlace || isDoctorChosen, "resources");
     if (hidesResource(chosenActivity(this.criteria))) this.show(false, "resources");
     if (isOne(chosenInsurance(this.criteria)?.isHiddenResource)) this.resources(false);
   }
