@@ -166,6 +166,27 @@ test("going back from the summary leads to the free times, and forward to the fo
   await page.getByText("I use a wheelchair").waitFor();
 });
 
+test("a time of a later week is found again by whoever signed in on the way and goes back and forward", async () => {
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`);
+  const first = hook(page, "availabilities-slot-btn").first();
+  await first.waitFor();
+  await page.getByRole("button", { name: "Next week" }).first().click();
+  await page
+    .getByRole("button", { name: "Previous week" })
+    .and(page.locator("[aria-disabled=false]"))
+    .first()
+    .waitFor();
+  await first.click();
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  const { hash } = new URL(page.url());
+  await page.goBack();
+  await first.waitFor();
+  await page.goForward();
+  await bookButton(page).waitFor();
+  expect(new URL(page.url()).hash).toBe(hash);
+});
+
 test("the same time, booked in two windows, is one appointment", async () => {
   const page = await chooseTime(FOLLOW_UP);
   await app.signIn(page);
@@ -191,6 +212,9 @@ async function chooseLastTime(page: Page): Promise<string | undefined> {
   const dayOf = (id: string) => Math.floor(startOf(id) / 86_400);
   const firstDay = Math.min(...ids.map(dayOf));
   const last = ids.filter((id) => dayOf(id) === firstDay).sort((one, other) => startOf(other) - startOf(one))[0];
+  // A tap right after "More" chooses no time.
+  const expanded = await page.evaluate(() => performance.now());
+  await page.waitForFunction((since) => performance.now() - since > 600, expanded);
   await page.locator(`button[value="${last}"]`).click();
   return last;
 }

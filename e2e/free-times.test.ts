@@ -27,6 +27,18 @@ test.each(sizes)(
   },
 );
 
+test.each(sizes)("on %s an offer that comes late does not move the free times", async (_, size) => {
+  const page = await run.open("#login", size);
+  await run.signIn(page);
+  run.platform.control({ delay: 700 });
+  await page.evaluate((route) => window.location.assign(route), dermatology(REGIONAL));
+  const time = hook(page, "availabilities-slot-btn").first();
+  await page.getByText("Looking for free times").waitFor();
+  const before = await time.boundingBox();
+  await page.getByRole("button", { name: "See these free times" }).waitFor();
+  expect((await time.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);
+});
+
 test.each(sizes)("on %s both insurances stand side by side, and a day of either can be chosen", async (_, size) => {
   run.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
   const page = await run.open(dermatology(REGIONAL), size);

@@ -72,6 +72,18 @@ test("a request without an answer stays filled in, and the patient learns that i
     .waitFor();
 });
 
+test("a reload while the request is being sent shows it again, and says that it may have arrived", async () => {
+  const page = await askForService(phone);
+  await answerFirstVisit(page);
+  run.platform.control({ delay: 3000 });
+  await send(page).click();
+  await send(page).waitFor({ state: "detached" });
+  run.platform.control({ delay: 0 });
+  await page.reload();
+  await page.getByText("we do not know whether your request has reached the clinic").waitFor();
+  await send(page).waitFor();
+});
+
 test("whoever has to sign in again, or adds a relative, finds the request as it was", async () => {
   const page = await askForService();
   await answerFirstVisit(page);

@@ -119,6 +119,25 @@ describe("at the start", () => {
     expect(window.history.length).toBe(entries);
   });
 
+  test("a link that is followed while the first page's code loads is not overruled", async () => {
+    let arrive: (() => void) | undefined;
+    const search = page("search");
+    pages.search = {
+      load: async () => {
+        await new Promise<void>((resolve) => (arrive = resolve));
+        return search();
+      },
+    };
+    const KIV = app();
+    KIV.startRouter(KIV);
+    await vi.waitFor(() => expect(arrive).toBeDefined());
+    window.location.hash = "login/x";
+    arrive?.();
+    await showing("login/x");
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(shown).toEqual(["login/x"]);
+  });
+
   test("a page change from before the routing, such as a sign-in's, is where the routing begins", async () => {
     const KIV = app();
     KIV.changePage("login", "x");

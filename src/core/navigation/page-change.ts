@@ -112,8 +112,8 @@ function pageOpener(KIV: Kiv) {
     await new Promise((resolve) => setTimeout(resolve, 1));
     if (opening !== latest) return;
     KIV.isPageOpening = false;
-    // The browser's own buttons have led elsewhere.
-    if (before && before !== KIV.getCurrentRoute()) return;
+    // The browser's own buttons, or a link, have led elsewhere.
+    if ((before || "") !== (KIV.getCurrentRoute() || "")) return;
 
     pageGlobals().page = page;
     if (!loading || !isLoaded) {

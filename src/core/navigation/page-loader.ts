@@ -111,6 +111,7 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       else openStartPage(arrival);
       return;
     }
+    const asked = KIV.getCurrentRoute();
     try {
       await loading;
     } catch (failure) {
@@ -120,7 +121,10 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       return;
     }
     if (startRouting()) return;
-    if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
+    const current = KIV.getCurrentRoute();
+    // A link that was followed in the meantime counts more than where the app would begin.
+    if (current && current !== asked) openTypedRoute(current);
+    else if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
     else KIV.changePage(start.page, start.route, arrival);
   }
 

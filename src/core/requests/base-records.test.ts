@@ -63,6 +63,14 @@ describe("a list", () => {
     expect(list.length).toBe(0);
   });
 
+  it.each(["ERROR", "EXCEPTION"])("is empty after an answer of %s without a value", (result) => {
+    const list = areas({ areaid: 1 });
+    const read = vi.spyOn(list, "specializeParse");
+    list.set({ result, msg: "No" } as never, { parse: true });
+    expect(list.length).toBe(0);
+    expect(read).toHaveBeenCalledWith([]);
+  });
+
   it("updates records that come again in place", () => {
     const list = areas({ areaid: 1, areaTitle: "A" });
     const before = list.at(0);

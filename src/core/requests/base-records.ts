@@ -105,7 +105,9 @@ function fetchRecord(
   return answerForRecord(KIV, request, source);
 }
 
-const isAnswer = (data: Data | unknown[]): data is Data => !Array.isArray(data) && "return" in data;
+/** Refusals mostly come without a value. */
+const isAnswer = (data: Data | unknown[]): data is Data =>
+  !Array.isArray(data) && ("return" in data || data.result === "ERROR" || data.result === "EXCEPTION");
 
 /** The platform's value, out of the envelope and of a list's `results`. */
 function unwrap(answer: ResponseEnvelope): unknown {

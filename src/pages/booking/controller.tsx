@@ -163,10 +163,14 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   // A booking that was still under way leads on to its appointment.
   if (step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
+  const before = store.getState();
+  // Whoever comes back by the browser's button may find the list in another week than the slot's.
+  const left = !wasBooked && String(before.id) === String(id) ? before.selectedAvailabilities : [];
   store.dispatch(advance("open"));
   store.dispatch(setSelectedAvailabilities([]));
   store.dispatch(setSelectedId(id));
-  const slots = await findSlots(KIV, store, id);
+  const found = await findSlots(KIV, store, id);
+  const slots = found.length > 0 ? found : [...left];
   if (!isShown()) return;
   store.dispatch(setLoader(true));
   if (!KIV.isLoggedIn()) {

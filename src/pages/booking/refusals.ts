@@ -14,6 +14,7 @@ import {
   setCustomFieldError,
   setLoader,
   setReservationNoteError,
+  setSelectedAvailabilities,
 } from "../availabilities/index.ts";
 import type { InsertAnswer } from "./requests.ts";
 import { isSummaryOpen } from "./rules.ts";
@@ -81,6 +82,8 @@ const offerOtherSlots =
     dispatch(setLoader(false));
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
     KIV.trigger("availabilities:show", encodeFormData(getState().querystring));
+    // Going forward again must not offer what is gone.
+    dispatch(setSelectedAvailabilities([]));
   };
 
 /** Leads on from each refusal. `retry` sends the same requests again. */
