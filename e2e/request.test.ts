@@ -152,6 +152,10 @@ test.each(sizes)("on %s who may not book online asks for the time, with a note",
   run.platform.control({ fail: [{ match: "_untrustablemail" }] });
   const ask = page.getByRole("button", { name: "Ask the clinic to call me" });
   await ask.click();
+  await page.getByText("we do not know whether your request has reached the clinic").waitFor();
+  const refusal = { result: "ERROR", msg: "Not now" };
+  run.platform.control({ fail: [{ match: "_untrustablemail", status: 200, answer: refusal }] });
+  await ask.click();
   await page.getByText("Your request could not be sent.").waitFor();
   await ask.click();
   await page.getByText("Your request has been sent.").waitFor();
