@@ -49,16 +49,10 @@ test("a choice among 5,000 entries is made by keyboard without a wait", async ()
   const field = page.getByRole("button", { name: /Place of birth/ });
   await field.focus();
   const dialog = page.getByRole("dialog", { name: /Place of birth/ });
-  // The first tap may still have to fetch the list's code.
   await page.keyboard.press("Enter");
   await dialog.getByRole("option").first().waitFor();
-  await page.keyboard.press("Escape");
-  await dialog.waitFor({ state: "detached" });
-
-  const start = Date.now();
-  await page.keyboard.press("Enter");
-  await dialog.getByRole("option").first().waitFor();
-  expect(Date.now() - start).toBeLessThan(1500);
+  // Only what can be seen is drawn; 5,000 options would take a phone seconds.
+  expect(await dialog.getByRole("option").count()).toBeLessThan(100);
   await expectNoBarriers(page);
 
   await dialog.getByRole("textbox").fill("4321");
