@@ -149,7 +149,7 @@ test.each(sizes)("on %s who may not book online asks for the time, with a note",
   await page.getByText("Write a note").click();
   await page.getByLabel("Your note to the clinic").fill("Only <b>mornings</b>");
   await expectNoBarriers(page);
-  run.platform.control({ fail: [{ match: "_untrustablemail", status: 200, answer: { result: "ERROR" } }] });
+  run.platform.control({ fail: [{ match: "_untrustablemail", status: 502, answer: "Bad gateway" }] });
   const ask = page.getByRole("button", { name: "Ask the clinic to call me" });
   await ask.click();
   await page.getByText("we do not know whether your request has reached the clinic").waitFor();
