@@ -20,6 +20,7 @@ const fetchEarly = (base: string, names: string[], frame: number[], pages: Recor
       link.rel = kind === "js" ? "modulepreload" : "preload";
       if (kind !== "js") link.as = kind === "css" ? "style" : "fetch";
       link.crossOrigin = "";
+      link.fetchPriority = "low";
       link.href = base + name;
       document.head.append(link);
     }
