@@ -196,3 +196,15 @@ test("staff without a telephone number give one before anything else", async () 
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   expect(sent("PUT users/201")).toEqual([{ phone: "+393209990000" }]);
 });
+
+test("whoever opens the profile by the menu can go back", async () => {
+  const page = await run.open("#reservations", phone);
+  await run.signIn(page);
+  await page.getByRole("article").first().waitFor();
+  await hook(page, "menu-bottom-bar").click();
+  await page.getByText("My profile").filter({ visible: true }).click();
+  await page.waitForURL(/#profile\/edit/);
+  await page.getByRole("heading", { name: "My profile" }).waitFor();
+  await page.goBack();
+  await page.getByRole("article").first().waitFor();
+});

@@ -73,7 +73,8 @@ export function profileGuard(KIV: Kiv): boolean {
       return false;
     }
     case "editor":
-      KIV.trigger("profile:edit");
+      // In the place of the registration, which would send whoever goes back here again.
+      KIV.navigate("profile/edit", { trigger: true, replace: true });
       return false;
     case "sign-in":
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });

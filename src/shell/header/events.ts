@@ -76,6 +76,8 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     if (user && KIV.isOneTimeUser()) KIV.startCountdownKillSession();
     KIV.clearResponseCacheItemsByJsonFn("start_new_kiv");
     if (loggedUser.hasChanged("sessionid")) {
+      // Nobody who signs in or out sees the mark of whoever was signed in before.
+      actions.setUnreadNotifications(0);
       if (user && isMobile) actions.getUnreadNotifications();
       for (const name of personalLists) KIV.clearResponseCacheItemsByJsonFn(name);
     } else if (user && loggedUser.hasChanged("parents")) {

@@ -135,11 +135,16 @@ test("the bottom bar makes room for the keyboard, unless a page has hidden it", 
 });
 
 test("unread messages put a dot on the menu that leads to the profile", async () => {
-  const { KIV, stored } = show({ sessionid: "s", userid: 5 });
+  const { KIV, stored, loggedUser } = show({ sessionid: "s", userid: 5 });
   const dot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
   await vi.waitFor(() => expect(dot()).toBe(true));
   expect(stored.get("unreadNotifications")).toBe(2);
   KIV.trigger("clearUnreadNotifications");
+  expect(dot()).toBe(false);
+
+  loggedUser.set({ sessionid: "next" });
+  await vi.waitFor(() => expect(dot()).toBe(true));
+  loggedUser.clear();
   expect(dot()).toBe(false);
 
   const refused = show({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: yes } });
