@@ -131,6 +131,26 @@ test("the browser's way back from a moved appointment moves it again, and books 
   ]);
 });
 
+test("a session that ends during a move leads back to the move, and nothing is booked besides", async () => {
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  await button(page, "Change date").click();
+  await times(page).first().click();
+  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "PUT reservations", status: 200, answer }] });
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.route("**/reservations/7003?*", (route) => route.abort());
+  await app.signIn(page);
+  await hook(page, "page-problem").waitFor();
+  expect(await times(page).count()).toBe(0);
+  await page.unroute("**/reservations/7003?*");
+  await hook(page, "page-problem").getByRole("button").first().click();
+  await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
+  await times(page).first().click();
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+});
+
 test("who has booked for a child finds the child's appointments, and then the own ones", async () => {
   const page = await openTimes(phone);
   await times(page).first().click();

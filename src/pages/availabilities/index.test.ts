@@ -54,6 +54,7 @@ it("knows from the route alone when several appointments are booked together", (
   expect(app.isMultipleSearch({ all_typologyids: ["1", "2"], all_activityids: ["3", "4"] })).toBe(true);
   expect(app.isMultipleSearch({ all_typologyids: ["1"], all_activityids: ["3"] })).toBe(false);
   KIV.localStorage.set("searchObjects", [{ activityid: "3" }, { activityid: "4" }]);
+  KIV.localStorage.set("rescheduleReservation", { resid: "1" });
   go("availabilities/query/reservationid=1");
   expect(shown()).toMatchObject({ isMultiple: false });
   KIV.trigger("search:multiple:reservationsInserted");

@@ -6,6 +6,7 @@ import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showKioskLanding } from "./kiosk/landing.ts";
@@ -68,9 +69,18 @@ export function register(KIV: Kiv): void {
 
   const show = (query: Segment, forced?: Segment) => {
     const querystringObj = readQuery(queryText(query));
-    run(() => {
+    const open = () => {
       rememberForced(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
+    };
+    run(async () => {
+      if (isMovedKnown(KIV, querystringObj)) return open();
+      const route = KIV.getCurrentRoute();
+      const isSure = await recallMoved(KIV, querystringObj.reservationid as Id);
+      // The session may have ended, which leads to the sign-in.
+      if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
+      if (isSure) open();
+      else showFailedPage(KIV, app.page, route ?? "");
     });
   };
 

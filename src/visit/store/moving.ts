@@ -10,7 +10,7 @@ import { isPageOpen, SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
-import type { AvailabilitiesState } from "./state.ts";
+import type { AvailabilitiesState, SearchCriteria } from "./state.ts";
 
 interface MovedAnswer extends ResponseEnvelope {
   additional_return?: {
@@ -38,6 +38,24 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
   const msg = reservation?.msg ?? answer.msg;
   const userid = state.querystring.userid as Id;
   KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
+}
+
+/**
+ * The appointment that a search is to move is forgotten with the session, and a window's history may lead back to the
+ * move of an earlier one. Without it the chosen time would be booked besides. False when nobody can say.
+ */
+export async function recallMoved(KIV: Kiv, resid: Id): Promise<boolean> {
+  const answer = await readReservation(KIV, resid);
+  if (!answer || answer.exception === NO_ANSWER) return false;
+  if (answer.result !== "OK" || empty(answer.return?.is_reschedulable)) return true;
+  KIV.localStorage.set("rescheduleReservation", { ...answer.return, resid });
+  for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
+  return true;
+}
+
+export function isMovedKnown(KIV: Kiv, { reservationid }: SearchCriteria): boolean {
+  const known = KIV.localStorage.get<ReservationFields>("rescheduleReservation");
+  return empty(reservationid) || !KIV.isLoggedIn() || String(known?.resid) === String(reservationid);
 }
 
 /** Time that a request which has lost its sender may still take to be carried out. */
