@@ -42,7 +42,11 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   protected override async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
     this.startAfresh(options);
-    const querystring = this.search.getFiltersToSearch([...this.targetFilters, ...typologyFilters]);
+    const querystring = this.search.getFiltersToSearch([
+      ...this.targetFilters,
+      ...typologyFilters,
+      ...this.chosenLater(),
+    ]);
     await Promise.all([
       this.fetchList(this.typologies, querystring, signal),
       this.fetchList(this.collection, { ...querystring, include_activity_web_titles: 1 }, signal),

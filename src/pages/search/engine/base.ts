@@ -39,6 +39,8 @@ export abstract class Base extends SearchAccess {
   private todo = { empty: idle(), fill: idle() };
   private fill: AbortController | undefined;
   private choice: AbortController | undefined;
+  private readonly next: Base[] = [];
+  private readonly followed = new Set<SearchField>();
 
   constructor(
     KIV: Kiv,
@@ -145,6 +147,7 @@ export abstract class Base extends SearchAccess {
   }
 
   toRunAfter(widget: Base): void {
+    widget.next.push(this);
     this.bus.listenTo(widget.bus, "run:empty:after", () => this.emptyStep());
     this.bus.listenTo(widget.bus, "run:fill:after", () => this.fillStep());
   }
@@ -154,11 +157,25 @@ export abstract class Base extends SearchAccess {
     if (this.todo.empty.options.emptyBeforeFill) this.todo.empty = idle();
   }
 
+  /**
+   * What was chosen after this criterion, and because of it. An address brings it all at once: were the list narrowed by
+   * it, a reload would leave the patient no other doctor than the chosen one.
+   */
+  protected chosenLater(): SearchField[] {
+    if (this.targetFilters.every((field) => isEmptyValue(this.search.get(field)))) return [];
+    const after = (widget: Base): Base[] => widget.next.flatMap((later) => [later, ...after(later)]);
+    return after(this)
+      .filter(({ entitiesType }) => entitiesType !== "dates" && entitiesType !== "times")
+      .filter((later) => !later.isPreFilteredWidget() && !later.targetFilters.some((field) => this.followed.has(field)))
+      .flatMap(({ targetFilters }) => targetFilters);
+  }
+
   resetTodo(): void {
     this.todo = { empty: idle(), fill: idle() };
   }
 
   private onChange(field: SearchField, handler: (value: unknown) => void): void {
+    this.followed.add(field);
     this.bus.listenTo(this.search, `change:${field}`, (_: unknown, value: unknown) => handler(value));
   }
 

@@ -62,7 +62,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   protected async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
     this.startAfresh(options);
     const querystring = {
-      ...this.search.getFiltersToSearch(this.targetFilters),
+      ...this.search.getFiltersToSearch([...this.targetFilters, ...this.chosenLater()]),
       ...this.getCustomParamsToSearch(),
     };
     await this.fetchList(this.collection, querystring, signal);

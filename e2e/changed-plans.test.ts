@@ -1,0 +1,123 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, hook, journeys, sizes } from "./journey.ts";
+
+const app = journeys();
+
+const FOLLOW_UP = 102;
+const ELECTROCARDIOGRAM = 202;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
+const times = (page: Page) => hook(page, "availabilities-slot-btn").filter({ visible: true });
+const listOf = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
+
+async function openSummary(activityid: number, viewport = desktop): Promise<Page> {
+  const page = await app.open(listOf(activityid), viewport);
+  await times(page).first().click();
+  await app.signIn(page);
+  await hook(page, "summary-book-btn").waitFor();
+  return page;
+}
+
+async function choose(page: Page, question: RegExp, ...entries: (string | RegExp)[]): Promise<void> {
+  await button(page, question).click();
+  for (const name of entries) await page.getByRole("option", { name }).first().click();
+}
+
+async function goTo(page: Page, route: string): Promise<void> {
+  await page.evaluate((hash) => {
+    location.hash = hash;
+  }, route);
+}
+
+test.each(sizes)("on %s an unfinished search for several services bars no other free times", async (_, viewport) => {
+  app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
+  const page = await openSummary(FOLLOW_UP, viewport);
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/print\/\d+/);
+  const appointment = new URL(page.url()).hash;
+
+  await goTo(page, "#search");
+  await choose(page, /^Which service/, "Cardiology", /Cardiology visit$/);
+  await choose(page, /^Which place/, /Tre Tigli Centro/);
+  await page.locator("#newSearch").click();
+  await page.locator(".removeSearch").waitFor();
+  await choose(page, /^Which other service/, "Cardiology", /Electrocardiogram$/);
+  await page.locator("#newSearch").click();
+  await button(page, "See free times").click();
+  await page.getByText("Total time", { exact: false }).first().waitFor();
+
+  await goTo(page, appointment);
+  await button(page, "Change date").click();
+  await times(page).first().click();
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+
+  await goTo(page, listOf(ELECTROCARDIOGRAM));
+  await times(page).first().click();
+  await hook(page, "summary-info-container").getByText("Electrocardiogram").first().waitFor();
+});
+
+test.each(sizes)("on %s a note keeps what follows a sign", async (_, viewport) => {
+  const note = "BP usually <normal, allergic to penicillin";
+  const page = await openSummary(FOLLOW_UP, viewport);
+  await button(page, /^Your note to the clinic/).click();
+  await page.getByRole("dialog").getByRole("textbox").fill(note);
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await page.getByRole("main").getByText(note).waitFor();
+  await page.reload();
+  await page.getByRole("main").getByText(note).waitFor();
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/print\/\d+/);
+  await page.getByRole("main").getByText(note).waitFor();
+});
+
+test("a coupon is checked again for another patient, and goes when it does not hold", async () => {
+  const page = await openSummary(ELECTROCARDIOGRAM);
+  const online = button(page, /Pay online now/);
+  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+  await hook(page, "coupon-redeem").click();
+  await hook(page, "coupon-remove-icon").waitFor();
+  const checks = () => app.platform.log().filter(({ call }) => call.startsWith("POST coupons")).length;
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await expect.poll(checks).toBe(2);
+  await hook(page, "coupon-remove-icon").waitFor();
+  const answer = { result: "ERROR", msg: "Not for this patient" };
+  app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer }] });
+  await page.getByRole("option", { name: "Anna Rinaldi" }).click();
+  await page.getByPlaceholder("Coupon code").waitFor();
+  expect(await online.innerText()).toBe("Pay online now");
+});
+
+test.each([
+  ["an optional", 0],
+  ["a compulsory", 1],
+])("with %s insurance, a search that begins with the doctor keeps all choices", async (_, isCompulsory) => {
+  const insurances = { order: 1, visibility: 1, default: isCompulsory };
+  app.platform.control({ searchBy: "resource", settings: { insurances } });
+  const page = await app.open("#search");
+  if (isCompulsory) await choose(page, /^How will you pay/, "I pay myself");
+  await choose(page, /^Which doctor/, "Dr. Paolo Ferrante");
+  await choose(page, /^Which service/, /Cardiology visit$/);
+  await choose(page, /^Which place/, /Tre Tigli Borgo/);
+  const isKept = async (shown = page) => {
+    for (const chosen of [/^Which doctor.*Dr\. Paolo Ferrante$/, /Cardiology visit$/, /Tre Tigli Borgo - Verona$/])
+      await button(shown, chosen).waitFor();
+    await button(shown, "See free times").waitFor();
+  };
+  await isKept();
+  const { hash } = new URL(page.url());
+  await page.reload();
+  await isKept();
+  await button(page, "See free times").click();
+  await times(page).first().waitFor();
+  await page.goBack();
+  await isKept();
+  // Somebody who follows the link has none of the lists yet.
+  for (const match of ["GET resources", "GET activities", "GET areas"]) {
+    app.platform.control({ fail: [{ match }] });
+    const fresh = await app.open(hash);
+    await button(fresh, "Try again").click();
+    await isKept(fresh);
+  }
+});
