@@ -1,11 +1,12 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, hook, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
 const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
+const REGIONAL = 6;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
 const times = (page: Page) => hook(page, "availabilities-slot-btn").filter({ visible: true });
@@ -120,4 +121,22 @@ test.each([
     await button(fresh, "Try again").click();
     await isKept(fresh);
   }
+});
+
+test("on a phone, a request for a time shows the doctor, or says that the clinic tells the price", async () => {
+  const request = async (insuranceid: number) => {
+    const query = encodeURIComponent(`activityid=${FOLLOW_UP}&insuranceid=${insuranceid}`);
+    const page = await app.open(`#availabilities/query/${query}`, phone);
+    await times(page).first().click();
+    await app.signIn(page);
+    await hook(page, "summary-book-btn").waitFor();
+    await goTo(page, new URL(page.url()).hash.replace("/summary/", "/request/"));
+    await button(page, /^Back$/).waitFor();
+    const picture = page.locator(".appointment_block img");
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await expectNoBarriers(page);
+    return page.getByText("The clinic tells you the price").count();
+  };
+  expect(await request(1)).toBe(0);
+  expect(await request(REGIONAL)).toBe(1);
 });

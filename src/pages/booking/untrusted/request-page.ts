@@ -37,6 +37,9 @@ export class UntrustedRequest extends View {
     const isMobile = KIV.config.isMobile();
     // On a phone, where notes take a good part of the page, the clinic has to want them.
     const areNotesOff = wholeNumber(KIV.config.getInstanceConfig("disableReservationsNotes")) !== 0;
+    const standIn = `${KIV.config.getKivImageBaseUrl()}/doctor-avatar-default.svg`;
+    const pictureOf = (slot: Availability) => (!isHiddenResource(KIV, slot) && slot.resource_face_img_link) || standIn;
+    const arePricesShown = Boolean(Number(KIV.config.getInstanceConfig("price")));
     return {
       hasNotes: !isMobile || !areNotesOff,
       slots: this.slots.map((slot) => ({
@@ -45,6 +48,8 @@ export class UntrustedRequest extends View {
         resource: isHiddenResource(KIV, slot) ? "" : slot.resourceName,
         area: showsAreas && !isHiddenArea(KIV, slot) ? slot.webTitle || slot.areaTitle : "",
         price: isPriceVisible(KIV, slot) ? showPrice(KIV, slot.activityPrice) : "",
+        picture: isMobile ? pictureOf(slot) : "",
+        isPriceHidden: isMobile && arePricesShown && !empty(slot.insurance_isHiddenPrice),
         priceInfo: isMobile && empty(slot.insurance_isHiddenPrice) ? slot.activityPriceInfo : "",
         description: safeMarkup(slot.description ?? "").__html,
       })),
