@@ -98,8 +98,21 @@ export const previewOtherDoctors =
     const { wanted: week } = availabilities;
     if (resourceNextAvailabilities.week === week) return;
     if (resourceNextAvailabilities.timer) clearTimeout(resourceNextAvailabilities.timer);
-    const timer = setTimeout(() => void dispatch(loadPreviews(KIV)), PAUSE);
+    const timer = setTimeout(() => {
+      dispatch(changeNextAvailabilities({ timer: null }));
+      void dispatch(loadPreviews(KIV));
+    }, PAUSE);
     dispatch(changeNextAvailabilities({ previews: [], week, timer }));
+  };
+
+/** Whoever has left the list costs the platform no more searches. */
+export const stopLookingForOthers =
+  (_KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { timer } = getState().resourceNextAvailabilities;
+    if (!timer) return;
+    clearTimeout(timer);
+    dispatch(changeNextAvailabilities({ week: null, timer: null }));
   };
 
 /** Shows the free times of one doctor, from the first one on. */

@@ -9,6 +9,7 @@ import {
   previewOtherDoctors,
   type ResourcePreview,
   selectResourceNextAvailabilities,
+  stopLookingForOthers,
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
@@ -22,7 +23,11 @@ export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
   const look = useStoreAction(previewOtherDoctors);
-  useEffect(() => look(), [look]);
+  const stop = useStoreAction(stopLookingForOthers);
+  useEffect(() => {
+    look();
+    return () => stop();
+  }, [look, stop]);
   const isPending = previews.some(({ apiStatus }) => apiStatus === ApiStatus.pending);
   const found = previews.filter(({ apiStatus }) => apiStatus === ApiStatus.fulfilled);
   if (!isShown || (!isPending && found.length === 0)) return null;
