@@ -5,3 +5,9 @@
 export function neverSettles<Value = never>(): Promise<Value> {
   return new Promise(() => {});
 }
+
+export const pause = (milliseconds: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Gives a request that has lost its sender the time that it may still take to be carried out. */
+export const lateRequestsArrive = (): Promise<void> => pause(3000);

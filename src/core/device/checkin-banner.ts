@@ -3,6 +3,7 @@ import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { lateRequestsArrive, pause } from "../../utilities/pending.ts";
 import { type Flag, type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
@@ -37,9 +38,6 @@ interface CheckinOffer {
 
 const RADIUS_KM = 0.25;
 const DEMO_MS = 1000;
-const GRACE_MS = 3000;
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The first appointment whose place the patient stands at. */
 export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
@@ -144,7 +142,7 @@ async function earlierCheckin(KIV: Kiv, resid: Id, answer: ResponseEnvelope): Pr
   const found = await look();
   if (found || answer.exception !== NO_ANSWER) return found;
   // The request may still be on its way.
-  await pause(GRACE_MS);
+  await lateRequestsArrive();
   return look();
 }
 

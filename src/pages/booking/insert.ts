@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 import {
   type AvailabilitiesState,
   changeInsertRetry,
@@ -108,9 +109,6 @@ export const cancelRetry =
     KIV.goToLastPage();
   };
 
-/** Time that a request which has lost its sender may still take to be carried out. */
-const GRACE = 3000;
-
 const isBookedAs = (request: ReservationRequest, found: BookedReservation): boolean => {
   const same = (name: keyof BookedReservation & string) => String(found[name]) === String(request[name]);
   return (
@@ -161,7 +159,7 @@ export const findOut =
     dispatch(setLoader(true));
     let found = await findBooked(KIV, requests);
     if (found?.length === 0 && refusal?.result !== "ERROR") {
-      await new Promise((resolve) => setTimeout(resolve, GRACE));
+      await lateRequestsArrive();
       found = await findBooked(KIV, requests);
     }
     if (!found) {

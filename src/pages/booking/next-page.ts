@@ -10,6 +10,7 @@ import { startPaymentFlow } from "../../services/payment-flow.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { pause } from "../../utilities/pending.ts";
 import type { AvailabilitiesState, BookingMode } from "../availabilities/index.ts";
 import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
@@ -96,7 +97,7 @@ export async function startSincroPayment(
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
   const { store } = KIV.AvailabilitiesApp;
   for (let left = wantsToPay ? TRIES : 0; left > 0; left -= 1) {
-    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    await pause(PAUSE);
     const current = await getBookedReservation(KIV, reservation.id ?? "");
     // The patient may have gone elsewhere, and is not called back for this.
     if (KIV.AvailabilitiesApp.store !== store) return;

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { pause } from "../../utilities/pending.ts";
 import { Pollinger } from "../../utilities/poller.ts";
 import { NOT_SENT, type ProviderUtilities } from "./contract.ts";
 import { isConfirmed, isPaid, type PaymentEnds, type ProviderEnd } from "./ends/ends.ts";
@@ -37,7 +38,6 @@ const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV
 /** Milliseconds for which a request that has lost its sender may still be carried out. */
 const GRACE = 12_000;
 const PAUSE = 3000;
-const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE));
 
 /** The state before this window may charge. What another one has sent and not followed up is waited for. */
 async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentEntity | undefined> {
@@ -46,7 +46,7 @@ async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentE
     const other = findUnderWay(KIV, payment.key);
     const isBeingSent = other?.by === "sent" && Date.now() - other.at < GRACE;
     if (payment.isOver() || (now && isPaid(now)) || !isBeingSent) return now;
-    await pause();
+    await pause(PAUSE);
   }
 }
 
@@ -175,7 +175,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
       KIV.execute("KIV:clearAlert");
       return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
     }
-    await pause();
+    await pause(PAUSE);
     if (payment.isOver()) return;
   }
   forgetUnderWay(KIV, key);

@@ -6,6 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { tellOfCancellation } from "./after-cancellation.ts";
 import { cancelReservation, confirmReservation, fetchReservations, listQuery, replaceReservation } from "./requests.ts";
 import {
@@ -100,9 +101,6 @@ interface Change {
   onDone?(): void;
 }
 
-/** Time that a request which has lost its sender may still take to be carried out. */
-const GRACE = 3000;
-
 /** Looks at the appointment itself: true or false for what has become of a change, nothing when nobody can tell. */
 const lookUp =
   (KIV: Kiv, wanted: Change, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
@@ -114,7 +112,7 @@ const lookUp =
     if (found && isMade(found)) return true;
     if (!isUnderWay) return false;
     dispatch(setRequesting(true));
-    await new Promise((resolve) => setTimeout(resolve, GRACE));
+    await lateRequestsArrive();
     return dispatch(lookUp(KIV, wanted, false));
   };
 

@@ -5,6 +5,7 @@ import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, bookingFieldsOf } from "../slot.ts";
 import { isPageOpen, SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
@@ -58,9 +59,6 @@ export function isMovedKnown(KIV: Kiv, { reservationid }: SearchCriteria): boole
   return empty(reservationid) || !KIV.isLoggedIn() || String(known?.resid) === String(reservationid);
 }
 
-/** Time that a request which has lost its sender may still take to be carried out. */
-const GRACE = 3000;
-
 /** The appointment if it stands at the new time, null if it does not, nothing when the platform cannot be asked. */
 async function findMoved(
   KIV: Kiv,
@@ -77,7 +75,7 @@ async function findMoved(
   );
   if (isAt) return now;
   if (!isUnderWay) return null;
-  await new Promise((resolve) => setTimeout(resolve, GRACE));
+  await lateRequestsArrive();
   return findMoved(KIV, resid, slot, false);
 }
 

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { pause } from "../../utilities/pending.ts";
 import { findDeviceCalendarConflicts } from "../device-conflicts.ts";
 import {
   areaStatesOf,
@@ -120,7 +121,7 @@ const searchLater =
       return;
     }
     dispatch(changeSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
-    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    await pause(PAUSE);
     if (isStillWanted(getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
   };
 
