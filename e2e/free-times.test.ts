@@ -34,6 +34,7 @@ test.each(sizes)("on %s an offer that comes late does not move the free times", 
   await page.evaluate((route) => window.location.assign(route), dermatology(REGIONAL));
   const time = hook(page, "availabilities-slot-btn").first();
   await page.getByText("Looking for free times").waitFor();
+  await time.waitFor();
   const before = await time.boundingBox();
   await page.getByRole("button", { name: "See these free times" }).waitFor();
   expect((await time.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);

@@ -20,6 +20,16 @@ const patience = 20_000;
 
 const axe = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
 
+/** A failure far away, on a busy machine, is understood only by what the person saw and what was asked last. */
+async function tellWhatStands(contexts: BrowserContext[], platform: Platform): Promise<void> {
+  for (const page of contexts.flatMap((context) => context.pages())) {
+    const text = await page.innerText("body", { timeout: 2000 }).catch(String);
+    console.error(`${page.url()}\n${text.replace(/\s*\n\s*/g, " | ").slice(0, 1500)}`);
+  }
+  const calls = platform.log().map(({ call }) => call);
+  console.error(`Last calls: ${calls.slice(-15).join(", ")}`);
+}
+
 /**
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
  * the platform does not know, and no page may have raised an error. With a `clock`, clinic and browser begin each test
@@ -39,7 +49,8 @@ export function journeys({ clock, film }: { clock?: string; film?: string } = {}
     platform.control({ reset: true, clock: clock ?? null });
     errors = [];
   });
-  afterEach(async () => {
+  afterEach(async ({ task }) => {
+    if (task.result?.state === "fail") await tellWhatStands(contexts, platform);
     await Promise.all(contexts.splice(0).map((context) => context.close()));
     expect(errors).toEqual([]);
     expect(platform.log().filter(({ mistake }) => mistake)).toEqual([]);

@@ -5,7 +5,7 @@ export type RouteTable = Record<string, (...params: (string | null)[]) => void>;
 
 interface HistoryState {
   fragment?: string;
-  getFragment(address: string): string;
+  getFragment(address?: string): string;
   handlers: unknown[];
 }
 
@@ -71,6 +71,8 @@ export const history = {
   },
   isStarted,
   fragment: (): string | undefined => state.fragment,
+  /** Whether a link was followed this moment: the browser's event, with which the history hears of it, is still to come. */
+  isBehind: (): boolean => isStarted() && state.fragment !== undefined && state.getFragment() !== state.fragment,
   /** Makes the history forget where it is, so that going to the same route runs its action again. */
   forget: (): void => {
     state.fragment = undefined;

@@ -50,12 +50,25 @@ function go(route: string, options: { trigger?: boolean; replace?: boolean }): v
   else window.history.replaceState(window.history.state, "", `#${encodeAddress(address)}`);
 }
 
+const pageOf = (route = "") => route.split("/")[0];
+
+/**
+ * Whether the address no longer belongs to the page on the screen. That page may go on noting in its address what was
+ * chosen on it, and would undo the link that the person has followed.
+ */
+function hasLeftFor(KIV: Kiv, route: string): boolean {
+  const asked = pageOf(KIV.getCurrentRoute());
+  const isLoading = Boolean(asked && KIV.currentApp) && ![KIV.currentApp?.page, pageOf(route)].includes(asked);
+  return history.isBehind() || isLoading;
+}
+
 function routeMembers(KIV: Kiv) {
   return {
     getCurrentPage: () => pageGlobals().page,
     getCurrentRoute: () => (history.isStarted() ? history.fragment() : hashRoute()),
     getPageFromRoute: () => KIV.getCurrentRoute()?.split("/")[0] ?? "",
     navigate(route, options = {}, keepScroll = false) {
+      if (options.replace && !options.trigger && hasLeftFor(KIV, route)) return;
       if (!keepScroll) KIV.TM.scrollTo(0, 0);
       if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
       go(route, options);

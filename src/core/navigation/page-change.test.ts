@@ -89,6 +89,18 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
   );
 }
 
+/** Keeps an event from the app for a while, as a busy browser does. */
+function heldBack(type: string) {
+  const hold = (event: Event) => event.stopImmediatePropagation();
+  window.addEventListener(type, hold, true);
+  return {
+    release() {
+      window.removeEventListener(type, hold, true);
+      window.dispatchEvent(new Event(type));
+    },
+  };
+}
+
 const problem = () => document.querySelector("[data-e2eid='page-problem'] h1")?.textContent;
 const press = (label: string) =>
   [...document.querySelectorAll("button")].find(({ textContent }) => textContent === label)?.click();
@@ -298,6 +310,37 @@ describe("changing the page", () => {
     arrive();
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(shown.at(-1)).toBe("search/x");
+  });
+
+  test("a link followed this moment is overruled neither by an arriving page nor by what the page before notes", async () => {
+    const KIV = await started();
+    await KIV.pageLoader(KIV, "login");
+    KIV.changePage("login", "x");
+    // The page opens 1 ms later; the browser's own event comes after that.
+    const events = heldBack("hashchange");
+    window.location.hash = "login/y/5";
+    KIV.navigate("search/x", { replace: true });
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(window.location.hash).toBe("#login/y/5");
+    events.release();
+    await showing("login/y 5");
+    expect(shown).toEqual(["search", "login/y 5"]);
+  });
+
+  test("what a page notes in its address does not undo a link whose page is still loading", async () => {
+    const KIV = await started();
+    let arrive = () => {};
+    pages.slow = {
+      load: async () => {
+        await new Promise<void>((resolve) => (arrive = resolve));
+        return page("slow")();
+      },
+    };
+    window.location.hash = "slow/x";
+    await vi.waitFor(() => expect(KIV.isPageOpening).toBe(true));
+    KIV.navigate("search/x", { replace: true });
+    arrive();
+    await showing("slow/x");
   });
 
   test("the steps of a sign-in are not where it leads back to", async () => {

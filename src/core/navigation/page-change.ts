@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { encodeAddress } from "../../screen/index.ts";
+import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, encodeQuery, isMobileApp, pathSegment } from "../../utilities/index.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
@@ -113,7 +113,7 @@ function pageOpener(KIV: Kiv) {
     if (opening !== latest) return;
     KIV.isPageOpening = false;
     // The browser's own buttons, or a link, have led elsewhere.
-    if ((before || "") !== (KIV.getCurrentRoute() || "")) return;
+    if (history.isBehind() || (before || "") !== (KIV.getCurrentRoute() || "")) return;
 
     pageGlobals().page = page;
     if (!loading || !isLoaded) {

@@ -56,18 +56,6 @@ beforeEach(() => {
   vi.useRealTimers();
 });
 
-test("a choice leaves the address alone that a link has just put there", async () => {
-  const { KIV, answerAll, routes } = open();
-  await answerAll();
-  const before = routes.length;
-  window.location.hash = "reservations";
-  await choose(KIV, "TypologyActivity", "a1");
-  expect(routes).toHaveLength(before);
-  window.location.hash = "search";
-  await choose(KIV, "TypologyActivity", "a3");
-  expect(routes.length).toBeGreaterThan(before);
-});
-
 test("each choice narrows the next, and a single one left is taken by itself", async () => {
   const { KIV, answerAll, route } = open();
   await answerAll();

@@ -40,8 +40,6 @@ export abstract class SearchAccess {
   /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
   updateQuerystringRoute(): void {
     const { KIV, search } = this;
-    // A link that was followed this moment changes the address before the app hears of it.
-    if (/^#(?!search)./.test(window.location.hash)) return;
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(search.toQuerystring())}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
   }
