@@ -91,7 +91,7 @@ test("an operator looks into a doctor's day, and hears when it cannot be loaded"
   const calendar = page.getByRole("button", { name: "Calendar", exact: true }).first();
   await calendar.click();
   const dialog = page.getByRole("dialog");
-  await dialog.getByText("08:15").waitFor();
+  await dialog.getByText("14:15").waitFor();
   await expectNoBarriers(page);
   await page.keyboard.press("Escape");
   await dialog.waitFor({ state: "detached" });

@@ -32,10 +32,11 @@ async function tellWhatStands(contexts: BrowserContext[], platform: Platform): P
 
 /**
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
- * the platform does not know, and no page may have raised an error. With a `clock`, clinic and browser begin each test
- * at that moment, and `pass` lets time go by. `film` is a file with what the browser's camera sees.
+ * the platform does not know, and no page may have raised an error. Clinic and browser begin each test at the moment of
+ * the `clock`, since a free time that starts within minutes, or a day off, would change what a journey meets; `pass`
+ * lets time go by. `film` is a file with what the browser's camera sees.
  */
-export function journeys({ clock, film }: { clock?: string; film?: string } = {}) {
+export function journeys({ clock = "2026-02-04T09:00:00Z", film }: { clock?: string; film?: string } = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];
@@ -46,7 +47,7 @@ export function journeys({ clock, film }: { clock?: string; film?: string } = {}
     browser = await launchBrowser(film);
   });
   beforeEach(() => {
-    platform.control({ reset: true, clock: clock ?? null });
+    platform.control({ reset: true, clock });
     errors = [];
   });
   afterEach(async ({ task }) => {
@@ -77,7 +78,7 @@ export function journeys({ clock, film }: { clock?: string; film?: string } = {}
       contexts.push(context);
       context.setDefaultTimeout(patience);
       context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
-      if (clock) await context.clock.install({ time: platform.clinic.now() });
+      await context.clock.install({ time: platform.clinic.now() });
       return openIn(context, address);
     },
 

@@ -131,7 +131,7 @@ test("consents are saved as they are given, and the account goes for good", asyn
 
 test("a changed privacy policy is accepted once", async () => {
   const page = await openAs("patient@demo.example", "reservations", phone);
-  const minDate = Math.floor(Date.now() / 1000) - 60;
+  const minDate = Math.floor(run.platform.clinic.now().getTime() / 1000) - 60;
   run.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
   await page.reload();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor();
