@@ -17,7 +17,7 @@ interface Hold extends FreeTime {
   until: number;
 }
 
-export const holdSeconds = 10 * MINUTE;
+const holdSeconds = 10 * MINUTE;
 
 /** Appointments can be made so many days ahead. */
 export const bookableDays = 90;

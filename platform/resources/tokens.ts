@@ -17,7 +17,7 @@ const { calendarFile, documentContent, invoice, payReservation, payDocument, cus
 type Owner = (clinic: Clinic, entity_id: string) => string | undefined;
 
 /** Links can be made for these; a new kind of record adds itself with the way to find whose it is. */
-export const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
+const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
   Reservation: {
     reasons: [calendarFile, invoice, payReservation, customButton],
     owner: (clinic, id) => appointments(clinic).get(id)?.userid,

@@ -1,13 +1,13 @@
 import type { Id } from "../core/envelope.ts";
 
-export const FIELD_TYPE_INPUT = "FIELD_TYPE_INPUT";
-export const FIELD_TYPE_SELECT = "FIELD_TYPE_SELECT";
-export const FIELD_TYPE_PHOTO_SLIDER = "FIELD_TYPE_PHOTO_SLIDER";
-export const FIELD_TYPE_CALENDAR = "FIELD_TYPE_CALENDAR";
+const FIELD_TYPE_INPUT = "FIELD_TYPE_INPUT";
+const FIELD_TYPE_SELECT = "FIELD_TYPE_SELECT";
+const FIELD_TYPE_PHOTO_SLIDER = "FIELD_TYPE_PHOTO_SLIDER";
+const FIELD_TYPE_CALENDAR = "FIELD_TYPE_CALENDAR";
 export type PolicyFieldType =
   typeof FIELD_TYPE_INPUT | typeof FIELD_TYPE_SELECT | typeof FIELD_TYPE_PHOTO_SLIDER | typeof FIELD_TYPE_CALENDAR;
 
-export const VALIDATION_TYPE_NOT_EMPTY = "VALIDATION_TYPE_NOT_EMPTY";
+const VALIDATION_TYPE_NOT_EMPTY = "VALIDATION_TYPE_NOT_EMPTY";
 
 export interface InsurerOption {
   value: Id;
@@ -38,7 +38,7 @@ export interface PolicyField<Value = unknown> {
   validation: { type: typeof VALIDATION_TYPE_NOT_EMPTY; error: boolean };
 }
 
-export const createPolicyField = <Value>(
+const createPolicyField = <Value>(
   name: string,
   type: PolicyFieldType,
   value: Value,

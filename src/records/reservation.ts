@@ -54,7 +54,7 @@ export function savedFields(answer: ResponseEnvelope): ReservationFields {
 }
 
 /** What happens to the money of a cancelled appointment; undefined when none was taken. */
-export function paymentAfterCancelling({ payment_status, payment_method }: ReservationFields): number | undefined {
+function paymentAfterCancelling({ payment_status, payment_method }: ReservationFields): number | undefined {
   const taken: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
   if (!taken.includes(wholeNumber(payment_status))) return undefined;
   return payment_method === constants.PAYMENT_METHOD_ADYEN

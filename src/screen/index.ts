@@ -2,7 +2,7 @@ export { Events, Handlers } from "./bus.ts";
 export { animate, fadeIn, fadeOut, Region } from "./region.ts";
 export { addRoutes, encodeAddress, history, type RouteTable } from "./router.ts";
 export type { SubApp } from "./sub-app.ts";
-export { getRightTemplate, loadRightTemplate, type Template, templateEngine, templates } from "./templates.ts";
+export { loadRightTemplate, type Template, templateEngine, templates } from "./templates.ts";
 export {
   type Behavior,
   type BehaviorFactory,

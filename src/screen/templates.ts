@@ -33,7 +33,7 @@ export function chooseVariantsBy(isMobile: () => boolean): void {
   wantsMobileVariant = isMobile;
 }
 
-export function getRightTemplate(name: string): string {
+function getRightTemplate(name: string): string {
   return wantsMobileVariant() ? `${name}-mobile` : name;
 }
 

@@ -26,7 +26,7 @@ interface Document {
 const routeValue = (route: string) => encodeURIComponent(route).replaceAll("%2F", "/").replaceAll("%40", "@");
 
 /** The clinic's web page for a payment, which signs in by the token and returns to the app by its scheme. */
-export function webPaymentAddress(KIV: Kiv, token: string, route: string, kind: Kind): string {
+function webPaymentAddress(KIV: Kiv, token: string, route: string, kind: Kind): string {
   const dbName = encodeURIComponent(KIV.getDbName());
   const schemaUrl = window.KIV_globals?.customerConfig?.schemaUrl;
   const query = [

@@ -31,7 +31,7 @@ async function mayReadCalendar(KIV: Kiv): Promise<boolean> {
 }
 
 /** From today to the end of the week that begins on the given day. */
-export async function getDeviceCalendarEventsForWeek(KIV: Kiv, firstDate: string): Promise<CalendarEvent[]> {
+async function getDeviceCalendarEventsForWeek(KIV: Kiv, firstDate: string): Promise<CalendarEvent[]> {
   if (!(await mayReadCalendar(KIV))) return [];
   const from = new Date();
   from.setHours(0, 0, 0, 0);

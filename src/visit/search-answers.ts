@@ -9,7 +9,7 @@ import type { AreaSearchState, RetryBudget } from "./store/state.ts";
 export const TOO_MANY_SEARCHES = "VELQUIN_MAX_API_THROUGHPUT_REACHED";
 
 export const SHOW_RESULTS = 0;
-export const SEARCH_FAILED = 1;
+const SEARCH_FAILED = 1;
 export const SEARCH_LATER = 2;
 export type SearchOutcome = typeof SHOW_RESULTS | typeof SEARCH_FAILED | typeof SEARCH_LATER;
 

@@ -42,7 +42,7 @@ export interface SlotRequest {
   answer(answer: ResponseEnvelope): Promise<void>;
 }
 
-export const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
+const settle = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 const standard: Record<string, unknown> = {
   areas: { visibility: 1 },

@@ -114,9 +114,9 @@ export function formatCountdown(_KIV: Kiv, seconds: number): string {
   return minutes > 0 ? `${minutes}:${rest} ${t("Minutes")}` : `${rest} ${t("Seconds")}`;
 }
 
-export const nowUnix = getTimestamp;
+const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
-export const isSameDay = (one: ConfigType, other: ConfigType): boolean => dayjs(one).isSame(dayjs(other), "day");
+const isSameDay = (one: ConfigType, other: ConfigType): boolean => dayjs(one).isSame(dayjs(other), "day");
 export const isDateToday = (date: ConfigType): boolean => isSameDay(date, dayjs());
 export const isBeforeToday = (value: ConfigType): boolean => dayjs(value).isBefore(dayjs(), "day");
 

@@ -10,7 +10,7 @@ export const sumInCents = (prices: readonly Price[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
 
 /** "35.50", but "35" for a whole amount. */
-export const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
+const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
 
 export const formatAmount = (price: Price): string => formatCents(toCents(price));
 

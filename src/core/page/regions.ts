@@ -66,7 +66,7 @@ export class AlertRegion extends Region {
  * Opens the view's `<dialog role="dialog">` over the page. Escape, a click beside it and elements with
  * `data-dismiss="modal"` close it; `data-backdrop="static"` on the dialog leaves only the last.
  */
-export class ModalRegion extends Region {
+class ModalRegion extends Region {
   private dialog: HTMLDialogElement | undefined;
 
   override show(view: View): this {
@@ -131,7 +131,7 @@ class MainRegion extends Region {
   }
 }
 
-export class SlideRegion extends MainRegion {
+class SlideRegion extends MainRegion {
   protected override attach(view: View): void {
     const from = window.KIV_regionDirectionReverse ? "-100%" : "100%";
     window.KIV_regionDirectionReverse = false;

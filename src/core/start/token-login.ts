@@ -6,7 +6,7 @@ import { dropFromAddress } from "../navigation/page-address.ts";
 import { showFailedStart } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
-export function tokenLoginAddress(KIV: Kiv): string | undefined {
+function tokenLoginAddress(KIV: Kiv): string | undefined {
   const { token, token_dbName, auth_mode, is_bundle, pay_document, pay_payment_request } = KIV.querystring;
   if (empty(token) || empty(auth_mode)) return undefined;
   const { AUTH_MODE_KEZ111, AUTH_MODE_FROM_PAYMENT } = KIV.constants;

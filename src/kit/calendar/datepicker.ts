@@ -60,7 +60,7 @@ const defaults: DatepickerOptions = {
   fixBottom: false,
 };
 
-export const domHelpers = {
+const domHelpers = {
   createVirtualNode(markup: string): HTMLElement {
     const holder = document.createElement("div");
     holder.innerHTML = markup;

@@ -40,7 +40,7 @@ function runEach(KIV: Kiv, effects: (() => unknown)[]): void {
   }
 }
 
-export function trackBookingEvent(KIV: Kiv, { bookingMode }: Booking): void {
+function trackBookingEvent(KIV: Kiv, { bookingMode }: Booking): void {
   if (!isMobileApp(true) || !pageGlobals().customerConfig?.googleAnalytics) return;
   KIV.bridge.analytics?.trackEvent("Reservation", bookingMode === "PAY" ? "Buy" : "Book");
 }
@@ -53,7 +53,7 @@ const titles = {
   resource: "resourceName",
 } as const;
 
-export function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple: boolean): void {
+function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple: boolean): void {
   const details = slots.flatMap((slot, at) =>
     Object.entries(titles)
       .filter(([, field]) => !empty(slot[field]))
@@ -72,7 +72,7 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
 }
 
 /** The next search starts with the same insurance and place, where the clinic wants that. */
-export function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
+function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
   const isOn = (name: string) => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
   const insurance = insuranceIdOf(KIV, request);
   if (isOn("preSelectLastBookedInsurance")) {
@@ -95,7 +95,7 @@ interface ClinicPage {
   BOOKING_CAMPAIGNS_REPORT?: { kivAddReservationCallback?: () => void };
 }
 
-export function notifyReservationsChanged(KIV: Kiv): void {
+function notifyReservationsChanged(KIV: Kiv): void {
   KIV.clearResponseCacheItemsByJsonFn("reservations");
   if (!KIV.config.isKIVLauncherFromWorkingList(KIV)) return;
   (window.parent as unknown as ClinicPage).BOOKING_CAMPAIGNS_REPORT?.kivAddReservationCallback?.();
@@ -112,7 +112,7 @@ function filesOf(booking: Booking, slotId: string | undefined): UploadBody[] {
 }
 
 /** Sends every file to its appointment, one after another; true when one of them has not arrived. */
-export async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<boolean> {
+async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<boolean> {
   let hasFailed = false;
   for (const [resid, bodies] of Object.entries(files)) {
     for (const body of bodies) {

@@ -26,7 +26,7 @@ async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Pr
   return KIV.getProfileFieldToUpdate(relative).length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
 }
 
-export const goToPaymentMethodProfile =
+const goToPaymentMethodProfile =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
     proceedOnReturn(KIV);

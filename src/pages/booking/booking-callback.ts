@@ -50,7 +50,7 @@ const hookText = (KIV: Kiv, name: "kivAddReservationCallback" | "kivAddReservati
     .replaceAll('"', "'")
     .trim();
 
-export function callbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCallbackRecord {
+function callbackRecord(KIV: Kiv, reservation: BookedReservation): ReservationCallbackRecord {
   const { fname, lname, lname_2, email, custom_0 } = KIV.getLoggedUserData() ?? {};
   const { activity, resource } = announcementsOf(KIV, reservation);
   return {

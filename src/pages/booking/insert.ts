@@ -95,11 +95,6 @@ export const retryInsert =
     await dispatch(insertReservation(KIV));
   };
 
-export const setInsertRetryDialog =
-  (_KIV: Kiv, showDialog: boolean): StoreAction =>
-  (dispatch) =>
-    void dispatch(changeInsertRetry({ showDialog }));
-
 /** The patient does not want to wait. */
 export const cancelRetry =
   (KIV: Kiv): StoreAction =>

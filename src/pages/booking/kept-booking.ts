@@ -53,7 +53,7 @@ const isOwn = (KIV: Kiv, kept: Owned | undefined | null): boolean =>
 const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
   String(kept?.id) === String(id) && isOwn(KIV, kept);
 
-export const saveSummaryBookingData =
+const saveSummaryBookingData =
   (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
   (_, getState) => {
     const { id, bookingData, bookingMode, uploadDocument } = getState();

@@ -53,7 +53,7 @@ function answers(bookingData: BookingData, id: string): ReservationRequest {
 }
 
 /** What only a booking of a single appointment sends. */
-export function buildSingleRequestExtras(
+function buildSingleRequestExtras(
   KIV: Kiv,
   slot: Availability,
   bookingData: BookingData,

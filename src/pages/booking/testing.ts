@@ -96,7 +96,7 @@ export function withSlots({ KIV, replies }: ReturnType<typeof bookingKiv>, ...sl
   return store;
 }
 
-export function currentStore(KIV: Kiv): AvailabilitiesStore {
+function currentStore(KIV: Kiv): AvailabilitiesStore {
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
   return store;

@@ -22,10 +22,7 @@ const comparisons: Record<string, (length: number, wanted: number) => boolean> =
   "<=": (length, wanted) => length <= wanted,
 };
 
-export function checkValidationRule(
-  { type, rule, value: wanted }: BookingField["validation"],
-  value: unknown,
-): boolean {
+function checkValidationRule({ type, rule, value: wanted }: BookingField["validation"], value: unknown): boolean {
   if (type === "!empty") return !empty(value);
   if (type === "empty") return empty(value);
   if (type !== "length") return false;

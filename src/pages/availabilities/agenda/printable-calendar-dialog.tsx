@@ -9,7 +9,7 @@ import type { AgendaOf } from "./resource-agenda-dialog.tsx";
 import "./agenda.css";
 
 /** The platform's own page with a doctor's week. */
-export function calendarAddress(KIV: Kiv, { start_date, machid, areaid }: AgendaOf): string {
+function calendarAddress(KIV: Kiv, { start_date, machid, areaid }: AgendaOf): string {
   const day = humanDateToDateObj(KIV, start_date);
   const query = {
     pg: "printableResCalendar",

@@ -8,7 +8,7 @@ interface AgendaReturn {
 }
 
 /** The doctor's appointments of one day at one place. Rejects with whatever came instead. */
-export async function fetchResourceAgenda(
+async function fetchResourceAgenda(
   KIV: Kiv,
   resourceid: Id,
   areaid: Id,

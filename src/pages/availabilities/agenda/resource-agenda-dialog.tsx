@@ -95,7 +95,7 @@ function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; ar
   );
 }
 
-export function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedBooking[]; areaid: Id }) {
+function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedBooking[]; areaid: Id }) {
   const KIV = useKiv();
   const questions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
   const shown = bookings.filter(({ topUnits, infos }) => topUnits >= 0 && !infos.isAfterClosing);

@@ -13,7 +13,7 @@ import {
 } from "../../../visit/store/index.ts";
 
 /** Title and subtitle; both may hold markup. */
-export function emptyTexts(state: AvailabilitiesState): [title: string, subtitle: string] {
+function emptyTexts(state: AvailabilitiesState): [title: string, subtitle: string] {
   const { rawResponse, searchParams } = currentSearch(state);
   // The clinic may be full of free times.
   if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];

@@ -64,7 +64,7 @@ export function InsuranceComparisonBanner() {
 const isOff = (value: unknown) => wholeNumber(value) === 0;
 
 /** Whether choosing the other insurance means giving up the choice of the doctor. */
-export function assignsDoctor({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
+function assignsDoctor({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
   const isHiddenThere = !isOff(otherInsuranceIn(rawResponse).insurance_comparison_isHiddenResource);
   const [first] = rawResponse.flatMap(slotsOf);
   return isHiddenThere && (!first || isOff(first.insurance_isHiddenResource));

@@ -57,7 +57,7 @@ function BackToSearchedInsurance() {
 }
 
 /** The clinic's sentence with its gaps filled; markup. */
-export function insteadText(KIV: Kiv, slot: Availability | undefined): string {
+function insteadText(KIV: Kiv, slot: Availability | undefined): string {
   const { dayNum, year } = slot ? getDayParts(KIV, slot.start_date) : { dayNum: "", year: "" };
   const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
   const values = [slot?.typologyTitle, slot?.activityTitle, insuranceTitleOf(KIV, slot), date];
@@ -68,7 +68,7 @@ export function insteadText(KIV: Kiv, slot: Availability | undefined): string {
 }
 
 /** The searched insurance has nothing free, the other one has. */
-export function ComparedInsteadCard() {
+function ComparedInsteadCard() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => slotsOf(state.comparedAvailabilities.rawResponse[0])[0]);
   const show = useStoreAction(setComparedView);

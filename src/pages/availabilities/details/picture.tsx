@@ -31,7 +31,7 @@ export const ResourceAvatar = ({ address }: { address?: string }) => (
   <Picture address={address} standard="doctor-avatar-default.svg" />
 );
 
-export const AreaAvatar = ({ address }: { address?: string }) => (
+const AreaAvatar = ({ address }: { address?: string }) => (
   <Picture address={address} standard="hospital-avatar-default.svg" />
 );
 

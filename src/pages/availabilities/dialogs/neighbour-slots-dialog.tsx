@@ -11,7 +11,7 @@ import {
 } from "../../../visit/store/index.ts";
 import { Question } from "./question.tsx";
 
-export function neighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
+function neighbourMessage({ neighbourAvailabilities, slots }: AvailabilitiesState): string {
   const found = slotsOf(neighbourAvailabilities.rawResponse[0]);
   const areas = new Set(found.map(({ areaid }) => areaid));
   return t("Kiv Availabilities Show Neighbour Slots", [areas.size, found[0]?.start_date, slots.header.start_date]);

@@ -33,7 +33,7 @@ function longDate(KIV: Kiv, text: string | null | undefined): string {
 
 type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;
 
-export function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
+function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
   if (empty(from) || empty(to)) return "";
   const dates = [from, to].map(({ start_date }) => longDate(KIV, start_date));
   return t("Reschedule Confirm Change", [from.startTime, to.startTime, ...dates]);
@@ -47,7 +47,7 @@ interface Detail {
 }
 
 /** With whom and where it will be: the only free times that week may be another doctor's, or in another town. */
-export function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): Detail[] {
+function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): Detail[] {
   const differs = (name: "resourceid" | "areaid") => String(from[name] ?? "") !== String(to[name] ?? "");
   const doctor: Detail = {
     icon: "UserDoctorLight",

@@ -23,7 +23,7 @@ interface SurveySettings {
 }
 
 /** The clinic's questions, which are keys of its own phrases. */
-export function surveyTexts(KIV: Kiv) {
+function surveyTexts(KIV: Kiv) {
   const instance = KIV.config.get("instance") as { survey_availabilities_feedback?: SurveySettings } | undefined;
   const { ava_kiv_choice_1: choice, ava_kiv_text_1: text } = instance?.survey_availabilities_feedback?.questions ?? {};
   const options = (choice?.options ?? []).filter((key) => key !== NO_ANSWER_GIVEN);

@@ -43,7 +43,7 @@ function useDateChoice(direction: "top" | "bottom"): () => void {
   };
 }
 
-export function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: string }) {
+function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: string }) {
   const isShown = useAvailabilities((state) => state.changeDate);
   const chooseDate = useDateChoice("bottom");
   if (!isShown) return null;
@@ -74,7 +74,7 @@ function shownDates(KIV: Kiv, state: AvailabilitiesState): (string | undefined)[
   return days ? weekDayKeys.map((key) => days[key].start_date).filter(Boolean) : [];
 }
 
-export function rangeLabel(KIV: Kiv, dates: readonly (string | undefined)[]): string {
+function rangeLabel(KIV: Kiv, dates: readonly (string | undefined)[]): string {
   const [first, last] = [dates[0], dates.at(-1)];
   if (!first || !last) return "";
   const [from, to] = [getDayParts(KIV, first), getDayParts(KIV, last)];

@@ -10,7 +10,7 @@ const daysWithSlots = (days: WeekRow["days"]): RowDay[] =>
   weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
 /** All days at once, where the list has a single row. */
-export const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
+const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
   daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
     <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dateFull}>
@@ -23,7 +23,7 @@ export const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
   ));
 
 /** One day at a time; beyond the last one lies the next week. */
-export function MobileDayPager({ days }: { days: WeekRow["days"] }) {
+function MobileDayPager({ days }: { days: WeekRow["days"] }) {
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
   const goOnAWeek = useStoreAction(nextWeek);

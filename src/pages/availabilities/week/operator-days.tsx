@@ -38,7 +38,7 @@ function DesktopGroup({ slots }: { slots: DayGroup }) {
   );
 }
 
-export const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day: OperatorDay }) {
+const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day: OperatorDay }) {
   if (day.datas.length === 0) return null;
   return (
     <section className="qv-operator-day">
@@ -50,7 +50,7 @@ export const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }
   );
 });
 
-export const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { day: OperatorDay }) {
+const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { day: OperatorDay }) {
   if (day.datas.length === 0) return null;
   return (
     <section className="qv-operator-day">

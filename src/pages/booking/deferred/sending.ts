@@ -35,7 +35,7 @@ const answersQuestions = (KIV: Kiv) =>
   !KIV.isAdminLoggedIn() || Boolean(Number(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules")));
 
 /** Marks what is missing; true when the request is complete. */
-export const validateRequest =
+const validateRequest =
   (KIV: Kiv): DeferredAction<boolean> =>
   (dispatch, getState) => {
     const state = getState();

@@ -20,7 +20,7 @@ import "./payment-options.css";
 const takesCoupons = ({ coupon }: Availability) => wholeNumber(coupon) !== 0;
 
 /** Whether there is anything to tell or to choose about paying this slot. */
-export function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
+function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
   const isPayable = !KIV.isAdminLoggedIn() && isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot);
   const isPlainPrepayment =
     isPaymentCompulsory(slot) && empty(slot.discount) && empty(slot.surcharges) && !takesCoupons(slot);

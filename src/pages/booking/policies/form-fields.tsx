@@ -24,7 +24,7 @@ interface PolicySelectFieldProps {
   disabled: boolean;
 }
 
-export const PolicySelectField = ({ placeholder, options, value, onChange, disabled }: PolicySelectFieldProps) => (
+const PolicySelectField = ({ placeholder, options, value, onChange, disabled }: PolicySelectFieldProps) => (
   <UiAsyncSelect
     placeholder={placeholder}
     options={options}

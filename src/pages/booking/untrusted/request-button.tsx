@@ -4,13 +4,13 @@ import { t } from "../../../phrases/translator.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../availabilities/index.ts";
 import { sendWishes, slotWish } from "./wishes.ts";
 
-export const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
+const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
   selectedAvailabilities.map((slot) => ({
     activityTitle: slot.activityTitle,
     ...slotWish(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
   }));
 
-export const requestSlots =
+const requestSlots =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     dispatch(setLoader(true));

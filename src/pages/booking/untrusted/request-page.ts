@@ -21,7 +21,7 @@ import "./availabilities-untrusted.hbs";
 import "../summary/summary.css";
 
 /** The chosen slots, with a note for each. Raises "send:request" with the notes in the slots' order, and "back". */
-export class UntrustedRequest extends View {
+class UntrustedRequest extends View {
   override template = "availabilities-untrusted";
 
   constructor(

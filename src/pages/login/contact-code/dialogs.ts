@@ -17,7 +17,7 @@ interface ChangeAddress {
 }
 
 /** Asks for another contact and hands over what was typed, without blanks around it. */
-export class ChangeAddressDialog extends View {
+class ChangeAddressDialog extends View {
   override template = "login-change-address-dialog";
 
   constructor(

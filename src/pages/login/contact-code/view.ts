@@ -25,7 +25,7 @@ const REVERT_HOT_FUSION_USER_CREATION_INTERVAL = 86_400;
 /** Long enough to read that it worked. */
 const VERIFIED_SHOWN_MS = 1000;
 
-export function mayCorrectContact(KIV: Kiv): boolean {
+function mayCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created } = KIV.getLoggedUserData() ?? {};
   return empty(mergeeid) || getTimestamp() - Number(created) >= REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
 }
@@ -33,7 +33,7 @@ export function mayCorrectContact(KIV: Kiv): boolean {
 const clockText = (seconds: number) => `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
 
 /** The person proves a phone number or an e-mail address with the code that was sent there. */
-export class Vcode extends View {
+class Vcode extends View {
   override template = "login-vcode-form";
   private stopTimer = () => {};
   /** A corrected contact that the platform has not taken, to go on from. */

@@ -6,7 +6,7 @@ import "../../../shell/components/screen-card.css";
 import "./login-email-validation-code-form.hbs";
 
 /** Somebody who followed the link in an e-mail proves the address with the code that stands there. */
-export class ValidateEmail extends View {
+class ValidateEmail extends View {
   override template = "login-email-validation-code-form";
 
   constructor(

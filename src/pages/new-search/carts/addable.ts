@@ -3,7 +3,7 @@ import { isNoSelection, isPositionOrAddress } from "../criteria/items.ts";
 import { hasFreeTimes } from "../criteria/keys.ts";
 import type { CartEntry, Criterion, Item } from "../criteria/types.ts";
 
-export const MOST_AREAS = 3;
+const MOST_AREAS = 3;
 
 /** On site, not by video or telephone. */
 const ACTIVITY_NOT_REMOTE = 0;

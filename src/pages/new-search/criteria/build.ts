@@ -75,7 +75,7 @@ function orderedNames(settings: SearchSettings, reorderCriteria: unknown): Crite
 }
 
 /** Nothing when the clinic does not ask it. */
-export function enableCriterion(criterion: Criterion, settings: SearchSettings): Criterion | undefined {
+function enableCriterion(criterion: Criterion, settings: SearchSettings): Criterion | undefined {
   const widget = isLocation(criterion.name) ? "areas" : criterion.name;
   if (!criterion.forcedCompulsory && !settings.isEnabled(widget)) return undefined;
   const compulsory = criterion.forcedCompulsory || settings.isCompulsory(widget);

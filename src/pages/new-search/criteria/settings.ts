@@ -37,7 +37,7 @@ const entities: Record<string, SearchEntity | undefined> = {
 };
 
 /** What the search begins with. */
-export const templateToEntryEntity = (template: unknown): SearchEntity => entities[String(template)] ?? "activity";
+const templateToEntryEntity = (template: unknown): SearchEntity => entities[String(template)] ?? "activity";
 
 export interface PartOfDay {
   start?: Id;

@@ -22,7 +22,7 @@ export interface DeferredButtonState {
   readFromInsurance: boolean;
 }
 
-export function deferredButtonText(code: unknown, isLoggedIn: boolean): string {
+function deferredButtonText(code: unknown, isLoggedIn: boolean): string {
   if (!isLoggedIn) return t("Kiv Log In To Continue");
   if (!isDeferredBookability(code)) return "";
   return code === BOOKABILITY_DEFERRED_LINK ? t("Deferred Url Btn") : t("Deferred Email Btn");

@@ -28,7 +28,7 @@ const childrenOf = ({ subData = [] }: Item): Item[] => subData;
 const isGroup = (item: Item) => childrenOf(item).length > 0;
 
 /** The answers as the list shows them: by groups where there are any. */
-export const treeOf = ({ specialData, data }: Criterion): Item[] => specialData ?? data ?? [];
+const treeOf = ({ specialData, data }: Criterion): Item[] => specialData ?? data ?? [];
 
 const isByPlan = ({ specialData, data }: Criterion, { insurancesGroupedByTags: grouping }: SearchSettings) =>
   specialData !== null && hasPlans(grouping, data ?? []);
@@ -39,7 +39,7 @@ const isFlat = ({ name, specialData }: Criterion, settings: SearchSettings): boo
   (specialData !== null && settings.insurancesGroupedByTags !== 2);
 
 /** The entry that a group stands for, where it leaves no choice or none is wanted. */
-export function onlyChoiceIn(criterion: Criterion, group: Item, settings: SearchSettings): Item | undefined {
+function onlyChoiceIn(criterion: Criterion, group: Item, settings: SearchSettings): Item | undefined {
   const children = childrenOf(group);
   const [first, second] = children;
   const isWhole = first?.id === CRITERION_SUBDATA_NO_SELECTION;

@@ -1,7 +1,7 @@
 import { phraseKeys } from "../../../phrases/translator.ts";
 
 /** A prescription's code is printed as one barcode, or as two that follow each other. */
-export const CODE_LENGTH = 15;
+const CODE_LENGTH = 15;
 
 export type ScanType = "NRE_SINGLE_CODE" | "NRE_DOUBLE_CODE" | "ID_NUMBER";
 

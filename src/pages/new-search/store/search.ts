@@ -30,7 +30,7 @@ export interface Search {
   getState(): CriteriaSearchState;
 }
 
-export const readQuery = (text: string): Wishes => parseNestedQuery(text);
+const readQuery = (text: string): Wishes => parseNestedQuery(text);
 
 /** What the last page left behind would lead the patient astray once a new search begins. */
 const leftovers = [

@@ -11,7 +11,7 @@ import type { ConsentLink, FormField, FormValue } from "./types.ts";
 const PRIVACY_POLICIES: unknown[] = ["privacy", "one-time privacy"];
 
 /** The words in a consent that open what it is about. */
-export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
+function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
   const anchor = useRef<HTMLButtonElement>(null);

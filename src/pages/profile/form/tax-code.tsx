@@ -47,7 +47,7 @@ interface TaxCodeResult {
   errors?: FieldErrors;
 }
 
-export async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult> {
+async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult> {
   const isGiven = (name: string) => String(values[name] ?? "").length >= (name === "birthday" ? FULL_DATE : 1);
   const missing = SOURCES.filter((name) => !isGiven(name));
   if (missing.length > 0) return { errors: { idnumber: incomplete(missing) } };

@@ -30,7 +30,7 @@ export function selectCorrectVerificationField(KIV: Kiv, configValue: unknown): 
 }
 
 /** A doctor only chooses a password; everybody else also proves who they are. */
-export const update = (KIV: Kiv, user: User, data: UserData): Promise<ResponseEnvelope> =>
+const update = (KIV: Kiv, user: User, data: UserData): Promise<ResponseEnvelope> =>
   KIV.getLoggedUser().isResourceLoggedIn() ? user.updatePassword(data) : user.updateUserAfterInvitation(data);
 
 const identityField = ({ name, type, placeholder, dataValidationError }: VerificationField): FormField => ({

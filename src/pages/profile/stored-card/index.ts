@@ -10,7 +10,7 @@ import type { Screen } from "../screen.ts";
 const NOT_SENT = ["user_payment_info", "user_payment", "business", "public_key", "method"];
 
 /** What the provider's card form starts from. */
-export function cardModel(KIV: Kiv): CardModel {
+function cardModel(KIV: Kiv): CardModel {
   const { user_payment, user_payment_info = {} } = KIV.getLoggedUserData() ?? {};
   const payment_data = user_payment_info.payment_data as PaymentData | null | undefined;
   const stored = user_payment && {
@@ -26,7 +26,7 @@ export function cardModel(KIV: Kiv): CardModel {
 }
 
 /** Nothing when the person has been told already why there is no answer. */
-export function storeCard(KIV: Kiv, card: CardModel): Promise<ResponseEnvelope<StoredPayment> | undefined> {
+function storeCard(KIV: Kiv, card: CardModel): Promise<ResponseEnvelope<StoredPayment> | undefined> {
   const data = Object.fromEntries(Object.entries(card).filter(([name]) => !NOT_SENT.includes(name)));
   const request = {
     searchPath: "user_payments",

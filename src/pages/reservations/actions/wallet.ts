@@ -15,7 +15,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 /** The endpoint takes the appointment's id as its token, and the appointment's clinic in both places. */
-export function passAddress(KIV: Kiv, reservation: ReservationFields): string {
+function passAddress(KIV: Kiv, reservation: ReservationFields): string {
   const [id = ""] = String(reservation.resid ?? "").split("@");
   const instance = KIV.getDBNameById(reservation.resid ?? "");
   const scheme = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";

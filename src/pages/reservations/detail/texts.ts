@@ -48,14 +48,14 @@ export function serviceDescription(KIV: Kiv, reservation: ReservationFields): st
   return firstText(KIV.config.isPortalInstance() && portalMode === 0 ? member_description : description);
 }
 
-export function preparation(KIV: Kiv, reservation: ReservationFields): string {
+function preparation(KIV: Kiv, reservation: ReservationFields): string {
   if (!isBlockAllowed(KIV, "reservation_preparation_button")) return "";
   const notices = KIV.config.isPortalInstance() ? reservation.member_notices : reservation.notices;
   const notice = notices?.reservation?.[0]?.description;
   return firstText(notice, reservation.member_preparation, reservation.preparation);
 }
 
-export function resourceNotice(KIV: Kiv, { operator_notices, notice }: ReservationFields): string {
+function resourceNotice(KIV: Kiv, { operator_notices, notice }: ReservationFields): string {
   const forOperator = KIV.isAdminLoggedIn() ? operator_notices?.resource?.[0]?.description : "";
   return firstText(forOperator, notice);
 }

@@ -9,7 +9,7 @@ import {
 import { orderArrayByProperty } from "../../../utilities/lists.ts";
 
 /** Compares two records by one of their members. */
-export const sortByField = <Name extends string>(key: Name, way: "asc" | "desc" = "asc") =>
+const sortByField = <Name extends string>(key: Name, way: "asc" | "desc" = "asc") =>
   orderArrayByProperty<Name>(way === "desc" ? `-${key}` : key);
 
 export interface ListedReservations {
