@@ -133,6 +133,16 @@ test("taking an answer back leaves hidden what the earlier answers hide", () => 
   expect(hiddenAfter("insurances", none, { before })).toBe("resources");
 });
 
+test.each([
+  ["all questions", {}, ""],
+  ["all but the doctor, whom the service leaves to the clinic", { isHiddenResource: 1 }, "resources"],
+  ["all but the place, which a remote service has not", { isHiddenArea: 1 }, "areas"],
+])("an insurance in place of one by request brings back %s", (_, service, after) => {
+  const answers = { activities: { selected: serviceOf(service) }, insurances: { selected: itemOf("1") } };
+  const before = { ...answers, areas: hidden, resources: hidden, dates: hidden, times: hidden };
+  expect(hiddenAfter("insurances", itemOf("2"), { before })).toBe(after);
+});
+
 test("an insurance further on brings no doctor back where the service has none", () => {
   const settings = { insurancesOrder: 2 };
   const before = { activities: { selected: serviceOf({ isHiddenResource: 1 }) }, resources: hidden };

@@ -32,11 +32,14 @@ const isOne = (value: unknown) => wholeNumber(value) === 1;
 const hidesResource = (record: PlatformRecord = {}): boolean =>
   [record.isHiddenResource, record.isHiddenResourceByActivity, record.isHiddenResourceByInsurance].some(isOne);
 
-/** The record of the chosen service. */
-const chosenActivity = (criteria: readonly Criterion[]): PlatformRecord | undefined => {
+const chosenService = (criteria: readonly Criterion[]): PairChoice | undefined => {
   const { selected } = findCriterion(criteria, "activities") ?? {};
-  return isPair(selected) ? selected.subItem.raw : undefined;
+  return isPair(selected) ? selected : undefined;
 };
+
+/** The record of the chosen service. */
+const chosenActivity = (criteria: readonly Criterion[]): PlatformRecord | undefined =>
+  chosenService(criteria)?.subItem.raw;
 
 const chosenInsurance = (criteria: readonly Criterion[]): PlatformRecord | undefined => {
   const { selected } = findCriterion(criteria, "insurances") ?? {};
@@ -121,13 +124,16 @@ class Rules {
     }
     const isPlain = !isOne(raw.prescription_code_enabled) && wholeNumber(raw.isHiddenResource) === 0;
     if (activities < 0 && isPlain) return;
-    const activity = chosenActivity(this.criteria);
-    if (activity && position === activities + 1) {
+    const service = chosenService(this.criteria);
+    const activity = service?.subItem.raw;
+    if (service && activity && position === activities + 1) {
       if (!hasFreeTimes(activity.kivBookability)) return;
       if (!hasFreeTimes(raw.kivBookability)) {
         this.show(false, ...this.later("insurances"));
         return;
       }
+      // The insurance before may have been one by request, which has left nothing to ask.
+      this.activity(service);
       if (hidesResource(activity)) return;
     }
     this.show(true, "dates", "times", "activities");
