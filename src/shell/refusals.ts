@@ -1,6 +1,7 @@
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { senderOf } from "../core/requests/answer-check.ts";
 import { t } from "../phrases/translator.ts";
 
 /** What concerns the whole app and not the screen that asked: a session that is over, or a clinic in maintenance. */
@@ -11,7 +12,7 @@ export function tellRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope> | undefi
   const { exception = "", msg } = answer ?? {};
   if (answer && APP_WIDE.includes(exception)) {
     try {
-      KIV.checkAjaxResponse({ ...answer, result: "EXCEPTION" });
+      KIV.checkAjaxResponse({ ...answer, result: "EXCEPTION" }, senderOf(KIV, answer));
     } catch {
       // The check has told the person already.
     }

@@ -10,7 +10,7 @@ export interface AnswerCheckMembers {
    * Gives an ordinary answer back. An exception is shown to the user or acted on here and then ends the handling of the
    * answer by a `HandledException`; only the maintenance exception answers nothing. What stands on the page stays; a
    * page that has nothing to show yet offers another try. `sentBy` is the session that the request was sent with, null
-   * for a visitor's.
+   * for a visitor's; an answer that comes from `ajaxRest` is known by itself.
    */
   checkAjaxResponse<Answer extends ResponseEnvelope>(answer: Answer, sentBy?: string | null): Answer | undefined;
 }
@@ -24,6 +24,16 @@ export class HandledException extends Error {
     super(data);
     this.response = { data };
   }
+}
+
+/** The sessions of answers that are checked later by whoever asked. */
+const senders = new WeakMap<object, string | null>();
+
+export const rememberSender = (answer: ResponseEnvelope, sentBy: string | null) => senders.set(answer, sentBy);
+
+export function senderOf(KIV: Kiv, answer: object): string | null {
+  const sentBy = senders.get(answer);
+  return sentBy === undefined ? (KIV.getSessionid() ?? null) : sentBy;
 }
 
 const describe = ({ exception = "", msg = "" }: ResponseEnvelope) => `${exception}: ${msg}`;
@@ -100,7 +110,7 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
 
 export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
   return {
-    checkAjaxResponse(answer, sentBy = KIV.getSessionid() ?? null) {
+    checkAjaxResponse(answer, sentBy = senderOf(KIV, answer)) {
       log(KIV, `Ajax result: ${answer.result}`);
       const { result, exception = "" } = answer;
       if (result !== "EXCEPTION" && !isSessionLost(answer)) return answer;

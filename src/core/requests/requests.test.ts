@@ -1,11 +1,13 @@
 import Backbone from "backbone";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { tellRefusal } from "../../shell/refusals.ts";
 import { ConfigModel } from "../config/config.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
 import { answerCheckMembers, HandledException } from "./answer-check.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
+import { checked } from "./certain-answer.ts";
 import type { RequestOptions } from "./requests.ts";
 import { requestMembers } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
@@ -228,6 +230,19 @@ describe("what a caller hears", () => {
     }
     expect(KIV.resetSession).not.toHaveBeenCalled();
     await outcomeOf(KIV.ajaxRest(rest));
+    expect(KIV.resetSession).toHaveBeenCalledOnce();
+  });
+
+  it("keeps the new session also when the caller has the answer checked by itself", async () => {
+    sessionid = "old";
+    answering({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, 401);
+    const answer = await KIV.ajaxRest({ ...rest, ...bypass });
+    sessionid = "new";
+    expect(checked(KIV, answer)).toBeUndefined();
+    tellRefusal(KIV, answer, "danger");
+    expect(KIV.resetSession).not.toHaveBeenCalled();
+    sessionid = "old";
+    checked(KIV, answer);
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 

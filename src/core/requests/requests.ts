@@ -4,7 +4,7 @@ import { constants } from "../constants.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { HandledException } from "./answer-check.ts";
+import { HandledException, rememberSender } from "./answer-check.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import { isQuiet, sendRequest } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
@@ -88,6 +88,7 @@ async function settle(
   }
   // What a record has taken in is always checked; `bypassCheckResponse` spares it only the body of a failed exchange.
   if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, sentBy, isTakenIn);
+  else rememberSender(answer, sentBy);
   return answer;
 }
 
