@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { t } from "../../phrases/translator.ts";
+import type { Digits } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { documentEnds } from "./ends/document.ts";
@@ -17,13 +18,15 @@ import {
   findOut,
   forgetAppointments,
   isStillDue,
+  leaveToProvider,
   type RunningPayment,
   sendPayment,
   takeReport,
+  tellOfProvider,
   waitForProvider,
   watchBehindPage,
 } from "./taking-payment.ts";
-import { findUnderWay, paymentKey, rememberUnderWay } from "./under-way.ts";
+import { findUnderWay, paymentKey } from "./under-way.ts";
 import type { Pay } from "./view/pay-view.ts";
 
 const endsOf: Record<PaymentKind, EndsOf> = {
@@ -47,8 +50,17 @@ function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
 }
 
-/** Fetches what is to be paid and shows the page of its provider, unless it cannot be paid. */
-export async function openPayment(KIV: Kiv, kind: PaymentKind, id: Id, userid?: Id | null): Promise<void> {
+/**
+ * Fetches what is to be paid and shows the page of its provider, unless it cannot be paid. `named` is an amount for
+ * which the page is opened once more.
+ */
+export async function openPayment(
+  KIV: Kiv,
+  kind: PaymentKind,
+  id: Id,
+  userid?: Id | null,
+  named?: Digits,
+): Promise<void> {
   const opening = Symbol();
   latest = opening;
   const route = KIV.getCurrentRoute();
@@ -70,13 +82,14 @@ export async function openPayment(KIV: Kiv, kind: PaymentKind, id: Id, userid?: 
   if (isLeft() || !payment_model) return;
   const ends = endsOf[kind](KIV, entity, id, userid);
   if (ends.turnsAway(provider)) return;
-  showProvider(KIV, { ...opened, payment_model }, { kind, id, userid }, ends, isLeft);
+  const amounts = [payment_model.amount, named ?? payment_model.amount];
+  showProvider(KIV, { ...opened, payment_model }, { kind, id, userid, amounts }, ends, isLeft);
 }
 
 function showProvider(
   KIV: Kiv,
   { response: entity, provider, payment_model }: OpenedPayment & { payment_model: PaymentModel },
-  { kind, id, userid }: Pick<RunningPayment, "kind" | "id" | "userid">,
+  { kind, id, userid, amounts }: Pick<RunningPayment, "kind" | "id" | "userid" | "amounts">,
   ends: PaymentEnds,
   isLeft: () => boolean,
 ): void {
@@ -98,6 +111,8 @@ function showProvider(
     view,
     ends,
     provider: ProviderUtilities,
+    amounts,
+    reopen: (amount) => openPayment(KIV, kind, id, userid, amount),
     isOver: () => view.isDestroyed || isLeft(),
   };
 
@@ -116,7 +131,7 @@ function showProvider(
   );
   view.on("form:iframe:submit", (end: ProviderEnd) => takeReport(KIV, payment, end));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
-  view.on("payment:handOver", () => rememberUnderWay(KIV, key, "provider"));
+  view.on("payment:handOver", () => leaveToProvider(KIV, payment));
   reopenOnReturn(view);
 
   KIV.mainRegion.show(view);
@@ -126,8 +141,7 @@ function showProvider(
     return;
   }
   if (before) {
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
-    watchBehindPage(KIV, payment);
+    tellOfProvider(KIV, payment, before);
   } else if (!empty(entity.payment_legacy_message)) {
     KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });
   }

@@ -68,7 +68,8 @@ function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   return `${service} ${time}${isDoctorNamed ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 
-function amountOf({ online_activityPrice, activityPrice, price }: PaymentEntity, kind: PaymentKind) {
+/** What the patient pays for it. */
+export function amountOf({ online_activityPrice, activityPrice, price }: PaymentEntity, kind: PaymentKind) {
   if (kind !== "reservation") return price ?? "";
   return (empty(online_activityPrice) ? activityPrice : online_activityPrice) ?? "";
 }

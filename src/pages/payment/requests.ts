@@ -83,7 +83,9 @@ export async function postPayment(
     searchPath: `${collection}/${pathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
   });
-  return received && checked(KIV, received);
+  const answer = received && checked(KIV, received);
+  // Who has no session is refused at the door: nothing was charged.
+  return received && isSessionLost(received) ? received : answer;
 }
 
 /** Stores a card or an account for later payments. */

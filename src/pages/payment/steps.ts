@@ -7,7 +7,7 @@
  * | form | press | checking | the patient has pressed the button that pays |
  * | form | reopen | unknown | the page was left or loaded again while a payment was being sent |
  * | checking | stop | form | terms not accepted, billing address incomplete or not saved |
- * | checking | leave | done | too late to pay: the appointment's page says so |
+ * | checking | leave | done | too late to pay, or another price or state by now: the patient is led to it |
  * | checking | pass | provider | the provider may start: its form, script or frame has the word |
  * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
  * | provider | close | form | the provider's window was closed without paying |
@@ -18,7 +18,7 @@
  * | sending | accepted | done | paid |
  * | sending | refused | provider | nothing was charged; the patient may try again, or with another card |
  * | sending | ongoing | provider | the provider needs one more step, such as a code from the bank |
- * | sending | leave | done | refused in a way that no other attempt can mend |
+ * | sending | leave | done | the same, or refused in a way that no other attempt can mend |
  * | sending | found | done | paid before, in another window or by a request that went unanswered |
  * | sending | silence | unknown | no usable answer: the card may have been charged |
  * | form, provider, unknown | found | done | the platform knows of the payment |

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { leavePaymentPage, openPayment } from "./controller.ts";
 import { ok, paymentKiv, refused, withStatus } from "./testing.ts";
@@ -70,6 +71,66 @@ test("what was paid in another window is not paid again", async () => {
   expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
 });
 
+test("an appointment that the clinic has cancelled meanwhile is not paid", async () => {
+  const app = await opened({ [GET]: [withStatus(0), withStatus(0, { is_pending: 4 })] });
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST"), app.visits]).toEqual([
+    [],
+    [["list", "7", expect.objectContaining({ type: "warning" }), true]],
+  ]);
+});
+
+test("nobody pays another price than the one on the page", async () => {
+  const dearer = withStatus(0, { online_activityPrice: 60 });
+  const app = await opened({ [GET]: [withStatus(0), dearer] });
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST"), app.alerts.length]).toEqual([[], 1]);
+  const anew = app.KIV.mainRegion.currentView as FakeView;
+  expect(anew.paymentModel.amount).toBe(60);
+  anew.submitClicked();
+  await settled();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("a record that always names another price is opened anew once", async () => {
+  const [page, behind] = [withStatus(0), withStatus(0, { online_activityPrice: 60 })];
+  const app = await opened({ [GET]: [page, behind, page, behind] });
+  app.view.submitClicked();
+  await settled();
+  (app.KIV.mainRegion.currentView as FakeView).submitClicked();
+  await settled();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("whoever is at the provider's page in another window hears of it before paying here", async () => {
+  const app = await opened();
+  app.stored.payments_under_way = { "reservation/12": { by: "provider", ownerid: "7", at: Date.now() } };
+  app.view.submitClicked();
+  await settled();
+  expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
+  app.view.submitClicked();
+  await settled();
+  expect(app.calls("POST")).toEqual([PAY]);
+});
+
+test("a payment that was refused for want of a session is not looked for afterwards", async () => {
+  let isLoggedIn = true;
+  const checkAjaxResponse = (answer: ResponseEnvelope) => {
+    if (answer.exception !== "VELQUIN_NOT_LOGGED_IN") return answer;
+    isLoggedIn = false;
+    return undefined;
+  };
+  const app = await opened(
+    { [PAY]: [refused("VELQUIN_NOT_LOGGED_IN")] },
+    paymentKiv({ members: { isLoggedIn: () => isLoggedIn, checkAjaxResponse } }),
+  );
+  app.view.submitClicked();
+  await settled();
+  expect([app.stored, app.visits, app.alerts]).toEqual([{}, [], []]);
+});
+
 test("a window waits for what another one is sending", async () => {
   const app = await opened();
   app.stored.payments_under_way = { "reservation/12": { by: "sent", ownerid: "7", at: Date.now() } };
@@ -115,11 +176,11 @@ test("a lost answer is looked up: the payment has arrived", async () => {
 test("only when the payment surely has not arrived can the patient pay again", async () => {
   const app = await opened({ [PAY]: ["lost", ok()] });
   app.view.submitClicked();
-  await settled(5000);
+  await settled(15_000);
   app.view.submitClicked();
-  await settled(5000);
+  await settled(10_000);
   expect(app.calls("POST")).toHaveLength(1);
-  await settled(5000);
+  await settled(10_000);
   expect(app.alerts.at(-1)).toMatchObject({ type: "warning" });
   app.view.submitClicked();
   await settled();

@@ -1,14 +1,16 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import type { Digits } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
 import { Pollinger } from "../../utilities/poller.ts";
 import { NOT_SENT, type ProviderUtilities } from "./contract.ts";
 import { isConfirmed, isPaid, type PaymentEnds, type ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
+import { amountOf } from "./payment-model.ts";
 import { lookUp, postPayment } from "./requests.ts";
-import { alone, findUnderWay, forgetUnderWay, rememberUnderWay } from "./under-way.ts";
+import { alone, findUnderWay, forgetUnderWay, rememberUnderWay, type UnderWay } from "./under-way.ts";
 import type { Pay } from "./view/pay-view.ts";
 
 /** One opened payment page, with all that follows from its button. */
@@ -21,6 +23,12 @@ export interface RunningPayment {
   view: Pay;
   ends: PaymentEnds;
   provider: ProviderUtilities;
+  /** The amounts to which the patient has said yes, by pressing the button below them. */
+  amounts: Digits[];
+  /** When the patient last went to the provider, as far as this page knows and has said. */
+  knownAttempt?: number;
+  /** Shows the page anew, with the amount that the platform has named. */
+  reopen(amount: Digits): void;
   /** The patient has left the page: nothing that comes later may lead anywhere. */
   isOver(): boolean;
 }
@@ -35,8 +43,10 @@ const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
 
 const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 
-/** Milliseconds for which a request that has lost its sender may still be carried out. */
-const GRACE = 12_000;
+/** Milliseconds for which a request that has lost its sender may still be carried out; banks take their time. */
+const GRACE = 30_000;
+/** After so many nobody should have to wait any longer without a word for a platform that does not answer. */
+const PATIENCE = 12_000;
 const PAUSE = 3000;
 
 /** The state before this window may charge. What another one has sent and not followed up is waited for. */
@@ -65,10 +75,51 @@ function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
 const arriveAsFound = (KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void =>
   arrive(KIV, payment, isConfirmed(now) ? undefined : t("Kiv Payment Being Confirmed"));
 
+const isSameAmount = (one: Digits, other: Digits) => String(one) === String(other) || Number(one) === Number(other);
+
 /**
- * Whether there is still something to pay, asked before a provider may begin. Another window may have paid meanwhile;
- * the patient then sees the outcome.
+ * A page may stand open for long: another window has paid, the clinic has cancelled the appointment or changed its
+ * price. True when nothing may be charged from this page, and the patient is led to what holds now.
  */
+function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): boolean {
+  const { kind, ends, view, amounts, reopen } = payment;
+  const amount = amountOf(now, kind);
+  const isPriceKnown = empty(amount) || amounts.some((known) => isSameAmount(known, amount));
+  if (!isPaid(now) && !ends.isCalledOff(now) && isPriceKnown) return false;
+  view.progress.advance("leave");
+  if (isPaid(now)) {
+    arriveAsFound(KIV, payment, now);
+  } else if (ends.isCalledOff(now)) {
+    forgetAppointments(KIV);
+    ends.calledOff();
+  } else {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
+    reopen(amount);
+  }
+  return true;
+}
+
+/** Tells whoever wants to go to a provider's page that another window is there already, once. */
+function isAtProviderElsewhere(KIV: Kiv, payment: RunningPayment): boolean {
+  const other = findUnderWay(KIV, payment.key);
+  if (other?.by !== "provider" || other.at === payment.knownAttempt) return false;
+  tellOfProvider(KIV, payment, other);
+  return true;
+}
+
+/** The patient may have paid there, and the platform will learn of it while the page is open. */
+export function tellOfProvider(KIV: Kiv, payment: RunningPayment, { at }: UnderWay): void {
+  payment.knownAttempt = at;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
+  watchBehindPage(KIV, payment);
+}
+
+/** The provider begins to take the money by itself. */
+export function leaveToProvider(KIV: Kiv, payment: RunningPayment): void {
+  payment.knownAttempt = rememberUnderWay(KIV, payment.key, "provider");
+}
+
+/** Whether there is still something to pay, asked before a provider may begin. */
 export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
   const now = await statusBefore(KIV, payment);
   if (payment.isOver()) return false;
@@ -76,10 +127,7 @@ export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boo
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
     return false;
   }
-  if (!isPaid(now)) return true;
-  payment.view.progress.advance("leave");
-  arriveAsFound(KIV, payment, now);
-  return false;
+  return !isOutdated(KIV, payment, now) && !isAtProviderElsewhere(KIV, payment);
 }
 
 /** Has the platform charge, once. */
@@ -106,20 +154,16 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
       provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
       return;
     }
-    if (isPaid(before)) {
-      progress.advance("found");
-      arriveAsFound(KIV, payment, before);
-      return;
-    }
+    if (isOutdated(KIV, payment, before)) return;
   }
   rememberUnderWay(KIV, key, "sent");
   const answer = await postPayment(KIV, kind, id, data);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
-  if (answer?.exception === ONGOING) rememberUnderWay(KIV, key, "provider");
+  if (answer?.exception === ONGOING) leaveToProvider(KIV, payment);
   else if (answer) forgetUnderWay(KIV, key);
-  if (payment.isOver()) return;
+  forgetAppointments(KIV);
+  if (payment.isOver() || !KIV.isLoggedIn()) return;
   if (!answer) {
-    if (!KIV.isLoggedIn()) return;
     progress.advance("silence");
     await findOut(KIV, payment);
     return;
@@ -169,7 +213,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
       arriveAsFound(KIV, payment, now);
       return;
     }
-    if (Date.now() - sentAt >= GRACE) {
+    if (Date.now() - sentAt >= (now ? GRACE : PATIENCE)) {
       KIV.TM.unblockLoading();
       if (now) break;
       KIV.execute("KIV:clearAlert");
@@ -183,6 +227,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
   // The same card once more: the provider charges what it has made of a card only once.
   provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
+  watchBehindPage(KIV, payment);
 }
 
 const INTERVAL = 5000;
@@ -219,7 +264,7 @@ function poll(
 export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
   const { view, ends, key } = payment;
   if (payment.isOver() || !view.progress.advance("wait")) return;
-  rememberUnderWay(KIV, key, "provider");
+  leaveToProvider(KIV, payment);
   poll(KIV, payment, ends.endsWait, (now) => {
     // Whoever has closed the provider's window may have paid in it all the same.
     const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
@@ -232,13 +277,13 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
 
 /** The provider's window has said how it ended. Whether nothing was paid in it is for the platform to say. */
 export async function takeReport(KIV: Kiv, payment: RunningPayment, end: ProviderEnd): Promise<void> {
-  const { view, ends, kind, key } = payment;
+  const { view, ends, kind } = payment;
   const { progress } = view;
   const event = end === "close" && kind === "request" ? "close" : "end";
   if (payment.isOver() || !progress.advance(event)) return;
   if (end === "success") {
     // The platform may hear of it later than the patient.
-    rememberUnderWay(KIV, key, "provider");
+    leaveToProvider(KIV, payment);
   } else {
     KIV.TM.blockLoading();
     const now = await statusNow(KIV, payment);

@@ -25,9 +25,11 @@ const fresh = (KIV: Kiv): All =>
     Object.entries(KIV.permanentLocalStorage.get<All>(KEY) ?? {}).filter(([, { at }]) => Date.now() - at < LASTS),
   );
 
-export function rememberUnderWay(KIV: Kiv, key: string, by: UnderWay["by"]): void {
+/** Answers the moment, which tells this attempt from others. */
+export function rememberUnderWay(KIV: Kiv, key: string, by: UnderWay["by"]): number {
   const entry: UnderWay = { by, ownerid: KIV.getLoggedUserId(), at: Date.now() };
   KIV.permanentLocalStorage.set(KEY, { ...fresh(KIV), [key]: entry });
+  return entry.at;
 }
 
 export function forgetUnderWay(KIV: Kiv, key: string): void {

@@ -60,6 +60,8 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       else return false;
       return true;
     },
+    isCalledOff: () => false,
+    calledOff: () => {},
     endsWait: (now) => !empty(now.is_downloadable) && isConfirmed(now),
     waited: (now) => (now ? toDocument(null) : toEpisode(null)),
   };

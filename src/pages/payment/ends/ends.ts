@@ -17,6 +17,9 @@ export interface PaymentEnds {
   reported(end: ProviderEnd): boolean;
   /** False when the refusal leaves room for another attempt on this page. */
   refused(answer: ResponseEnvelope): boolean;
+  /** Whether there is no longer anything to pay for. */
+  isCalledOff(now: PaymentEntity): boolean;
+  calledOff(): void;
   /** Whether the record that the platform now shows ends the wait for a provider. */
   endsWait(now: PaymentEntity): boolean;
   /** After the wait; without a record the time was up. */

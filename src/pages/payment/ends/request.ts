@@ -27,6 +27,8 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
       if (isFinal) toFailure(warning(msg));
       return isFinal;
     },
+    isCalledOff: () => false,
+    calledOff: () => {},
     endsWait: (now) => hasOtherState(now, entity),
     // Nobody knows yet whether a late payment has failed; its own page shows the state as it is.
     waited: () => toOutcome(null),

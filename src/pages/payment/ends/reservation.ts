@@ -36,6 +36,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     lead(alert, () => KIV.goToMyReservations(patient, alert, cancelled));
   const backToAppointment = (alert: AlertOptions | null) =>
     lead(alert, () => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
+  const calledOff = () => toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
 
   return {
     turnsAway(provider) {
@@ -71,9 +72,11 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
       else return false;
       return true;
     },
+    isCalledOff: isReservationCancelled,
+    calledOff,
     endsWait: (now) => !empty(now.resid) && (isReservationCancelled(now) || hasOtherState(now, entity)),
     waited(now) {
-      if (now && isReservationCancelled(now)) toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
+      if (now && isReservationCancelled(now)) calledOff();
       else if (now && isPaid(now) && callingApp(KIV, "reservation"))
         backToAppointment(success(t("Pay Success Banner")));
       else backToAppointment(null);

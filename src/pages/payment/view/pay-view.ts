@@ -129,7 +129,8 @@ export abstract class Pay extends View {
     const isSaved = await saveBillingInformation(KIV, options.userid);
     const alert = isSaved && !this.isDestroyed ? await checkPaymentTimeout(KIV, options.type, entity) : null;
     const isDue = isSaved && !alert && !this.isDestroyed && (await this.isStillDue());
-    if (this.isDestroyed) return false;
+    // Whatever has ended the payment leads the patient on by itself.
+    if (this.isDestroyed || progress.step === "done") return false;
     if (alert && alert !== "unknown") {
       progress.advance("leave");
       closePage(KIV);

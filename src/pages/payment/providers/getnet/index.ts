@@ -66,7 +66,9 @@ class GetNetView extends ScriptView {
       "data-getnet-button-class": OPENING_BUTTON,
       ...attributes,
     });
-    if (!this.isDestroyed) this.find(`.${OPENING_BUTTON}`)?.click();
+    if (this.isDestroyed) return;
+    this.trigger("payment:handOver");
+    this.find(`.${OPENING_BUTTON}`)?.click();
   }
 
   private end(outcome: Outcome): void {
