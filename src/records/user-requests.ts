@@ -105,10 +105,6 @@ export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise
 export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserAnswer =>
   users(KIV, person(userid, "/_dossierlastaccess"), "PUT");
 
-/** Mails the chosen slots to the clinic for a patient who may not book online. */
-export const sendUntrustableMail = (KIV: Kiv, data: RequestData | readonly object[]): Answer =>
-  users(KIV, "/_untrustablemail", "POST", { ...data });
-
 /** Finds patients in the clinic's own system and copies them to the platform. */
 export const searchLegacyUsers = (
   KIV: Kiv,

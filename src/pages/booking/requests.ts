@@ -117,5 +117,5 @@ export const checkCoupon = (KIV: Kiv, data: RequestData) =>
   >;
 
 /** Tells the clinic which slots a patient would like to have who may not book them. */
-export const postSlotWish = (KIV: Kiv, slots: readonly object[]): Promise<ResponseEnvelope | undefined> =>
+export const sendUntrustableMail = (KIV: Kiv, slots: readonly object[]): Promise<ResponseEnvelope | undefined> =>
   answerOrNothing(KIV, { searchPath: "users/_untrustablemail", ajax: sending("POST", { ...slots }) });

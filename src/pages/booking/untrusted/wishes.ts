@@ -4,7 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { tellOutcome } from "../../../visit/deferred/sending.ts";
 import type { Availability } from "../../availabilities/index.ts";
-import { postSlotWish } from "../requests.ts";
+import { sendUntrustableMail } from "../requests.ts";
 
 type SentSlot = Availability & { insuranceTitle?: string };
 
@@ -27,7 +27,7 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
 
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
 export async function sendWishes(KIV: Kiv, wishes: readonly object[]): Promise<boolean> {
-  const received = await postSlotWish(KIV, wishes);
+  const received = await sendUntrustableMail(KIV, wishes);
   if (!received) {
     // The wishes may have arrived: whoever sends them again is called twice.
     tellOutcome(KIV, { kind: "unanswered" });
