@@ -7,10 +7,11 @@ import { guardKiosk } from "./device/kiosk.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
 import { guardMembers } from "./navigation/guard.ts";
 import { navigationMembers } from "./navigation/navigation.ts";
-import { commonViewModule, pageChangeMembers } from "./navigation/page-change.ts";
+import { pageChangeMembers } from "./navigation/page-change.ts";
 import { pageLoaderMembers } from "./navigation/page-loader.ts";
 import type { PageTable } from "./navigation/page-table.ts";
 import { parentFrameMembers } from "./navigation/parent-frame.ts";
+import { commonViewModule, shortcutMembers } from "./navigation/shortcuts.ts";
 import { registerCommands } from "./page/commands.ts";
 import { domModule } from "./page/dom.ts";
 import { createRegions } from "./page/regions.ts";
@@ -75,6 +76,7 @@ export function assembleKiv(parts: Parts): Kiv {
     guardMembers(KIV),
     navigationMembers(KIV),
     pageChangeMembers(KIV),
+    shortcutMembers(KIV),
     pageLoaderMembers(KIV),
     parentFrameMembers(KIV),
     ratingMembers(KIV),

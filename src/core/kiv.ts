@@ -11,10 +11,11 @@ import type { CheckinMembers } from "./device/checkin-banner.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
-import type { CommonViewModule, PageChangeMembers } from "./navigation/page-change.ts";
+import type { PageChangeMembers } from "./navigation/page-change.ts";
 import type { PageLoaderMembers } from "./navigation/page-loader.ts";
 import type { PageTable } from "./navigation/page-table.ts";
 import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
+import type { CommonViewModule, ShortcutMembers } from "./navigation/shortcuts.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
 import type { WidgetMembers } from "./page/widgets.ts";
@@ -151,6 +152,7 @@ export type Kiv = Events<AppEvents> &
   RatingMembers &
   RequestMembers &
   SessionMembers &
+  ShortcutMembers &
   StartMembers &
   StoreMembers &
   WidgetMembers;

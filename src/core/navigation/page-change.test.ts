@@ -10,9 +10,10 @@ import { watchLayout } from "./layout-watch.ts";
 import { leaveTo, reloadPage } from "./leave-page.ts";
 import { navigationMembers } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
-import { commonViewModule, pageChangeMembers } from "./page-change.ts";
+import { pageChangeMembers } from "./page-change.ts";
 import { pageLoaderMembers, retryLoad } from "./page-loader.ts";
 import type { PageSource } from "./page-table.ts";
+import { commonViewModule, shortcutMembers } from "./shortcuts.ts";
 
 vi.mock("./leave-page.ts", () => ({ leaveTo: vi.fn(), reloadPage: vi.fn() }));
 
@@ -77,6 +78,7 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
     navigationMembers(KIV),
     pageLoaderMembers(KIV),
     pageChangeMembers(KIV),
+    shortcutMembers(KIV),
     {
       log: () => {},
       isLoggedIn: () => isLoggedIn,

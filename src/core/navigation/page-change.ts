@@ -1,9 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
-import { empty, encodeQuery, isMobileApp, pathSegment } from "../../utilities/index.ts";
-import { usesNewerPage } from "../config/front-ends.ts";
+import { empty, isMobileApp } from "../../utilities/index.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
-import type { Id } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
@@ -58,20 +56,7 @@ export interface PageChangeMembers {
   /** True while a page's code is on its way. */
   isPageOpening: boolean;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
-  goToPrintReservation(
-    reservationId: Id,
-    userid?: Id,
-    alert?: AlertOptions | null,
-    force?: boolean,
-    fromPage?: string,
-  ): void;
-  goToMyReservations(userid?: Id, alert?: AlertOptions | null, cancelled?: unknown, force?: boolean): void;
   showCloseButtonLauncherEmbedded(): void;
-}
-
-export interface CommonViewModule {
-  /** Follows the page link of the clicked element (`data-page-linked`, `data-page-route`). */
-  goToPage(event: Event, target?: HTMLElement): void;
 }
 
 /** What the whole app is built on at its start, so that another value needs a new start. */
@@ -236,46 +221,11 @@ function subAppMembers(KIV: Kiv) {
   } satisfies Partial<PageChangeMembers>;
 }
 
-function reservationMembers(KIV: Kiv) {
-  const open = (page: string, route: string, alert?: AlertOptions | null, force = false) =>
-    KIV.changePage(page, route, { alert, force });
-  const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
-
-  return {
-    goToPrintReservation(reservationId, userid, alert, force, fromPage) {
-      const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
-      const print = `print/${reservation}`;
-      if (!KIV.isAdminLoggedIn()) {
-        const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
-        open("reservations", parts.filter(Boolean).join("/"), alert, force);
-      } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
-        open("agenda", `agenda/${reservation}/summary`, alert, force);
-      } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", user ? `user/${user}/${print}` : print, alert, force);
-      } else {
-        open("patients", `${patientQuery(userid)}/${print}`, alert, force);
-      }
-    },
-    goToMyReservations(userid, alert, cancelled, force) {
-      const user = pathSegment(userid);
-      if (!KIV.isAdminLoggedIn()) {
-        const parts = [!empty(cancelled) && "cancel", user && `userid/${user}`, force && "force/true"];
-        open("reservations", parts.filter(Boolean).join("/"), alert, force);
-      } else if (usesNewerPage(KIV, "patients")) {
-        open("patients", user ? `user/${user}` : "", alert, force);
-      } else {
-        open("patients", patientQuery(userid), alert, force);
-      }
-    },
-  } satisfies Partial<PageChangeMembers>;
-}
-
 export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
   return {
     changePage: changePageMember(KIV),
     isPageOpening: false,
     ...subAppMembers(KIV),
-    ...reservationMembers(KIV),
     showCloseButtonLauncherEmbedded() {
       const origin = KIV.config.getKIVLauncherOrigin(KIV);
       if (!origin || launchersWithOwnClose.includes(origin)) return;
@@ -287,23 +237,6 @@ export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
       button.innerHTML = '<span class="qv-icon-times" aria-hidden="true"></span>';
       button.addEventListener("click", () => KIV.sendMessageToParentFrame({ fn: "closeKivLauncher" }));
       document.body.append(button);
-    },
-  };
-}
-
-export function commonViewModule(KIV: Kiv): CommonViewModule {
-  return {
-    goToPage(event, target) {
-      const element = target ?? (event.currentTarget as HTMLElement);
-      const linked = (name: string) => element.getAttribute(name) ?? element.parentElement?.getAttribute(name);
-      const page = linked("data-page-linked") ?? "";
-      if (page.includes("http")) {
-        KIV.DM.openURLNewTab(page, isMobileApp());
-      } else if (KIV.isSearchPage(KIV.getCurrentPage()) && KIV.isSearchPage(page)) {
-        KIV.trigger(usesNewerPage(KIV, "search") ? "search:reset" : "search:change");
-      } else {
-        KIV.changePage(page, linked("data-page-route"));
-      }
     },
   };
 }

@@ -5,6 +5,8 @@ import { headerActions, headerStore } from "./actions.ts";
 import { DesktopNavbar } from "./desktop-navbar.ts";
 import { connectHeader } from "./events.ts";
 import "./header.css";
+import "./phone-menu.css";
+import "./certification.css";
 import "./icons.ts";
 import { MobileBars } from "./mobile-bars.ts";
 
