@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { showAppointment } from "./detail/view.tsx";
 import { reservationsGuard } from "./guard.ts";
@@ -59,22 +60,22 @@ export function register(KIV: Kiv): void {
         KIV.trigger("reservations:print", null, id ?? "", "cancel"),
       "reservations/agenda/query(/:query)": (query) =>
         KIV.changePage("agenda", query ? `agenda/query/${decodeQuery(query)}` : undefined),
-      "reservations/agenda/:id/summary": (id) => KIV.changePage("agenda", `agenda/${id}/summary`),
+      "reservations/agenda/:id/summary": (id) => KIV.changePage("agenda", `agenda/${pathSegment(id)}/summary`),
     }),
   );
 
-  const address = (...parts: (Param | undefined | false)[]) => parts.filter(Boolean).join("/");
+  const open = (route: string, userid?: Param, rest = "") =>
+    KIV.navigate(`${route}${userid ? `/userid/${pathSegment(userid)}` : ""}${rest}`, {});
   KIV.on("reservations:index", (userid) => {
-    KIV.navigate(address("reservations", userid && `userid/${userid}`), {});
+    open("reservations", userid);
     index(userid);
   });
   KIV.on("reservations:cancel", (userid) => {
-    KIV.navigate(address("reservations/cancel", userid && `userid/${userid}`), {});
+    open("reservations/cancel", userid);
     cancel(userid);
   });
   KIV.on("reservations:print", (userid, resid, fromPage) => {
-    const origin = fromPage && `fromPage/${fromPage}`;
-    KIV.navigate(address("reservations", userid && `userid/${userid}`, `print/${resid}`, origin), {});
+    open("reservations", userid, `/print/${pathSegment(resid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);
     print(userid, resid, null, fromPage);
   });
 }

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Criterion } from "../../records/search-object.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
+import { forgetLastSearch } from "../../visit/last-search.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -11,15 +12,6 @@ declare module "../../core/config/instance-settings.ts" {
 }
 
 type Values = Partial<Record<Criterion | "localization", unknown>>;
-
-/** What the last page left behind would lead the patient astray once a new search begins. */
-const leftovers = [
-  "anchorPage",
-  "anchorPageRoute",
-  "last_availabilities_searched",
-  "last_availabilities_additional_parameters",
-  "conflictWithDeviceCalendarDialog",
-];
 
 /** The patient's last insurance, unless the address already says something about the insurance. */
 function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Values {
@@ -43,7 +35,7 @@ function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
 
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
-  for (const key of leftovers) KIV.localStorage.unset(key);
+  forgetLastSearch(KIV);
   const criteria: Values = parseQueryString(query);
   const prefilters: Values = { ...KIV.querystring };
   const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");

@@ -14,12 +14,12 @@ export type StoreDispatch = AvailabilitiesStore["dispatch"];
 export const useAvailabilities = useSelector.withTypes<AvailabilitiesState>();
 export const useAvailabilitiesDispatch = useDispatch.withTypes<StoreDispatch>();
 
-/** `const select = useStoreAction(selectAvailability)`, then `select(id)`. */
-export function useStoreAction<Parameters extends unknown[], Result>(
-  action: (KIV: Kiv, ...parameters: Parameters) => StoreAction<Result>,
+/** The action with the application object and a store at hand: it takes the rest of its parameters. */
+export function useBoundAction<Parameters extends unknown[], Action, Result>(
+  action: (KIV: Kiv, ...parameters: Parameters) => Action,
+  dispatch: (action: Action) => Result,
 ): (...parameters: Parameters) => Result {
   const KIV = useKiv();
-  const dispatch = useAvailabilitiesDispatch();
   return useMemo(
     () =>
       (...parameters) =>
@@ -27,3 +27,8 @@ export function useStoreAction<Parameters extends unknown[], Result>(
     [KIV, dispatch, action],
   );
 }
+
+/** `const select = useStoreAction(selectAvailability)`, then `select(id)`. */
+export const useStoreAction = <Parameters extends unknown[], Result>(
+  action: (KIV: Kiv, ...parameters: Parameters) => StoreAction<Result>,
+) => useBoundAction<Parameters, StoreAction<Result>, Result>(action, useAvailabilitiesDispatch());

@@ -1,9 +1,8 @@
 import type { ThunkDispatch, UnknownAction } from "@reduxjs/toolkit";
-import { useMemo } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../../core/kiv.ts";
-import { useKiv } from "../../../kit/index.ts";
 import type { PoliciesRoot, PoliciesState } from "../../../records/policies-state.ts";
+import { useBoundAction } from "../../../visit/store/hooks.ts";
 import type { PolicyAction } from "./actions.ts";
 
 /** The dialog lives in the store of a booking as well as in one of its own. */
@@ -13,15 +12,6 @@ export const usePolicies = <Value>(select: (policies: PoliciesState) => Value): 
 export const usePolicyDispatch = useDispatch.withTypes<ThunkDispatch<PoliciesRoot, unknown, UnknownAction>>();
 
 /** `const remove = usePolicyAction(deletePolicy)`, then `remove()`. */
-export function usePolicyAction<Parameters extends unknown[], Result>(
+export const usePolicyAction = <Parameters extends unknown[], Result>(
   action: (KIV: Kiv, ...parameters: Parameters) => PolicyAction<Result>,
-): (...parameters: Parameters) => Result {
-  const KIV = useKiv();
-  const dispatch = usePolicyDispatch();
-  return useMemo(
-    () =>
-      (...parameters) =>
-        dispatch(action(KIV, ...parameters)),
-    [KIV, dispatch, action],
-  );
-}
+) => useBoundAction<Parameters, PolicyAction<Result>, Result>(action, usePolicyDispatch());

@@ -5,6 +5,7 @@ import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
+import { forgetLastSearch } from "../../../visit/last-search.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
@@ -31,16 +32,6 @@ export interface Search {
 }
 
 const readQuery = (text: string): Wishes => parseNestedQuery(text);
-
-/** What the last page left behind would lead the patient astray once a new search begins. */
-const leftovers = [
-  "anchorPage",
-  "anchorPageRoute",
-  "last_availabilities_searched",
-  "last_availabilities_additional_parameters",
-  "conflictWithDeviceCalendarDialog",
-  "searchObjects",
-];
 
 const LAST_ADDRESS = "lastAddressSearched";
 
@@ -90,7 +81,8 @@ const fixedByRoute = ["userid", "prescription_code", "user_idnumber", "cache_gro
 
 /** A new search, as the route describes it. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
-  for (const key of leftovers) KIV.localStorage.unset(key);
+  forgetLastSearch(KIV);
+  KIV.localStorage.unset("searchObjects");
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
   const [query, forced] = [readQuery(querystring), readQuery(forceQuerystring)];

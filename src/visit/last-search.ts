@@ -1,0 +1,12 @@
+import type { Kiv } from "../core/kiv.ts";
+
+const LEFTOVERS = [
+  "anchorPage",
+  "anchorPageRoute",
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "conflictWithDeviceCalendarDialog",
+];
+
+/** What the last search left behind would lead the patient astray once a new one begins. */
+export const forgetLastSearch = (KIV: Kiv): void => void KIV.localStorage.unset(...LEFTOVERS);
