@@ -1,5 +1,4 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
-import { escape as escapeMarkup } from "underscore";
 import { type Id, itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { ApiStatus } from "../core/requests/api-status.ts";
@@ -8,6 +7,7 @@ import { t } from "../phrases/translator.ts";
 import { fullName, type UserFields } from "../records/user-fields.ts";
 import { getUserById, searchLegacyUsers, searchPatients } from "../records/user-requests.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 
 /** A patient as the search shows one. */
 export interface PatientSearchRow {
@@ -76,7 +76,7 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
   try {
     return [toRow(await fetchPatient(KIV, id))];
   } catch {
-    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(String(idText(id)))]);
+    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(idText(id))]);
     KIV.execute("KIV:alert", { type: "danger", msg });
     throw new Error(msg);
   }

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { runAt } from "./clock.ts";
-import { loadWarning, showWarning, type WarningType } from "./warning.ts";
+import { loadWarning, showWarning } from "./warning.ts";
+import type { WarningType } from "./warning-content.ts";
 
 const MINUTE = 60_000;
 

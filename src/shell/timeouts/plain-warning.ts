@@ -1,6 +1,6 @@
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import { countDown } from "./clock.ts";
-import { type ShowWarning, warningTexts } from "./warning.ts";
+import { type ShowWarning, warningTexts } from "./warning-content.ts";
 
 function element<Name extends keyof HTMLElementTagNameMap>(name: Name, className: string, text = "") {
   return Object.assign(document.createElement(name), { className, textContent: text });

@@ -3,7 +3,7 @@ import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiButton, UiDialog, UiFlexBox, UiText } from "../../kit/index.ts";
 import { countDown } from "./clock.ts";
-import { type ShowWarning, type Warning, warningTexts } from "./warning.ts";
+import { type ShowWarning, type Warning, warningTexts } from "./warning-content.ts";
 
 function TimeoutDialog({ KIV, type, end, onConfirm }: Warning & { KIV: Kiv }) {
   const [secondsLeft, setSecondsLeft] = useState(0);
