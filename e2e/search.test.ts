@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
@@ -63,6 +63,14 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
   expect(criteria(page)).toMatchObject(chosen);
   await page.goBack();
   await isShown();
+});
+
+test("in large letters the way on stays inside its card on a phone", async () => {
+  const page = await run.open("#search", phone);
+  await page.addStyleTag({ content: "html { font-size: 24px; }" });
+  await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
+  const left = async (part: Locator) => (await part.boundingBox())?.x ?? 0;
+  expect(await left(search(page))).toBeCloseTo(await left(list(page, questions.service)), 0);
 });
 
 test("what leaves no choice is chosen, and the doctor's remark is there to read", async () => {
