@@ -1,6 +1,6 @@
 import { encodeAddress, history } from "../../screen/index.ts";
 import { isAppScheme } from "../../utilities/app-scheme.ts";
-import { isMobileApp } from "../../utilities/index.ts";
+import { isMobileApp, pathSegment } from "../../utilities/index.ts";
 import type { Id } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -112,7 +112,7 @@ function returnMembers(KIV: Kiv) {
       KIV.changePage(anchor, route, { alert, language });
     },
     goToLocationDetails(areaid, fromPage) {
-      KIV.changePage("find_location", `area/${areaid}${fromPage ? `/fromPage/${fromPage}` : ""}`);
+      KIV.changePage("find_location", `area/${pathSegment(areaid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);
     },
   } satisfies Partial<NavigationMembers>;
 }

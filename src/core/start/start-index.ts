@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { empty, encodeFormData, isMobileApp } from "../../utilities/index.ts";
+import { empty, encodeFormData, isMobileApp, pathSegment } from "../../utilities/index.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
 import type { Kiv } from "../kiv.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
@@ -46,7 +46,7 @@ function firstPage(KIV: Kiv): FirstPage {
   if (!empty(tab)) {
     if (tab === "3") return { page: "profile", route: "profile" };
     const page = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;
-    return page ? { page, route: tab === "2" && print ? `print/${print}` : undefined } : usual;
+    return page ? { page, route: tab === "2" && print ? `print/${pathSegment(print)}` : undefined } : usual;
   }
   if (empty(forcePage)) return usual;
   return { page: olderSearchPages.includes(forcePage) ? "search" : forcePage, route: forcedRoute(KIV, forceRoute) };

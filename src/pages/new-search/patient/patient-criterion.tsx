@@ -7,6 +7,7 @@ import { PatientSearchField } from "../../../kit/patient-search-field.tsx";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
 import { applyPatientAddress, resetSelectedUser, updatePatientData } from "./apply-patient.ts";
 import type { ClinicPatient } from "./patient-fields.ts";
@@ -77,7 +78,7 @@ function ChosenPatient({ patient }: { patient: ClinicPatient }) {
             <button
               type="button"
               className="patient-criterion__name"
-              onClick={() => KIV.changePage("patients", `user/${memberid}`)}
+              onClick={() => KIV.changePage("patients", `user/${pathSegment(memberid)}`)}
             >
               {name}
             </button>

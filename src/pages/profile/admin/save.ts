@@ -6,6 +6,7 @@ import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
@@ -20,7 +21,7 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   } else if (empty(userid) || !alert) {
     KIV.goToLastPage(alert);
   } else {
-    const route = usesNewerPage(KIV, "patients") ? `user/${userid}` : `query/userid=${userid}`;
+    const route = usesNewerPage(KIV, "patients") ? `user/${pathSegment(userid)}` : `query/userid=${userid}`;
     KIV.changePage("patients", route, { alert });
   }
 }
