@@ -117,6 +117,31 @@ test("going back from the paid appointment leads past the payment", async () => 
   expect(page.url()).toMatch(/#reservations$/);
 });
 
+test("who goes back while the payment is being sent sees it arrive at the appointment", async () => {
+  const page = await app.open(`#reservations/print/${BY_CARD}`, phone);
+  await app.signIn(page, PETRA);
+  await payNow(page).click();
+  await page.waitForURL(/#payment/);
+  await payNow(page).waitFor();
+  let arrive = () => {};
+  const held = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route("**/_pay?*", async (route) => {
+    await held;
+    await route.continue();
+  });
+  const sending = page.waitForRequest(/_pay\?/);
+  await payNow(page).click();
+  await sending;
+  await page.goBack();
+  await page.getByText(/please do not pay again/).waitFor();
+  arrive();
+  await page.getByText(`PAY-${BY_CARD}`).waitFor();
+  expect(await payNow(page).count()).toBe(0);
+  expect(charges()).toBe(1);
+});
+
 test("a document is paid at its route", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
   await page.getByText("Blood test report").waitFor();

@@ -71,12 +71,14 @@ export const searchReservations = (
   KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
 
 /** The appointment as it is at this moment, asked behind the page; nothing after an exception. */
-export const readReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope<ReservationFields> | undefined> =>
-  KIV.ajaxRest<ReservationFields>({
+export async function readReservation(KIV: Kiv, resid: Id): Promise<ResponseEnvelope<ReservationFields> | undefined> {
+  const answer = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
     searchPath: `reservations/${pathSegment(resid)}`,
     ajax: { options: { method: "GET", nocache: 1 } },
     background: true,
   }).catch(() => undefined);
+  return answer && { ...answer, return: answer.return?.results ?? answer.return };
+}
 
 /** The reasons are the same for everybody, so the request names no session. */
 export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>

@@ -4,6 +4,7 @@ import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
+import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { documentEnds } from "./ends/document.ts";
@@ -26,7 +27,6 @@ import {
   waitForProvider,
   watchBehindPage,
 } from "./taking-payment.ts";
-import { findUnderWay, paymentKey } from "./under-way.ts";
 import type { Pay } from "./view/pay-view.ts";
 
 const endsOf: Record<PaymentKind, EndsOf> = {

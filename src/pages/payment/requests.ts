@@ -34,7 +34,7 @@ export async function getPayable(
   const answer = received && checked(KIV, received);
   if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
-  const entity = kind === "reservation" ? value?.results : value;
+  const entity = value?.results ?? value;
   if (answer.result !== "OK" || !entity) throw new RefusedEntity(answer.msg ?? "");
   return entity;
 }
@@ -55,7 +55,7 @@ export async function lookUp(
   if (answer && isSessionLost(answer)) checked(KIV, answer);
   if (answer?.result !== "OK") return undefined;
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
-  return kind === "reservation" ? value?.results : value;
+  return value?.results ?? value;
 }
 
 /** What the platform need not know, or knows better. */

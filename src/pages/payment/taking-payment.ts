@@ -2,6 +2,13 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
+import {
+  alone,
+  findUnderWay,
+  forgetUnderWay,
+  rememberUnderWay,
+  type UnderWay,
+} from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
 import { Pollinger } from "../../utilities/poller.ts";
@@ -10,7 +17,6 @@ import { isConfirmed, isPaid, type PaymentEnds, type ProviderEnd } from "./ends/
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
 import { lookUp, postPayment } from "./requests.ts";
-import { alone, findUnderWay, forgetUnderWay, rememberUnderWay, type UnderWay } from "./under-way.ts";
 import type { Pay } from "./view/pay-view.ts";
 
 /** One opened payment page, with all that follows from its button. */

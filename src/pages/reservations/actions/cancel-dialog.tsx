@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
-import type { CancellationReason } from "../../../records/reservation-requests.ts";
+import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
@@ -17,12 +17,29 @@ import {
 } from "./cancellation.ts";
 
 /** Tells what a cancellation costs, asks for its reason and carries it out. */
-export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDialogProps) {
+export function CancelDialog({ reservation: shown, open, onClose, anchorEl }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
+  const [reservation, setReservation] = useState(shown);
+  const [isCurrent, setCurrent] = useState(false);
   const asks = asksForReason(KIV, reservation);
   const [reasons, setReasons] = useState<CancellationReason[]>();
   const [reason, setReason] = useState<CancellationReason>();
+
+  // The page may be old, and the appointment paid or moved since: the patient has to know what is really given up.
+  useEffect(() => {
+    if (!open) return;
+    let isOpen = true;
+    setCurrent(false);
+    readReservation(KIV, shown.resid ?? "").then((answer) => {
+      if (!isOpen) return;
+      setReservation(answer?.result === "OK" ? { ...shown, ...answer.return, resid: shown.resid } : shown);
+      setCurrent(true);
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [KIV, open, shown]);
 
   useEffect(() => {
     if (!open || !asks) return;
@@ -53,7 +70,7 @@ export function CancelDialog({ reservation, open, onClose, anchorEl }: ActionDia
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
-      {asks && !reasons ? (
+      {!isCurrent || (asks && !reasons) ? (
         <SvgSpinner />
       ) : (
         <>

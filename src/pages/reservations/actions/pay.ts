@@ -4,6 +4,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
+import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -20,6 +21,8 @@ export const pay: AppointmentAction = {
   label: () => t("Buy Reservation"),
   icon: "CreditCardRegular",
   isShown: isPayButtonVisible,
+  note: (KIV, { resid }) =>
+    findUnderWay(KIV, paymentKey("reservation", resid ?? "")) ? t("Kiv Payment Under Way") : "",
   run({ KIV, reservation }) {
     const { resid = "", memberid, payment_method } = reservation;
     // Some providers take the person out of the app, which has to show the appointment afresh when they return.

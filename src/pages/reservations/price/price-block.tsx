@@ -1,11 +1,13 @@
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { ActionList } from "../actions/action-list.tsx";
+import { useLatePayment } from "./late-payment.ts";
 import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
 import "./price.css";
 
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
+  useLatePayment(reservation);
   if (!isPriceVisible(KIV, reservation)) return null;
   return (
     <>

@@ -1,6 +1,5 @@
-import type { Id } from "../../core/envelope.ts";
-import type { Kiv } from "../../core/kiv.ts";
-import type { PaymentKind } from "./model.ts";
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
 
 /**
  * What every window of this browser has to know of a payment without an outcome: `sent` to the platform, or left to the
@@ -18,7 +17,7 @@ const LASTS = 30 * 60_000;
 
 type All = Record<string, UnderWay>;
 
-export const paymentKey = (kind: PaymentKind, id: Id): string => `${kind}/${id}`;
+export const paymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
 
 const fresh = (KIV: Kiv): All =>
   Object.fromEntries(
