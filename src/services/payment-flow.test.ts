@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { constants } from "../core/constants.ts";
 import { fakeKiv } from "../core/testing.ts";
+// Comes with the first payment; on a busy machine later than a test waits.
+import "../core/requests/token-service.ts";
 import { startPaymentFlow } from "./payment-flow.ts";
+
+/** What the app remembers of payments without an outcome. */
+let underWay: object | undefined;
 
 function phone({
   token = { result: "OK", return: { token: "a+b&c=" } },
@@ -12,6 +17,7 @@ function phone({
 } = {}) {
   const opened: { address: string; onClosed?: () => void }[] = [];
   const message = vi.fn(async () => {});
+  underWay = undefined;
   const KIV = fakeKiv({
     constants,
     queryStringSchemaUrl: {},
@@ -20,6 +26,13 @@ function phone({
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
     log: () => {},
     localStorage: { unset: vi.fn() },
+    getLoggedUserId: () => "7",
+    permanentLocalStorage: {
+      get: () => underWay,
+      set: (_key: string, value: object) => {
+        underWay = value;
+      },
+    },
     ajaxRest: vi.fn(async () => token),
     goToPrintReservation: vi.fn(),
     changePage: vi.fn(),
@@ -62,6 +75,7 @@ test("the phone app opens the clinic's page with a token, and the appointment wh
   expect(opened[0]?.address).toBe(
     "https://clinic.example/kiv/index.php?token=a%2Bb%26c%3D&dbName=tre_tigli&token_dbName=tre_tigli&auth_mode=from_payment&forcePage=payment&forceRoute=pay/12@verona/userid/7&schemaUrl=tretigli",
   );
+  expect(Object.keys(underWay ?? {})).toEqual(["reservation/12@verona"]);
   opened[0]?.onClosed?.();
   expect(KIV.goToPrintReservation).toHaveBeenCalledWith("12@verona", "7", null, true);
 });

@@ -7,6 +7,7 @@ import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
+import { paymentKey, rememberUnderWay } from "./payments-under-way.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -72,6 +73,8 @@ async function payInBrowserView(
       leaveWith(null);
       return;
     }
+    // The patient may be back before the clinic has heard of the payment.
+    rememberUnderWay(KIV, paymentKey(kind, id), "provider");
     const colour = KIV.config.getInstanceConfig("kiv_buttonBckgnd");
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
       barColor: `#${colour}`,

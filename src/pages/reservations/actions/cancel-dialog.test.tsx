@@ -1,0 +1,47 @@
+import "../../../kit/test-setup.ts";
+import { cleanup, render, screen } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, expect, test, vi } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import { KivProvider } from "../../../kit/index.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { createReservationsStore } from "../store.ts";
+import { CancelDialog } from "./cancel-dialog.tsx";
+
+vi.mock("./cancellation.ts", async (original) => ({
+  ...(await original<typeof import("./cancellation.ts")>()),
+  cancellationText: (_: unknown, { payment_status }: ReservationFields) => (payment_status ? "half back" : "nothing"),
+}));
+
+afterEach(cleanup);
+
+test.each([
+  ["paid in another window since the page was opened", { results: { resid: "5", payment_status: 2 } }, "half back"],
+  ["out of reach", undefined, "nothing"],
+])("a cancellation tells what is given up for an appointment %s", async (_, answer, text) => {
+  const KIV = fakeKiv({
+    ajaxRest: async () => ({ result: answer ? "OK" : "ERROR", return: answer }),
+    isFromKEZ111: () => false,
+    getLoggedUserId: () => "1",
+    config: {
+      getInstanceConfig: () => undefined,
+      isMobile: () => false,
+      isPortalInstance: () => false,
+      isSearchWidgetEnabled: () => true,
+    },
+  });
+  const reservation: ReservationFields = {
+    resid: "5",
+    payment_status: 0,
+    start_date: "16/06/2026",
+    startTime: "18:00",
+  };
+  render(
+    <Provider store={createReservationsStore(KIV)}>
+      <KivProvider value={KIV}>
+        <CancelDialog open reservation={reservation} onClose={() => {}} anchorEl={null} />
+      </KivProvider>
+    </Provider>,
+  );
+  expect(await screen.findByText(text)).toBeDefined();
+});
