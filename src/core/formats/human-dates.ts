@@ -108,6 +108,12 @@ export const getWeekDaysArray = (_KIV: Kiv): string[] => MONDAY_FIRST.map((day) 
 export const getWeekDaysArrayFromSunday = (_KIV: Kiv): string[] => WEEK_DAYS.map((day) => t(day));
 export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] => CALENDAR_WEEK_DAYS.map((day) => t(day));
 
+/** What a full date looks like, in the letters of the person's language: "GG/MM/AAAA" in Italian. */
+export function datePlaceholder(KIV: Kiv): string {
+  const [d = "", m = "", Y = ""] = t("ddmmyyyy").toUpperCase().split("/");
+  return inDateOrder(KIV, { d, m, Y }, "/");
+}
+
 export interface DateInputType {
   placeholder?: string;
   pattern?: string[];

@@ -56,5 +56,6 @@ test.each<[string, Visit, string]>([
   ["an operator with an expired password", { ...operator, ...expired, ...at("profile") }, "profile/expired/otp +"],
   ["a contact that must be confirmed", { ...patient, contactCode: "demanded" }, "vcode"],
   ["a contact that may be confirmed", { ...patient, contactCode: "reminded" }, "open, reminded"],
+  ["a closed menu on the profile", { ...patient, contactCode: "demanded", ...at("profile/edit") }, "open, reminded"],
   ["no reminder on the profile", { ...patient, contactCode: "reminded", ...at("profile") }, "open"],
 ])("%s", (_case, visit, expected) => expect(summary(ruleOn(visit))).toBe(expected));

@@ -61,12 +61,17 @@ function rulingForPassword({ page, route, ...visit }: Visit): Ruling | undefined
   return !visit.isPasswordExpired && route === "profile/expired" ? { kind: "landing" } : undefined;
 }
 
-function rulingForContact({ page, route, ...visit }: Visit): Ruling {
+/** People may look after their own data while a contact is still to be confirmed. */
+const ownData = /^profile\/(edit|family|advanced_options)/;
+
+function rulingForContact({ page, route, contactCode, isPasswordExpired }: Visit): Ruling {
+  if (isPasswordExpired) return { kind: "open", remindsOfContactCode: false };
   const isElsewhere = page !== "login" && page !== "profile" && route !== "login/vcode";
-  const contactCode = isElsewhere && !visit.isPasswordExpired ? visit.contactCode : "none";
-  return contactCode === "demanded"
-    ? detour("login", "vcode")
-    : { kind: "open", remindsOfContactCode: contactCode === "reminded" };
+  if (contactCode !== "demanded") {
+    return { kind: "open", remindsOfContactCode: isElsewhere && contactCode === "reminded" };
+  }
+  // The menu is closed meanwhile: only the reminder leads on from there.
+  return isElsewhere ? detour("login", "vcode") : { kind: "open", remindsOfContactCode: ownData.test(route) };
 }
 
 /** The first rule that has something to say decides. */

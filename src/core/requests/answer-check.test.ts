@@ -48,7 +48,15 @@ function check(answer: ResponseEnvelope) {
 const masksCleared = [["unblock", false]];
 const signIn = [
   ["resetSession"],
-  ["changePage", "login", null, { anchor: { page: "reservations", route: "reservations/print/5" } }],
+  [
+    "changePage",
+    "login",
+    null,
+    {
+      anchor: { page: "reservations", route: "reservations/print/5" },
+      alert: { type: "info", msg: "Kiv Absolute Timeout Expired" },
+    },
+  ],
 ];
 const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
 
@@ -69,10 +77,16 @@ it.each<[ResponseEnvelope, unknown[][]]>([
   });
 });
 
-it("keeps the way back when further requests are refused on the login page", () => {
+it("keeps the way back when the session ends on a step of the sign-in", () => {
   KIV.getCurrentPage = () => "login";
   check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
-  expect(steps[1]).toEqual(["changePage", "login"]);
+  expect(steps[1]?.[3]).toMatchObject({ anchor: undefined, alert: { type: "info" } });
+});
+
+it("has nothing to tell a visitor whom the sign-in page tells why it is needed", () => {
+  KIV.getSessionid = () => undefined;
+  check({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
+  expect(steps[1]?.[3]).not.toHaveProperty("alert.msg");
 });
 
 it.each<ResponseEnvelope>([

@@ -70,10 +70,12 @@ const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN
 
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
+  const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
   KIV.resetSession();
-  // Of several requests refused at once, the later ones must not make the login page the way back from itself.
-  if (page === "login") KIV.changePage("login");
-  else KIV.changePage("login", null, { anchor: page ? { page, route } : undefined });
+  // The steps of a sign-in are no place to come back to.
+  const anchor = page && page !== "login" ? { page, route } : undefined;
+  KIV.changePage("login", null, { anchor, alert });
 }
 
 function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { formatCountdown, getInstanceDateOrder, getInstanceDatePattern } from "../../../core/formats/date-helpers.ts";
+import { formatCountdown, getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
+import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
   kitView,
@@ -126,7 +127,7 @@ function ForgotInitialView({ given }: { given?: string }) {
         >
           {additionalField.type === 3 ? (
             <UiDateInput
-              placeholder={getInstanceDatePattern(KIV)}
+              placeholder={datePlaceholder(KIV)}
               pattern={getInstanceDateOrder(KIV)}
               size="big"
               value={datum}

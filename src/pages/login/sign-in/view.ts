@@ -92,7 +92,8 @@ class SignInView extends View {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    this.trigger("form:submit", data);
+    // Phones put a blank behind a word that they complete.
+    this.trigger("form:submit", { ...data, user: data.user?.trim() });
   }
 
   private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {

@@ -1,6 +1,10 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import { canRequest, type Removal } from "./removal.ts";
+import type { RequestOptions } from "../../../core/requests/request-types.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { sessionKiv } from "../../../core/session/session-testing.ts";
+import { canRequest, type Removal, requestRemoval } from "./removal.ts";
+import { saveAnswer } from "./settings.ts";
 import { useSaved } from "./use-saved.ts";
 
 it.each([
@@ -40,4 +44,30 @@ it("sends quick changes one after the other, and the last one in any case", asyn
   await answer(true);
   expect(save.mock.calls).toEqual([["b"], ["d"]]);
   expect(result.current).toMatchObject({ value: "d", isSaving: false });
+});
+
+/** A signed-in patient whose changes are never answered; the platform's record tells what became of them. */
+function withoutAnswers(stored: Record<string, unknown>) {
+  const { KIV, signIn } = sessionKiv();
+  signIn({ id: 7, privacy_promotions: "0" });
+  KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
+    ajax?.options?.method === "GET"
+      ? { result: "OK", return: stored }
+      : { result: "ERROR", exception: NO_ANSWER }) as typeof KIV.ajaxRest;
+  KIV.commands.setHandler("KIV:alert", vi.fn());
+  return KIV;
+}
+
+it.each([
+  ["1", true],
+  ["0", false],
+])("looks a consent up whose answer was lost: %s", async (privacy_promotions, isSaved) => {
+  const KIV = withoutAnswers({ privacy_promotions });
+  expect(await saveAnswer(KIV, { privacy_promotions: "1" })).toBe(isSaved);
+  expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions);
+});
+
+it("looks a removal up whose answer was lost", async () => {
+  await requestRemoval(withoutAnswers({ hide_history: 3 }), "full", false);
+  await expect(requestRemoval(withoutAnswers({ hide_history: 0 }), "full", false)).rejects.toBeDefined();
 });

@@ -1,9 +1,11 @@
 import { useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { isSessionLost } from "../../../core/requests/answer-check.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
-import { leaveRemovedAccount, type Removal } from "./removal.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
+import { leaveRemovedAccount, type Removal, requestRemoval } from "./removal.ts";
 
 const confirmLabel: Record<Removal, () => string> = {
   dossier: () => t("Kiv Privacy Dossier Disable"),
@@ -37,12 +39,16 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
 
   const confirm = async () => {
     setStep({ name: "sending" });
-    const more = removal === "full" ? {} : { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
     try {
-      await KIV.getLoggedUser().hideHistory({ hide_history: removal, ...more });
+      await requestRemoval(KIV, removal, withRelatives);
     } catch (refusal) {
-      const { msg } = (refusal ?? {}) as ResponseEnvelope;
-      setStep({ name: "refused", msg: msg || t("Something Went Wrong") });
+      const answer = (refusal ?? {}) as ResponseEnvelope;
+      if (isSessionLost(answer)) {
+        onClose();
+        tellRefusal(KIV, answer, "danger");
+      } else {
+        setStep({ name: "refused", msg: answer.msg || t("Something Went Wrong") });
+      }
       return;
     }
     if (removal === "full") {

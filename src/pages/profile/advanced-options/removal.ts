@@ -1,13 +1,35 @@
 import { constants } from "../../../core/constants.ts";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { forgetVisit } from "../../../core/session/login.ts";
 import { t } from "../../../phrases/translator.ts";
+import { lookUpUser } from "../../../records/user-requests.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
 /** The health record, the past appointments, or the whole account. */
 export type Removal = "dossier" | "partial" | "full";
 
 const { HIDE_HISTORY_PARTIAL_REQUESTED, HIDE_HISTORY_FULL_REQUESTED, HIDE_HISTORY_DOSSIER_REQUESTED } = constants;
+
+const requestCodes: Record<Removal, number> = {
+  dossier: HIDE_HISTORY_DOSSIER_REQUESTED,
+  partial: HIDE_HISTORY_PARTIAL_REQUESTED,
+  full: HIDE_HISTORY_FULL_REQUESTED,
+};
+
+/** Asks for a removal. Rejects with the refusal; a request whose answer was lost may have been taken all the same. */
+export async function requestRemoval(KIV: Kiv, removal: Removal, withRelatives: boolean): Promise<void> {
+  const more = removal === "full" ? {} : { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
+  try {
+    await KIV.getLoggedUser().hideHistory({ hide_history: removal, ...more });
+  } catch (refusal) {
+    if ((refusal as ResponseEnvelope | undefined)?.exception !== NO_ANSWER) throw refusal;
+    const { hide_history, results_privacy_denied } = (await lookUpUser(KIV, KIV.getLoggedUserId() ?? "")) ?? {};
+    if (wholeNumber(hide_history) !== requestCodes[removal]) throw refusal;
+    KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
+  }
+}
 
 /** Whether the patient can ask for a removal, given the request that is under way. */
 export function canRequest(removal: Removal, hide_history: unknown, isRecordActive: boolean): boolean {

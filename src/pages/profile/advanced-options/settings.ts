@@ -1,6 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { t } from "../../../phrases/translator.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { UserData } from "../../../records/user.ts";
+import { lookUpUser } from "../../../records/user-requests.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
 type Flag = import("../../../core/envelope.ts").Flag;
@@ -22,12 +24,23 @@ type SwitchedOn =
 
 export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
 
+/** Whether the platform has the answer, whose confirmation was lost. */
+async function isStored(KIV: Kiv, data: UserData): Promise<boolean> {
+  const stored: UserData = { ...(await lookUpUser(KIV, KIV.getLoggedUserId() ?? "")) };
+  const known = Object.keys(data).filter((name) => name in stored);
+  return known.length > 0 && known.every((name) => String(stored[name]) === String(data[name]));
+}
+
 /** Stores one answer of the signed-in patient. False when it was refused, which the patient has been told. */
 export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
   const answer = await KIV.getLoggedUser()
     .updateUserData(data)
     .catch(() => undefined);
   if (answer?.result === "OK") return true;
-  KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
+  if (answer?.exception === NO_ANSWER && (await isStored(KIV, data))) {
+    KIV.updateLoggedUserData(data);
+    return true;
+  }
+  tellRefusal(KIV, answer, "danger");
   return false;
 }

@@ -1,6 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import type { FormHandle, FormValues } from "../form/index.tsx";
 import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
@@ -10,8 +11,7 @@ async function changePassword(KIV: Kiv, password: string, form: FormHandle): Pro
   try {
     await KIV.getLoggedUser().updatePassword({ password });
   } catch (refusal) {
-    const { msg } = (refusal ?? {}) as ResponseEnvelope;
-    KIV.execute("KIV:alert", { type: "danger", msg: msg || t("Something Went Wrong") });
+    tellRefusal(KIV, refusal as ResponseEnvelope | undefined, "danger");
     return false;
   }
   // A second "Save" must not change it again: the clinic may forbid the same password twice.

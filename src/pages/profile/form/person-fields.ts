@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import { getInstanceDatePattern } from "../../../core/formats/date-helpers.ts";
+import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -24,7 +24,7 @@ function ask(
 }
 
 const once: Lock[] = ["once", "signOn"];
-const whileEditable: Lock[] = ["edit", "signOn"];
+const vouchedFor: Lock[] = ["signOn"];
 
 const nameFields = (context: FormContext): FormField[] => [
   ...ask(context, "name", "kivName", "fname", {
@@ -38,7 +38,7 @@ const nameFields = (context: FormContext): FormField[] => [
     label: t("Social Name"),
     error: t("KIV Social Name Required Error"),
     autoComplete: "nickname",
-    locks: ["signOn"],
+    locks: vouchedFor,
   }),
   ...ask(context, "name", "kivLastName", "lname", {
     label: t("Last Name"),
@@ -60,7 +60,7 @@ const contactFields = (context: FormContext): FormField[] => [
     label: t("Mobile"),
     error: t("Mobile is required"),
     autoComplete: "tel",
-    locks: whileEditable,
+    locks: vouchedFor,
     isFaulty: isFaulty(context, "bad_phone"),
     e2eid: "phone-profile-input",
   }),
@@ -69,7 +69,7 @@ const contactFields = (context: FormContext): FormField[] => [
     label: t("Email"),
     error: t("A Valid Email is Required"),
     autoComplete: "email",
-    locks: whileEditable,
+    locks: vouchedFor,
     isFaulty: isFaulty(context, "bad_email"),
     e2eid: "email-profile-input",
   }),
@@ -78,22 +78,22 @@ const contactFields = (context: FormContext): FormField[] => [
     label: t("Home Telephone"),
     error: t("A Valid Phone Number is Required"),
     autoComplete: "home tel",
-    locks: whileEditable,
+    locks: vouchedFor,
     isFaulty: isFaulty(context, "bad_hometel"),
   }),
   ...ask(context, "contacts", "kivOtherphone", "otherphone", {
     kind: "tel",
     label: t("Other Phone"),
     error: t("A Valid Otherphone Number is Required"),
-    locks: whileEditable,
+    locks: vouchedFor,
     // The platform has no mark of its own for this number.
     isFaulty: isFaulty(context, "bad_hometel"),
   }),
   ...ask(context, "contacts", "kivSkypeid", "skypeid", {
     label: t("Skype ID"),
-    error: t("Answer Required"),
+    error: t("Textfield Is Mandatory"),
     autoComplete: "impp",
-    locks: whileEditable,
+    locks: vouchedFor,
   }),
 ];
 
@@ -106,7 +106,7 @@ function personalFields(context: FormContext): FormField[] {
       kind: "birthday",
       label: t("Birthday"),
       error: t("Birthday is required"),
-      placeholder: getInstanceDatePattern(KIV),
+      placeholder: datePlaceholder(KIV),
       autoComplete: "bday",
       locks: once,
     }),
@@ -155,7 +155,7 @@ function languageField(context: FormContext): FormField[] {
       label: t("Language"),
       error: "",
       isRequired: false,
-      isLocked: isLocked(context, "language", ["edit"]),
+      isLocked: isLocked(context, "language", []),
       autoComplete: "language",
       options: Object.entries(KIV.config.get("langs") ?? {}).map(([value, label]) => ({ value, label })),
     },
@@ -207,7 +207,7 @@ function addressFields(context: FormContext): FormField[] {
   const isSuggested = !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
   const part = (name: keyof UserFields, question: Question) =>
-    ask(context, "address", "kivAddress", name, { locks: whileEditable, ...question });
+    ask(context, "address", "kivAddress", name, { locks: vouchedFor, ...question });
   return [
     ...part("address", {
       label: t("Address Field Placeholder"),
@@ -256,7 +256,7 @@ function addressFields(context: FormContext): FormField[] {
           kind: isSuggested ? "text" : "choice",
           label: t("Region"),
           error: t("Region is Required"),
-          locks: isSuggested ? whileEditable : ["edit"],
+          locks: isSuggested ? vouchedFor : [],
           autoComplete: "address-level1",
           addressParts: ["administrative_area_level_1"],
           options: isSuggested ? undefined : regions.map((region) => ({ value: region, label: region })),
@@ -284,12 +284,12 @@ const otherFields = (context: FormContext): FormField[] => [
   ...ask(context, "payment", "kivPayment_method", "payment_method", {
     label: t("Payment Method"),
     error: t("Payment Method is Required"),
-    locks: whileEditable,
+    locks: vouchedFor,
   }),
   ...ask(context, "additional", "kivSubscription", "subscription", {
     label: t("Subscription"),
     error: t("Subscription is Required"),
-    locks: whileEditable,
+    locks: vouchedFor,
   }),
 ];
 

@@ -113,11 +113,10 @@ function isDocumentBound(KIV: Kiv, { idtype }: UserFields): boolean {
 }
 
 /**
- * - `edit`: while the record may not be changed
  * - `signOn`: what the identity provider vouches for
  * - `once`: answered once, then changed by the clinic only
  */
-export type Lock = "edit" | "signOn" | "once";
+export type Lock = "signOn" | "once";
 
 /** Other codes stand for people who have not been asked. */
 export const knownGender = (gender: unknown): string => (gender === "M" || gender === "F" ? gender : "");
@@ -128,11 +127,11 @@ export function isLocked(context: FormContext, name: keyof UserFields, locks: re
   if (settings.variant === "completion") return false;
   if (settings.lockedFields?.includes(name)) return true;
   const isAnswered = !empty(name === "gender" ? knownGender(user.gender) : user[name]);
-  const isClosed = Number(user.cannot_edit) === 1;
+  // Such a record has no "Save" either, so that nobody types in vain.
+  if (Number(user.cannot_edit) === 1) return true;
   const holds: Record<Lock, boolean> = {
-    edit: isClosed,
     signOn: settings.variant === "signOn" && isAnswered,
-    once: !isNewPerson(context) && isAnswered && (isClosed || !isBackOfficeForm(context)),
+    once: !isNewPerson(context) && isAnswered && !isBackOfficeForm(context),
   };
   return locks.some((lock) => holds[lock]);
 }

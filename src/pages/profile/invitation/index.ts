@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { afterInvitation } from "../after-invitation.ts";
 import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
@@ -71,7 +72,7 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
   } catch (refusal) {
     // Without an answer the request layer has told why.
     const answer = refusal as ResponseEnvelope | undefined;
-    if (answer) KIV.execute("KIV:alert:danger", { msg: answer.msg || t("Something Went Wrong") });
+    if (answer) tellRefusal(KIV, answer, "danger");
     return;
   }
   form.markSaved();

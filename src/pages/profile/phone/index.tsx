@@ -3,6 +3,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView, UiButton, UiCard, UiFlexBox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
 import type { Screen } from "../screen.ts";
@@ -32,8 +33,7 @@ async function savePhone(KIV: Kiv, phone: string): Promise<void> {
     const text = exception === CODE_SENT ? t("Admin First Access KIV Insert Vcode") : msg;
     KIV.changePage("login", "vcode", { alert: { type: "success", msg: text } });
   } catch (refusal) {
-    const { msg } = (refusal ?? {}) as ResponseEnvelope;
-    KIV.execute("KIV:alert", { type: "danger", msg: msg || t("Something Went Wrong") });
+    tellRefusal(KIV, refusal as ResponseEnvelope | undefined, "danger");
   }
 }
 
