@@ -63,7 +63,7 @@ function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {
   return (
     <>
       <UiRefBox ref={anchor}>
-        <UiButton disabled={disabled} onClick={next} e2eid="summary-book-btn">
+        <UiButton disabled={disabled} onClick={next} width="100%" e2eid="summary-book-btn">
           {data.firstStepButtonTitle}
         </UiButton>
       </UiRefBox>

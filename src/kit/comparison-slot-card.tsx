@@ -47,9 +47,11 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
           <strong>{slotCount}</strong>&nbsp;{t("KIV Compare Insurance Availability Number")}
         </span>
       </div>
-      <UiButton type="light" width="100%" onClick={onClick} e2eid={`${hook}-slot-select`}>
-        {t("Select")}
-      </UiButton>
+      <div className="ui-comparison__row">
+        <UiButton type="light" onClick={onClick} e2eid={`${hook}-slot-select`}>
+          {t("Select")}
+        </UiButton>
+      </div>
     </UiCard>
   );
 }

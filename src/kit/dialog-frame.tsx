@@ -41,7 +41,7 @@ export function DialogFrame(props: UiDialogProps) {
       onOpenChange={(stays) => !stays && onClose?.()}
     >
       <Modal
-        className="ui-dialog"
+        className={classes("ui-dialog", fullScreen && "ui-dialog--full")}
         style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement, ...customStyle }}
         data-e2eid={props.e2eid}
       >

@@ -78,11 +78,7 @@ export function SearchAgainButton() {
   if (useMobileForm() || KIV.isFromKEZ111()) return null;
   return (
     <div className="qv-search-again">
-      <button
-        type="button"
-        className="qv-button qv-button--primary qv-customer-change-search"
-        onClick={() => searchAgain()}
-      >
+      <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
         {t("Search Again")}
       </button>
     </div>

@@ -60,7 +60,7 @@ export function MobileChangeDateBar() {
   return (
     <div className="qv-change-date-bar">
       <CalendarAnchor />
-      <button type="button" className="qv-button qv-button--primary qv-button--wide" onClick={chooseDate}>
+      <button type="button" className="qv-button qv-button--wide" onClick={chooseDate}>
         {t("Reschedule Change Date")}
       </button>
     </div>

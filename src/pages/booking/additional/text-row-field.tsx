@@ -1,6 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
 import { FieldError } from "../../../kit/field.tsx";
-import { UiButton, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiDialog, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import type { BookingField } from "../../availabilities/index.ts";
@@ -71,11 +71,11 @@ export function TextRowField({
           value={typed ?? written}
           onChange={setTyped}
         />
-        <div>
+        <UiDialog.Footer>
           <UiButton disabled={typed === undefined} onClick={insert}>
             {t("Insert")}
           </UiButton>
-        </div>
+        </UiDialog.Footer>
       </ContentDialog>
     </div>
   );

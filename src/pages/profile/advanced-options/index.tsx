@@ -61,7 +61,7 @@ function Removals() {
     <button
       type="button"
       id={`hide_history_${removal}`}
-      className="qv-button qv-button--danger"
+      className="qv-button qv-button--danger qv-button--quiet"
       disabled={done.includes(removal) || !canRequest(removal, hide_history, isRecordActive)}
       onClick={() => setOpen(removal)}
     >

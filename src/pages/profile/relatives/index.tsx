@@ -98,7 +98,7 @@ function RelativeForm({ relative }: { relative?: UserFields }) {
           <button
             type="button"
             id="profile_deleteParent"
-            className="qv-button qv-button--danger"
+            className="qv-button qv-button--danger qv-button--quiet"
             onClick={() => void removeRelative(KIV, relative)}
           >
             {t("Delete")}

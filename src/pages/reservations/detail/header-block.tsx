@@ -66,7 +66,7 @@ function PhoneHeader({ reservation }: { reservation: ReservationFields }) {
               key={icon}
               size="medium"
               weight={weight}
-              icon={icon && { name: icon, color: "manatee" }}
+              icon={icon && { name: icon, color: "primary" }}
               e2eid={e2eid}
             >
               {text}
