@@ -128,15 +128,20 @@ export const checkinBanner = (KIV: Kiv) => ({
   },
 });
 
+interface CheckedIn {
+  checked_in?: Flag;
+  checkin_info?: unknown;
+}
+
 /** A patient whom the clinic expects inside must not be told to try again: the answer alone may have got lost. */
 async function earlierCheckin(KIV: Kiv, resid: Id, answer: ResponseEnvelope): Promise<CheckinAnswer | undefined> {
   const look = async (): Promise<CheckinAnswer | undefined> => {
-    const found = await KIV.ajaxRest<{ checked_in?: Flag; checkin_info?: unknown }>({
+    const found = await KIV.ajaxRest<CheckedIn & { results?: CheckedIn }>({
       searchPath: `reservations/${pathSegment(resid)}`,
       ajax: { options: { method: "GET", nocache: 1 } },
       background: true,
     }).catch(() => undefined);
-    const { checked_in, checkin_info } = found?.return ?? {};
+    const { checked_in, checkin_info } = found?.return?.results ?? found?.return ?? {};
     return empty(checked_in) ? undefined : { result: "OK", checkin_info };
   };
   const found = await look();

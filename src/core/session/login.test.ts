@@ -150,7 +150,11 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
   done.KIV.setQuerystringDisposable("userid");
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
-  expect(done.changePage.mock.lastCall).toEqual(["login", null, { alert: { type: "info" }, leftOut: ["userid"] }]);
+  expect(done.changePage.mock.lastCall).toEqual([
+    "login",
+    null,
+    { alert: { type: "info" }, leftOut: ["userid"], force: true },
+  ]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
   for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"]) {

@@ -263,7 +263,9 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
       KIV.resetSession();
-      if (!stay) KIV.changePage("login", null, { alert, leftOut });
+      // A request that was refused meanwhile may have led to the sign-in page, without a word why.
+      const force = Boolean(alert) && KIV.getCurrentPage() === "login";
+      if (!stay) KIV.changePage("login", null, { alert, leftOut, force });
       forgetVisit(KIV);
       forgetDrafts();
       return true;
