@@ -101,6 +101,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
   KIV.config.set({ instance: { configs: { ...standard, ...settings } } });
   KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push(alert));
   KIV.commands.setHandler("KIV:alert:danger", (alert) => void alerts.push(alert));
+  KIV.commands.setHandler("KIV:clearAlert", () => void alerts.splice(0));
   // The service's other doctors, who are looked for behind the list.
   KIV.reqres.setHandlers({ "resource:entities:new": () => ({ fetch: () => new Promise(() => {}) }) as never });
   register(KIV);

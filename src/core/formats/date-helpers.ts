@@ -28,7 +28,8 @@ export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).o
 export const parseInstanceDate = (KIV: Kiv, text: string): Dayjs => dayjs(text, getInstanceDatePattern(KIV));
 export const formatInstanceDate = (KIV: Kiv, date?: ConfigType): string =>
   dayjs(date).format(getInstanceDatePattern(KIV));
-export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, dayjs().startOf("day"));
+/** The day that it is at the clinic: for whoever is abroad, or on a device set to another zone, it may be another one. */
+export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, toInstanceClock(KIV, new Date()));
 
 export function toIsoDate(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);

@@ -159,6 +159,15 @@ describe("the clinic's time zone", () => {
   });
 
   it.each([
+    ["Asia/Tokyo", "2026-12-31T16:00:00Z", "01/01/2027"],
+    ["America/New_York", "2027-01-01T04:30:00Z", "31/12/2026"],
+    [undefined, "2026-12-31T23:30:00Z", "01/01/2027"],
+  ])("today is the clinic's day: %s", (timeZone, now, today) => {
+    vi.useFakeTimers({ now: new Date(now) });
+    expect(DateHelpers.formatTodayInstanceDate(clinic({ timeZone }))).toBe(today);
+  });
+
+  it.each([
     ["America/New_York", "09/03/2024", "11:30 pm", "2024-03-10T04:30:00Z"],
     ["America/New_York", "10/03/2024", "03:30", "2024-03-10T07:30:00Z"],
     ["America/New_York", "03/11/2024", "12:30 am", "2024-11-03T04:30:00Z"],

@@ -175,6 +175,7 @@ describe("paging", () => {
     expect(alerts).toHaveLength(1);
     run(store.nextWeek);
     expect(await show("2026-03-10 09:00")).toBe("09/03/2026");
+    expect(alerts).toEqual([]);
   });
 
   it("leads back from a chosen day through the weeks before it, past those without slots", async () => {

@@ -11,6 +11,7 @@ import {
   NEIGHBOUR_VIEW,
   SPONSORED_DISABLED,
   SPONSORED_ENABLED,
+  type WantedWeek,
 } from "./state.ts";
 import { nextWeekOf, previousWeekOf, weekOfDate } from "./weeks.ts";
 
@@ -42,22 +43,30 @@ export const showNeighbourSolutions =
     dispatch(setView(KIV, NEIGHBOUR_VIEW));
   };
 
+/** Leaves the shown week, and with it what was said of it, such as that no free time follows. */
+const leaveFor =
+  (KIV: Kiv, week: WantedWeek): StoreAction<Promise<void>> =>
+  (dispatch) => {
+    KIV.execute("KIV:clearAlert");
+    return dispatch(showWeek(KIV, week));
+  };
+
 export const nextWeek =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(showWeek(KIV, nextWeekOf(KIV, currentSearch(getState()))));
+    dispatch(leaveFor(KIV, nextWeekOf(KIV, currentSearch(getState()))));
 
 export const prevWeek =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const week = previousWeekOf(currentSearch(getState()));
-    if (week) await dispatch(showWeek(KIV, week));
+    if (week) await dispatch(leaveFor(KIV, week));
   };
 
 export const goToDateResults =
   (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(showWeek(KIV, weekOfDate(KIV, currentSearch(getState()), date)));
+    dispatch(leaveFor(KIV, weekOfDate(KIV, currentSearch(getState()), date)));
 
 /** Sponsored doctors only, or all. */
 export const setToggle =

@@ -1,4 +1,4 @@
-import { getDayParts } from "../../../core/formats/date-helpers.ts";
+import { getDayParts, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
@@ -25,7 +25,7 @@ function useDateChoice(direction: "top" | "bottom"): () => void {
   const KIV = useKiv();
   const goToDate = useStoreAction(goToDateResults);
   return () => {
-    const now = new Date();
+    const now = toInstanceClock(KIV, new Date());
     const calendar = Datepicker({
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),
