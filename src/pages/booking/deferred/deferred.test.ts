@@ -80,18 +80,34 @@ const asked = {
 };
 const request = { activityid: "12", activityTitle: "Check", res_custom_policy: ["custom_0", "custom_2"] };
 
+test("a link's request that has only the service's number gets its name from the catalogue", async () => {
+  const { store } = await open(
+    { activityid: "12", activityTitle: "" },
+    { res_custom_policy: [], activityTitle: "Check" },
+  );
+  expect(store.getState().global).toMatchObject({
+    deferredObject: { activityTitle: "Check" },
+    summaryInfo: { activity: "Check" },
+  });
+});
+
 test("an unknown person in the address leaves the request to the patient", async () => {
   const { store, KIV } = await open(request);
   expect(store.getState().userSelect.selectedUser).toEqual(getBookableUsers(KIV)[0]);
 });
 
 test("nothing is sent before the clinic's questions are answered; a refusal keeps the answers", async () => {
-  const { KIV, store, sent, replies, visits, alerts } = await open(request, {}, asked);
+  const questions = { ...request, res_custom_policy: ["custom_0", "custom_1", "custom_2"] };
+  const { KIV, store, sent, replies, visits, alerts } = await open(questions, {}, asked);
   await store.dispatch(bookDeferred(KIV));
   expect(sent).toEqual([]);
   expect(store.getState().requestFields.data?.customFields.custom_0?.error).toBeTruthy();
 
+  expect(store.getState().requestFields.data?.customFields.custom_1?.error).toBeTruthy();
+
   store.dispatch(setCustomFieldsValue({ key: "custom_0", value: "Yes" }));
+  // As the checkbox says it.
+  store.dispatch(setCustomFieldsValue({ key: "custom_1", value: true }));
   replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
   await store.dispatch(bookDeferred(KIV));
   expect([visits, alerts]).toEqual([[], [{ type: "danger", msg: "No" }]]);
@@ -100,7 +116,13 @@ test("nothing is sent before the clinic's questions are answered; a refusal keep
 
   replies["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
   await store.dispatch(bookDeferred(KIV));
-  expect(sent.at(-1)?.data).toMatchObject({ custom_0: "Yes", custom_2: "0", requested_for_userid: "5", phone: "" });
+  expect(sent.at(-1)?.data).toMatchObject({
+    custom_0: "Yes",
+    custom_1: "1",
+    custom_2: "0",
+    requested_for_userid: "5",
+    phone: "",
+  });
   expect(visits).toMatchObject([["search", null, { alert: { type: "success" } }]]);
   expect(KIV.localStorage.has("deferredObject")).toBe(false);
 });

@@ -15,7 +15,13 @@ import {
   type FieldSet,
   type RequestFields,
 } from "./fields.ts";
-import { type DeferredAction, type DeferredState, setDeferredObject, setRequestFields } from "./store.ts";
+import {
+  buildSummaryInfo,
+  type DeferredAction,
+  type DeferredState,
+  setDeferredObject,
+  setRequestFields,
+} from "./store.ts";
 
 /**
  * Adds what the clinic's catalogue knows of the service. Only the catalogue says where the clinic's own form is: a
@@ -29,12 +35,18 @@ async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<Defer
   const answer = await services.fetch(KIV, { querystring: { activityid }, background: true });
   if (answer.result !== "OK") throw new Error(answer.msg);
   const service = services.find((one) => String(one.get("activityid")) === String(activityid));
-  const known = pickKeys(service?.toJSON() ?? {}, ["res_custom_policy", "res_custom_survey_field"]);
-  if (!hasOwnForm(request) || hasTarget) return { ...known, ...request };
+  const record = (service?.toJSON() ?? {}) as DeferredObject;
+  const known = {
+    ...pickKeys(record, ["res_custom_policy", "res_custom_survey_field"]),
+    ...request,
+    // A link may name the service by its number only; patient and clinic want to read what is asked for.
+    ...(empty(request.activityTitle) && pickKeys(record, ["activityTitle", "typologyTitle"])),
+  };
+  if (!hasOwnForm(request) || hasTarget) return known;
   const target = service?.get("kivBookabilityOptions") as DeferredObject["kivBookabilityOptions"];
   // Without an address, the clinic gets the request in the ordinary way.
   const way = empty(target?.deferredTarget) ? { kivBookability: null } : { kivBookabilityOptions: target };
-  return { ...known, ...request, ...way };
+  return { ...known, ...way };
 }
 
 const keysOf = (policy: unknown): string[] =>
@@ -110,7 +122,7 @@ export const getRequestFields =
       const fields = fieldsFor(KIV, request);
       const typed = findAnswers<Typed>(KIV, request)?.answers;
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
-      dispatch(setDeferredObject(request));
+      dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       if (keptFiles?.ownerid === KIV.getLoggedUserId() && keptFiles?.activityid === request.activityid) {
         dispatch(restoreDocuments(keptFiles?.files ?? []));
       }

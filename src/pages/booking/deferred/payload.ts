@@ -1,6 +1,6 @@
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { realEmpty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import type { BookableUser } from "../../availabilities/index.ts";
 import type { FieldSet, RequestField } from "./fields.ts";
 
@@ -11,7 +11,7 @@ const flagOf = (field: RequestField | undefined) => (field ? (field.required ? 2
 
 function answerOf(field: RequestField, hasFile: boolean): unknown {
   if (field.type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
-  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return textOf(field) || "0";
+  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(field.value) ? "0" : "1";
   return textOf(field);
 }
 

@@ -7,7 +7,7 @@ import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
-import { realEmpty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
@@ -46,7 +46,7 @@ const validateRequest =
         .filter(([key, { required, type, value }]) => {
           if (!required) return false;
           if (type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return filesOf(state, key).length === 0;
-          if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return String(value) !== "1";
+          if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(value);
           return realEmpty(typeof value === "string" ? value.trim() : value);
         })
         .map(([key]) => ({ key, error: t("Kiv Field Mandatory") }));

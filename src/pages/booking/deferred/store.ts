@@ -52,8 +52,8 @@ const globalSlice = createSlice({
   name: "global",
   initialState: { deferredObject: {}, summaryInfo: null, bookDeferredApi: idle, isUnanswered: false } as GlobalState,
   reducers: {
-    setDeferredObject(state, { payload }: PayloadAction<DeferredObject>) {
-      state.deferredObject = payload;
+    setDeferredObject(state, { payload }: PayloadAction<Pick<GlobalState, "deferredObject" | "summaryInfo">>) {
+      Object.assign(state, payload);
     },
     setBookDeferredApi(state, { payload }: PayloadAction<ApiState>) {
       state.bookDeferredApi = payload;
