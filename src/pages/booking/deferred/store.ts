@@ -153,7 +153,7 @@ export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, u
 export const useDeferred = useSelector.withTypes<DeferredState>();
 export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
 
-function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo | null {
+export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo | null {
   const { activityTitle, typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
   const info = {
     activity: activityTitle,
