@@ -176,9 +176,13 @@ test("a time of a later week is found again by whoever signed in on the way and 
     .and(page.locator("[aria-disabled=false]"))
     .first()
     .waitFor();
+  const steps = () => page.evaluate(() => history.length);
+  const before = await steps();
   await first.click();
   await app.signIn(page);
   await bookButton(page).waitFor();
+  // Each step back shows another page.
+  expect(await steps()).toBe(before + 1);
   const { hash } = new URL(page.url());
   await page.goBack();
   await first.waitFor();

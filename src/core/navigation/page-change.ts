@@ -28,6 +28,8 @@ export interface PageChangeOptions {
   freshQuery?: boolean;
   /** Runs the route's action again when the person is there already. */
   force?: boolean;
+  /** The place that is left only led here, and is none to go back to. */
+  replace?: boolean;
 }
 
 type PositionalOptions = [
@@ -78,7 +80,7 @@ function pageOpener(KIV: Kiv) {
   let latest = 0;
 
   /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
-  return async ({ page, route }: PageRoute, force: boolean): Promise<void> => {
+  return async ({ page, route }: PageRoute, force: boolean, replace?: boolean): Promise<void> => {
     latest += 1;
     const opening = latest;
     const before = KIV.getCurrentRoute();
@@ -113,7 +115,7 @@ function pageOpener(KIV: Kiv) {
       KIV.forceNavigate(route);
     } else {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
-      const isPassed = !before || (before.startsWith("login") && KIV.isLoggedIn());
+      const isPassed = replace || !before || (before.startsWith("login") && KIV.isLoggedIn());
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };
@@ -156,7 +158,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
     const options = namedOptions(given);
-    const { language, leftOut = [], external = false, freshQuery = false, force = false } = options;
+    const { language, leftOut = [], external = false, freshQuery = false, force = false, replace } = options;
     if (KIV.config.isMobileApp() && !KIV.state.networkReachability) {
       disconnectAlertInformation(KIV);
       return;
@@ -180,7 +182,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
-      openPage(target, force);
+      openPage(target, force, replace);
     } else if (!KIV.mainRegion.currentView || KIV.mainRegion.currentView.standsFor === "a page that failed") {
       // The person is there, but has nothing to see.
       openPage(target, true);

@@ -4,7 +4,7 @@ import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { writeItem } from "../session/web-storage.ts";
 import { portalInstances } from "../start/portal-instances.ts";
-import { startIndex } from "../start/start-index.ts";
+import { olderSearchPages, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
@@ -48,6 +48,8 @@ export async function retryLoad<Loaded>(load: () => Promise<Loaded>, tries = 3, 
   }
 }
 
+const codeOf = (page: string) => (olderSearchPages.includes(page) ? "search" : page);
+
 function codeLoader() {
   const loading = new Map<string, Promise<void>>();
   const loaded = new Set<string>();
@@ -65,8 +67,9 @@ function codeLoader() {
   }
 
   return {
-    isLoaded: (page: string) => loaded.has(page),
-    pageLoader(KIV: Kiv, page: string): Promise<void> | undefined {
+    isLoaded: (page: string) => loaded.has(codeOf(page)),
+    pageLoader(KIV: Kiv, name: string): Promise<void> | undefined {
+      const page = codeOf(name);
       const code = pageSource(KIV.pages, page);
       if (!code) return undefined;
       const under = loading.get(page) ?? load(KIV, page, code);

@@ -9,7 +9,7 @@ import { pageGlobals } from "./globals.ts";
 type FirstPage = Pick<StartResult, "page" | "route">;
 
 /** Names that older links use for the search, by what it begins with. */
-const olderSearchPages = ["search_activity", "search_area", "search_resource"];
+export const olderSearchPages = ["search_activity", "search_area", "search_resource"];
 
 const tabs: Record<string, string> = { "2": "reservations", "4": "downloads", "5": "cancel" };
 

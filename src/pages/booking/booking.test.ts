@@ -191,7 +191,9 @@ it("sends a visitor to sign in, and nothing else", async () => {
   withSlots(app, slot());
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
   await settled();
-  expect(app.visits).toEqual([["login", null, { anchor: { page: "availabilities", route: route("s1") } }]]);
+  expect(app.visits).toEqual([
+    ["login", null, { anchor: { page: "availabilities", route: route("s1") }, replace: true }],
+  ]);
 });
 
 it("needs the consent that portals ask for", async () => {

@@ -149,6 +149,7 @@ function leaveOutOfHistory(KIV: Kiv): void {
 export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const app = KIV.AvailabilitiesApp;
+  const isFromList = app.store !== undefined;
   if (!app.store) loadAvailabilitiesSearch(KIV, querystring_obj, isMultiple);
   const store = app.store;
   if (!store) return;
@@ -175,7 +176,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   store.dispatch(setLoader(true));
   if (!KIV.isLoggedIn()) {
     leaveOutOfHistory(KIV);
-    store.dispatch(handOffToLogin(KIV, id));
+    store.dispatch(handOffToLogin(KIV, id, isFromList));
     return;
   }
   await settleSent(KIV, store, id);
@@ -193,7 +194,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (slots.length === 0) {
     leaveOutOfHistory(KIV);
     const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
-    KIV.changePage("search", null, { alert: { type: "danger", msg } });
+    KIV.changePage("search", null, { alert: { type: "danger", msg }, replace: isFromList });
     return;
   }
   await prepareForm(KIV, store, slots, options, isShown);

@@ -43,10 +43,14 @@ export function register(KIV: Kiv): void {
       search: index,
       "search/": index,
       "search/deferred": () => KIV.executeAction(app.name, sendWaitingRequest, [KIV], searchRouteGuard),
-      "search/activity/query(/:encoded_querystring)": olderSearch,
-      "search/resource/query(/:encoded_querystring)": olderSearch,
-      "search/area/query(/:encoded_querystring)": olderSearch,
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
+      "search/:entity/query(/:encoded_querystring)": (_entity, query) => olderSearch(query),
+      "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => olderSearch(query),
+      "search_:entity/query(/:encoded_querystring)": (_entity, query) => olderSearch(query),
+      "search_:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => olderSearch(query),
+      // A clinic's own site goes on linking to the search that it had before.
+      "search/:entity(/*rest)": index,
+      "search_:entity": index,
     }),
   );
 

@@ -13,6 +13,16 @@ declare module "../../core/config/instance-settings.ts" {
 
 type Values = Partial<Record<Criterion | "localization", unknown>>;
 
+const answered = [
+  "insuranceid",
+  "province",
+  "typologyid",
+  "activityid",
+  "areaid",
+  "localization",
+  "resourceid",
+] as const;
+
 /** The patient's last insurance, unless the address already says something about the insurance. */
 function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Values {
   const insuranceid = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("insuranceid") : undefined;
@@ -33,6 +43,10 @@ function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
   other.switchOffWidget();
 }
 
+/** Answers that an earlier visit, a link or the way back brings along; the day is there without anybody's choice. */
+const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
+  answered.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
+
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
@@ -48,6 +62,7 @@ export function search(KIV: Kiv, query: string): void {
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
   showSearchedPlace(KIV);
+  if (hasAnswers(criteria, prefilters)) KIV.searchAppLayout?.showChangeSearch();
   for (const widget of Object.values(KIV.widgets)) widget.keepChosen();
   KIV.firstWidget?.run();
   prepareResults(KIV);

@@ -104,9 +104,9 @@ export function register(KIV: Kiv): void {
 
   KIV.addInitializer(() =>
     addRoutes({
-      search: () => open(),
+      "search(/)": () => open(),
       "search/deferred": () => sendWaitingRequest(KIV),
-      "search/:entity": (entity) => open(entity),
+      "search/:entity(/)": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
       "search/:entity/thanks(/:autoRequest)": (_entity, autoRequest) =>
         autoRequest ? sendWaitingRequest(KIV) : showSummary(),
@@ -115,7 +115,9 @@ export function register(KIV: Kiv): void {
       ...entityRoutes("activity"),
       ...entityRoutes("area"),
       ...entityRoutes("resource"),
-      "search/query(/:encoded_querystring)": (query) => open(undefined, readQuery(query)),
+      // The newer search writes such addresses, and a clinic may go back to this one.
+      "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": (query, forced) =>
+        open(undefined, [query, forced].map(readQuery).join("&")),
     }),
   );
 

@@ -28,6 +28,7 @@ test.each([
   ],
   ["search/mistyped/query/activityid=4", "activity", { activityid: "4" }],
   ["search/query/activityid=4&areaTitle=50%25", "activity", { activityid: "4", areaTitle: "50%" }],
+  [`search/query/activityid%3D4/forceQuery/${encodeQuery("areaid=2")}`, "activity", { activityid: "4", areaid: "2" }],
   [`search_area/query/${encodeQuery("areaid=2")}`, "area", { areaid: "2" }],
 ])("the address %s", (route, entity, expected) => {
   const { KIV } = visit(route);
@@ -57,6 +58,18 @@ test.each([
   search(KIV, query);
   expect(String(KIV.searchObject.get("insuranceid"))).toBe(expected);
 });
+
+test.each([
+  ["nothing", "start_date=04/02/2026", {}, false],
+  ["an answer", "activityid=4", {}, true],
+  ["what the page's address fixes", "activityid=4", { activityid: "4" }, false],
+])(
+  "a search that opens with %s offers to start over only where that changes something",
+  (_, query, querystring, is) => {
+    visit(`search/activity/query/${encodeQuery(query)}`, {}, { querystring });
+    expect(shown("#change_search_link")).toBe(is);
+  },
+);
 
 test("a search starts with what the address forces and the place to search near by", () => {
   const { KIV, store } = searchKiv({}, { querystring: { areaid: "3" } });

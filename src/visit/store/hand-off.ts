@@ -36,14 +36,17 @@ function keepBooking(KIV: Kiv, state: AvailabilitiesState, id: Id | null, route:
 
 const currentRoute = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availabilities";
 
-/** A visitor signs in and then finds the summary of the chosen slot again. */
+/**
+ * A visitor signs in and then finds the summary of the chosen slot again. `replace`: the list of slots stands in the
+ * history already.
+ */
 export const handOffToLogin =
-  (KIV: Kiv, id: Id): StoreAction =>
+  (KIV: Kiv, id: Id, replace = false): StoreAction =>
   (_, getState) => {
     const route = currentRoute(KIV);
     const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
     keepBooking(KIV, getState(), id, summary);
-    KIV.changePage("login", null, { anchor: { page: "availabilities", route: summary } });
+    KIV.changePage("login", null, { anchor: { page: "availabilities", route: summary }, replace });
   };
 
 /** Before the summary is left for a page of the profile, which leads back to it. */

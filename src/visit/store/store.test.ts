@@ -237,7 +237,7 @@ describe("a chosen slot", () => {
     const { KIV, made, visits } = await chosen();
     made.dispatch(store.handOffToLogin(KIV, slot.id));
     const route = `availabilities/query/activityid=12/summary/${slot.id}`;
-    expect(visits).toEqual([["login", null, { anchor: { page: "availabilities", route: route } }]]);
+    expect(visits).toEqual([["login", null, { anchor: { page: "availabilities", route: route }, replace: false }]]);
     expect(KIV.localStorage.get("last_availability_selected")).toEqual(slot);
     expect(KIV.localStorage.get("last_availability_searchObject")).toMatchObject({ activityid: "12" });
     expect(KIV.localStorage.get("last_availabilities_searched")).toMatchObject([

@@ -82,3 +82,17 @@ test("a long list grows as it is walked through, and is searched as a whole", ()
   press("Enter");
   expect(onChoose).toHaveBeenCalledWith(many[987]);
 });
+
+test("the second tap of a double tap neither closes the list nor chooses from it", () => {
+  const { control, onChoose } = open();
+  control.close();
+  const tap = (target: Element | null, detail: number) =>
+    target?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
+  tap(control.el.querySelector("button"), 1);
+  tap(control.el.querySelector("button"), 2);
+  tap(control.el.querySelector("[role=option]"), 2);
+  expect(control.isOpen()).toBe(true);
+  expect(onChoose).not.toHaveBeenCalled();
+  tap(control.el.querySelector("[role=option]"), 1);
+  expect(onChoose).toHaveBeenCalledOnce();
+});

@@ -135,7 +135,12 @@ export function dropdown(options: DropdownOptions): Dropdown {
     },
   };
 
-  toggle.addEventListener("click", () => (isOpen() ? close() : open()));
+  // The second tap of a double tap would close the list, or choose whatever has just opened under the finger.
+  toggle.addEventListener("click", ({ detail }) => {
+    if (detail > 1) return;
+    if (isOpen()) close();
+    else open();
+  });
   toggle.addEventListener("keydown", (event) => {
     if (isOpen() || (event.key !== "ArrowDown" && event.key !== "ArrowUp")) return;
     event.preventDefault();
@@ -158,7 +163,9 @@ export function dropdown(options: DropdownOptions): Dropdown {
   searchBox.addEventListener("input", () => {
     if (filters) filter();
   });
-  list.el.addEventListener("click", (event) => choose(list.at(event.target)));
+  list.el.addEventListener("click", ({ detail, target }) => {
+    if (detail < 2) choose(list.at(target));
+  });
   let isTabbing = false;
   el.addEventListener("keydown", (event) => {
     isTabbing = event.key === "Tab";
