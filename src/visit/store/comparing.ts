@@ -73,6 +73,7 @@ export const fetchNextComparedSlots =
     const { availabilities, comparedAvailabilities, comparedSlots } = getState();
     const { currentData, comparedData, next, isFetching } = comparedSlots;
     if (isFetching) return;
+    KIV.execute("KIV:clearAlert");
     dispatch(changeComparedSlots({ isFetching: true }));
     const [current, compared] = await Promise.all([
       nextGroups(KIV, availabilities, { groups: currentData, next: next.current }),

@@ -1,13 +1,10 @@
 import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
 import type { Id } from "../../../core/envelope.ts";
-import { toEuropeanDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
-  DUPLICATE_ERROR,
   GENERIC_ERROR,
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
-  POLICY_VIEW_LIST,
   POLICY_VIEW_STREAM,
   type PoliciesRoot,
   type PoliciesState,
@@ -24,30 +21,19 @@ import {
   setFieldValue,
   setInnerLoader,
   setPolicyView,
-  setSelected,
-  setShowDeletePolicyConfirm,
-  setShowDialog,
   setUserPolicies,
 } from "../../../records/policies-state.ts";
 import {
   type CardAuthInsurer,
   hasStoredPhotos,
   lengthRule,
-  type PolicySubscription,
   photoRule,
   sorted,
   takenPhotos,
 } from "../../../records/policy.ts";
 import type { InsurerOption, PolicyFieldName, PolicyFields } from "../../../records/policy-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import {
-  deletePolicySubscription,
-  getCardAuthInsurances,
-  getUserPolicySubscriptions,
-  listed,
-  postPolicySubscription,
-  putPolicySubscriptionImages,
-} from "./requests.ts";
+import { getCardAuthInsurances, getUserPolicySubscriptions, listed } from "./requests.ts";
 
 /** Runs in any store that holds insurance cards. */
 export type PolicyAction<Result = void> = ThunkAction<Result, PoliciesRoot, unknown, UnknownAction>;
@@ -62,7 +48,9 @@ const optionOf = ({ insuranceid, insurance_title }: Pick<CardAuthInsurer, "insur
 });
 
 /** What the chosen insurer asks for; a booking knows only its own. */
-function rulesOf(state: PoliciesState): Pick<CardAuthInsurer, "card_auth_digit_number" | "card_auth_image_upload"> {
+export function rulesOf(
+  state: PoliciesState,
+): Pick<CardAuthInsurer, "card_auth_digit_number" | "card_auth_image_upload"> {
   const { data, addPolicyFields, availabilitySelected: slot } = state;
   const { card_auth_digit_number, card_auth_image_upload } = data.find(
     ({ insuranceid }) => insuranceid === addPolicyFields.name.value?.value,
@@ -140,7 +128,7 @@ const fetchCardAuthInsurances =
   };
 
 /** An answer may come when the page is about another person already, who must not get this one's cards. */
-const isStillFor = (getState: () => PoliciesRoot, userid: Id | null) => getState().policies.userid === userid;
+export const isStillFor = (getState: () => PoliciesRoot, userid: Id | null) => getState().policies.userid === userid;
 
 export const fetchUserPolicySubscription =
   (KIV: Kiv, userid: Id | null): PolicyAction<Promise<void>> =>
@@ -206,109 +194,3 @@ export const setPrevPolicyView = (): PolicyAction => (dispatch) => {
   dispatch(setDialogFullClasses(true));
   dispatch(returnToPolicyView());
 };
-
-/** A card that is complete now serves the booking which it was completed for. */
-const finish =
-  (KIV: Kiv, policy: PolicySubscription): PolicyAction =>
-  (dispatch, getState) => {
-    const { policies } = getState();
-    if (isFromSummary(policies)) {
-      if (policies.availabilitySelected.insuranceid === policy.insuranceid) dispatch(setSelected(policy));
-      dispatch(setShowDialog(false));
-    } else dispatch(setInnerLoader(false));
-    dispatch(setPolicyViewType(KIV, POLICY_VIEW_LIST));
-  };
-
-const refuse =
-  (error: typeof DUPLICATE_ERROR | typeof GENERIC_ERROR): PolicyAction =>
-  (dispatch) => {
-    dispatch(setError(error));
-    dispatch(setInnerLoader(false));
-  };
-
-export const addPolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
-  async (dispatch, getState) => {
-    const { policies } = getState();
-    const { addPolicyFields: fields, userid } = policies;
-    const { charsLimit, value: number } = fields.number;
-    const insurer = fields.name.value;
-    if (!insurer) return;
-    if (charsLimit && number.length !== charsLimit) {
-      dispatch(setFieldError("number", true));
-      return;
-    }
-    const [front, rear] = fields.photo.disabled ? [null, null] : fields.photo.value;
-    const record = {
-      userid,
-      insuranceid: insurer.value,
-      insurance_title: insurer.label,
-      holder: fields.holder.value,
-      number,
-      expiration: toEuropeanDate(KIV, fields.expiration.value),
-      front_img_content: front,
-      rear_img_content: rear,
-    };
-    dispatch(setInnerLoader(true));
-    const answer = await postPolicySubscription(KIV, record).catch(() => undefined);
-    if (!isStillFor(getState, userid)) return;
-    if (!answer) {
-      dispatch(setInnerLoader(false));
-      return;
-    }
-    if (answer.result !== "OK" || answer.return === undefined) {
-      const isDuplicate = answer.exception === "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE";
-      dispatch(refuse(isDuplicate ? DUPLICATE_ERROR : GENERIC_ERROR));
-      return;
-    }
-    const added: PolicySubscription = {
-      ...record,
-      ...rulesOf(policies),
-      expiration: fields.expiration.value,
-      policy_subscriptionid: answer.return,
-    };
-    dispatch(setUserPolicies(sorted([...getState().policies.userPolicies, added])));
-    dispatch(finish(KIV, added));
-  };
-
-/** Adds its photos to a stored card. */
-export const updateUserPolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
-  async (dispatch, getState) => {
-    const { policyView, addPolicyFields, userid, userPolicies } = getState().policies;
-    const policy = userPolicies.find((one) => one.policy_subscriptionid === policyView.updateId);
-    if (!policy) return;
-    const [front_img_content, rear_img_content] = addPolicyFields.photo.value;
-    const images = { front_img_content, rear_img_content };
-    dispatch(setInnerLoader(true));
-    const answer = await putPolicySubscriptionImages(KIV, images, policy.policy_subscriptionid).catch(() => undefined);
-    if (!isStillFor(getState, userid)) return;
-    if (answer?.result !== "OK") {
-      dispatch(answer ? refuse(GENERIC_ERROR) : setInnerLoader(false));
-      return;
-    }
-    const updated = { ...policy, ...images };
-    const others = getState().policies.userPolicies.filter((one) => one !== policy);
-    dispatch(setUserPolicies(sorted([...others, updated])));
-    dispatch(finish(KIV, updated));
-  };
-
-export const deletePolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
-  async (dispatch, getState) => {
-    const { showDeletePolicyConfirm, userid } = getState().policies;
-    const id = showDeletePolicyConfirm.toDeleteId;
-    if (id === null) return;
-    dispatch(setInnerLoader(true));
-    const answer = await deletePolicySubscription(KIV, id).catch(() => undefined);
-    if (!isStillFor(getState, userid)) return;
-    if (answer?.result === "OK") {
-      const { selected, userPolicies } = getState().policies;
-      const left = userPolicies.filter((one) => one.policy_subscriptionid !== id);
-      if (selected?.policy_subscriptionid === id) dispatch(setSelected(null));
-      dispatch(setUserPolicies(left));
-      dispatch(setPolicyViewType(KIV, left.length ? POLICY_VIEW_LIST : POLICY_VIEW_INFO_ADD));
-    } else if (answer) dispatch(setError(GENERIC_ERROR));
-    dispatch(setInnerLoader(false));
-    if (answer) dispatch(setShowDeletePolicyConfirm(false));
-  };

@@ -2,7 +2,7 @@ import { UiNotice } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { DUPLICATE_ERROR, setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
-import { deletePolicy } from "./actions.ts";
+import { deletePolicy } from "./changes.ts";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 
 export function DeletePolicyConfirm() {

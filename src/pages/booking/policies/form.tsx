@@ -10,15 +10,9 @@ import {
 } from "../../../records/policies-state.ts";
 import { lacksPhotos } from "../../../records/policy.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import {
-  addPolicy,
-  fillField,
-  isFromSummary,
-  setPolicyViewType,
-  setPrevPolicyView,
-  updateUserPolicy,
-} from "./actions.ts";
+import { fillField, isFromSummary, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
+import { addPolicy, updateUserPolicy } from "./changes.ts";
 import { DeletePolicyConfirm, PolicyErrorNotice } from "./common.tsx";
 import { PolicyFormFields } from "./form-fields.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";

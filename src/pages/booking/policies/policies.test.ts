@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { StoreFactory } from "../../../core/session/store-factory.ts";
@@ -19,15 +19,8 @@ import {
 } from "../../../records/policies-state.ts";
 import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../../records/policy.ts";
 import type { Availability } from "../../availabilities/index.ts";
-import {
-  addPolicy,
-  deletePolicy,
-  fetchUserPolicySubscription,
-  fillField,
-  setPolicyViewType,
-  setPrevPolicyView,
-  updateUserPolicy,
-} from "./actions.ts";
+import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
+import { addPolicy, deletePolicy, updateUserPolicy } from "./changes.ts";
 
 const card = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: id,
@@ -199,6 +192,44 @@ it("deletes a card, and with it the choice of it", async () => {
   expect(state()).toMatchObject({ selected: null, policyView: { type: POLICY_VIEW_LIST } });
   await remove("2");
   expect(state().policyView.type).toBe(POLICY_VIEW_INFO_ADD);
+});
+
+describe("a change without an answer", () => {
+  const silence = { result: "ERROR", exception: "NO_ANSWER" } as const;
+  beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout"] }));
+  afterEach(() => void vi.useRealTimers());
+
+  it.each([
+    [
+      "serves the booking when the card is stored",
+      [card("9")],
+      { selected: { number: "12345678" }, showDialog: false },
+    ],
+    ["keeps the form when it is not", [], { selected: null, error: "GENERIC_ERROR", innerLoader: false }],
+  ])("%s", async (_, stored, expected) => {
+    const { KIV, store, state, fields, load } = open({ booked: slot });
+    await load();
+    store.dispatch(fillField("number", "12345678"));
+    replies["POST users_policy_subscriptions"] = silence;
+    const adding = store.dispatch(addPolicy(KIV));
+    // The request is carried out only after it has lost its sender.
+    await vi.advanceTimersByTimeAsync(0);
+    replies["GET users_policy_subscriptions"] = list(stored);
+    await vi.advanceTimersByTimeAsync(5000);
+    await adding;
+    expect(state()).toMatchObject(expected);
+    if (stored.length === 0) expect(fields().number.value).toBe("12345678");
+  });
+
+  it("has deleted the card when it is gone", async () => {
+    const { KIV, store, state } = open();
+    store.dispatch(setUserPolicies([card("1"), card("2")]));
+    store.dispatch(setShowDeletePolicyConfirm(true, "1"));
+    replies["DELETE users_policy_subscriptions/1"] = silence;
+    replies["GET users_policy_subscriptions"] = list([card("2")]);
+    await store.dispatch(deletePolicy(KIV));
+    expect(state()).toMatchObject({ error: null, userPolicies: [{ policy_subscriptionid: "2" }] });
+  });
 });
 
 it("keeps a person's cards from everybody else, also those that are still on their way", async () => {

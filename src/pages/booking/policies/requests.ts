@@ -40,10 +40,22 @@ const pathOf = (id: Id) => `${POLICIES}/${pathSegment(id)}`;
 export const getPolicyFrontImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_front`);
 export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_rear`);
 
-const examined = { bypassCheckResponse: true };
+/** The dialog covers the request layer's alert, and looks up what became of a change without an answer. */
+const handlesNoAnswer = true;
+const examined = { bypassCheckResponse: true, handlesNoAnswer };
+/** The cards as they are now, for whoever has lost an answer; nothing when the platform does not tell. */
+export async function storedCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
+  const options = { querystring: { userid: userid ?? undefined }, background: true };
+  const answer = await send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES, undefined, options).catch(
+    () => undefined,
+  );
+  return answer?.result === "OK" ? listed(answer) : undefined;
+}
+
 /** Answers the id of the new card. */
 export const postPolicySubscription = (KIV: Kiv, record: RequestData) =>
   send<Id>(KIV, "POST", POLICIES, record, examined);
 export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id) =>
   send(KIV, "PUT", pathOf(id), images, examined);
-export const deletePolicySubscription = (KIV: Kiv, id: Id) => send(KIV, "DELETE", pathOf(id));
+export const deletePolicySubscription = (KIV: Kiv, id: Id) =>
+  send(KIV, "DELETE", pathOf(id), undefined, { handlesNoAnswer });
