@@ -119,7 +119,7 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       availabilities: showEmptyQuery,
-      "availabilities/kiosk": () => run(showKioskLanding, KIV),
+      "availabilities/kiosk(/:done)": (done) => run(showKioskLanding, KIV, done),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
         chosenPage("showBookingSummary"),

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { t } from "../../phrases/translator.ts";
 import { type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
+import { goOnAfterRequest } from "../../visit/deferred/sending.ts";
 
 export const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
 
@@ -23,7 +24,7 @@ export function sendWaitingRequest(KIV: Kiv): void {
         return;
       }
       KIV.localStorage.unset("deferredObject");
-      toSearch({ type: "success", msg: t("Deferred Email Success") });
+      goOnAfterRequest(KIV, { type: "success", msg: t("Deferred Email Success") });
     },
     null,
     request,

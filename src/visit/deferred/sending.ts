@@ -43,6 +43,15 @@ export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   if (alert) KIV.execute("KIV:alert", alert);
 }
 
+/**
+ * Goes on to the search once the clinic has the request. On a kiosk the person's turn ends there, as after a booking:
+ * whoever walks away must not stay signed in for the next one.
+ */
+export function goOnAfterRequest(KIV: Kiv, alert: AlertOptions | undefined, route: string | null = null): void {
+  if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert });
+  else KIV.changePage("search", route, { alert });
+}
+
 export interface FilledIn {
   /** Beyond the request itself, for the platform. */
   answers?: Record<string, unknown>;

@@ -30,6 +30,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
     log: () => {},
     getDbName: () => "demo",
     isLoggedIn: () => true,
+    isKioskKiv: () => false,
     getLoggedUserId: () => "5",
     getMainLoggedUserData: () => ({}),
     getCurrentRoute: () => "availabilities/query/a%3D1/forceQuery/b%3D2",
@@ -76,4 +77,13 @@ test.each([
   expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
   expect(alerts.map(({ type }) => type)).toEqual(types);
   expect(visits).toEqual([]);
+});
+
+test("on a kiosk a person's turn ends with the request, unless the clinic has refused it", async () => {
+  const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "No" }).mockResolvedValue({ result: "OK" });
+  const { KIV, visits } = open({ isKioskKiv: () => "7", ajaxRest });
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
+  expect(visits).toEqual([]);
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
+  expect(visits).toMatchObject([["availabilities", "kiosk/request", { alert: { type: "success" } }]]);
 });

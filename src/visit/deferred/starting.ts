@@ -3,7 +3,7 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { forgetAnswers } from "./kept-answers.ts";
-import { isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 
 export interface DeferredStart {
   deferredObject: DeferredObject;
@@ -53,6 +53,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
     return true;
   }
   const outcome = await sendRequest(KIV, deferredObject);
-  tellOutcome(KIV, outcome);
+  if (isSent(outcome) && KIV.isKioskKiv()) goOnAfterRequest(KIV, alertOf(outcome));
+  else tellOutcome(KIV, outcome);
   return isSent(outcome);
 }

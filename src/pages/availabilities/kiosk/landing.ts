@@ -28,8 +28,15 @@ async function makeRoom(KIV: Kiv): Promise<void> {
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
 
-  constructor(private readonly KIV: Kiv) {
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly isRequest: boolean,
+  ) {
     super();
+  }
+
+  override data() {
+    return { isRequest: this.isRequest };
   }
 
   override onShow(): void {
@@ -39,8 +46,8 @@ class KioskLanding extends View {
   }
 }
 
-/** The last page of a booking on a device that one person after another uses. */
-export function showKioskLanding(KIV: Kiv): void {
+/** The last page of a booking, or of a request to the clinic, on a device that one person after another uses. */
+export function showKioskLanding(KIV: Kiv, done?: string | null): void {
   KIV.TM.unblockLoading();
-  KIV.mainRegion.show(new KioskLanding(KIV));
+  KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
 }

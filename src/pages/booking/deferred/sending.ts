@@ -11,7 +11,14 @@ import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { openOwnForm, relativeFields, sendRequest, tellOutcome, untilSent } from "../../../visit/deferred/sending.ts";
+import {
+  goOnAfterRequest,
+  openOwnForm,
+  relativeFields,
+  sendRequest,
+  tellOutcome,
+  untilSent,
+} from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { showField } from "../validation.ts";
 import type { FieldSet } from "./fields.ts";
@@ -90,7 +97,7 @@ const isOpen = (KIV: Kiv) => Boolean(KIV.getCurrentRoute()?.startsWith("availabi
 
 /** Leads on to the search; whoever has gone elsewhere in the meantime stays there and still hears of it. */
 function goToSearchWithAlert(KIV: Kiv, alert: AlertOptions): void {
-  if (isOpen(KIV)) KIV.changePage("search", null, { alert });
+  if (isOpen(KIV)) goOnAfterRequest(KIV, alert);
   else KIV.execute("KIV:alert", alert);
 }
 

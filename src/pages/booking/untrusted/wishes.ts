@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { tellOutcome } from "../../../visit/deferred/sending.ts";
+import { goOnAfterRequest, tellOutcome } from "../../../visit/deferred/sending.ts";
 import type { Availability } from "../../availabilities/index.ts";
 import { sendUntrustableMail } from "../requests.ts";
 
@@ -35,7 +35,7 @@ export async function sendWishes(KIV: Kiv, wishes: readonly object[]): Promise<b
   }
   const answer = checked(KIV, received);
   const isSent = answer?.result === "OK";
-  if (isSent) KIV.changePage("search", null, { alert: { type: "success", msg: t("Untrustable Request Success") } });
+  if (isSent) goOnAfterRequest(KIV, { type: "success", msg: t("Untrustable Request Success") });
   else if (answer) KIV.execute("KIV:alert", { type: "danger", msg: t("Untrustable Request Failure") });
   return isSent;
 }

@@ -1,7 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { alertOf, sendRequest, submitDeferredRequest } from "../../../visit/deferred/sending.ts";
+import {
+  alertOf,
+  goOnAfterRequest,
+  isSent,
+  sendRequest,
+  submitDeferredRequest,
+} from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
@@ -21,5 +27,7 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
     goOn();
     return;
   }
-  goOn(alertOf(await sendRequest(KIV, request)));
+  const outcome = await sendRequest(KIV, request);
+  if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), route);
+  else goOn(alertOf(outcome));
 }

@@ -1,9 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { submitDeferredRequest } from "../../../visit/deferred/sending.ts";
+import { goOnAfterRequest, submitDeferredRequest } from "../../../visit/deferred/sending.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import { insuranceRequest } from "./activity-notice.ts";
@@ -37,11 +38,15 @@ function requestFor(KIV: Kiv, activity: Item): DeferredObject {
 function askForCall(KIV: Kiv, request: DeferredObject): void {
   const report = (answer?: { result?: string; msg?: string }) => {
     const isSent = !answer || answer.result === "OK";
+    const alert: AlertOptions = isSent
+      ? { type: "success", msg: t("Deferred Email Success") }
+      : { type: "danger", msg: answer.msg };
+    if (isSent && KIV.isKioskKiv()) {
+      goOnAfterRequest(KIV, alert);
+      return;
+    }
     KIV.trigger("search:change");
-    KIV.execute(
-      "KIV:alert",
-      isSent ? { type: "success", msg: t("Deferred Email Success") } : { type: "danger", msg: answer.msg },
-    );
+    KIV.execute("KIV:alert", alert);
   };
   makeDeferredRequest(KIV, null, true, report, null, request);
 }

@@ -11,6 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
 import {
+  goOnAfterRequest,
   type Outcome,
   relativeFields,
   sendRequest,
@@ -103,7 +104,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     if (outcome.kind === "sent") {
       const alert: AlertOptions = { type: "success", msg: t("Deferred Email Success") };
       if (view.isDestroyed) KIV.execute("KIV:alert", alert);
-      else KIV.changePage("search", null, { alert });
+      else goOnAfterRequest(KIV, alert);
       return;
     }
     isSending = false;
