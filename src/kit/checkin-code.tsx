@@ -78,7 +78,7 @@ const Message = ({ children }: { children?: string | null }) =>
 
 const Code = ({ children, fontSize }: { children?: string; fontSize?: string | null }) =>
   children ? (
-    <div className="ui-checkin__code" style={{ fontSize: fontSize || "2.5rem" }}>
+    <div className="ui-checkin__code" style={{ fontSize: fontSize || "min(2.5rem, 11vw)" }}>
       {children}
     </div>
   ) : null;

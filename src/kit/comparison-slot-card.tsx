@@ -26,7 +26,7 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
   return (
     <UiCard width="100%" shadow e2eid={`${hook}-slot`}>
       <div className={classes("ui-comparison__heading", coloredHeader && "ui-comparison__heading--colored")}>
-        <UiText size="large" weight="semiBold">
+        <UiText size={mobile ? "medium" : "large"} weight="semiBold">
           {mobile ? title : `${title} ${subtitle}`}
         </UiText>
         {mobile && <UiText>{subtitle}</UiText>}

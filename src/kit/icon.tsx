@@ -16,7 +16,9 @@ interface UiIconProps {
 /** A glyph beside a text. Screen readers skip it, so whatever it says alone needs a label on the control around it. */
 export function UiIcon({ name, color, size, rotate, e2eid }: UiIconProps) {
   if (name !== "FastCheckin" && !Object.hasOwn(glyphs, name)) return <span />;
-  const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-color-${color})` };
+  // A clinic's accent may be too pale for a thin line on white.
+  const shade = color === "primary" ? "ink" : "color";
+  const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${shade}-${color})` };
   return (
     <span className={classes("ui-icon", rotate && "ui-icon--rotating")} style={style} data-e2eid={e2eid}>
       <Glyph name={name as UiIconName} />

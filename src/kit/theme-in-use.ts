@@ -58,6 +58,9 @@ export function themeInUse(theme: UiTheme): UiTheme {
     fonts: { ...fonts, size: { ...fonts.size, ...size } },
     layout: {
       ...layout,
+      // Large letters need the width of a phone for themselves.
+      padding: { ...layout.padding, standard: "min(1rem, 5vw)", medium: "min(1.5rem, 7.5vw)" },
+      dialogBasePadding: "min(1.5rem, 7.5vw)",
       baseHeights: { ...layout.baseHeights, normal: TARGET },
       borderRadius: { ...layout.borderRadius, ...borderRadius },
     },
