@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { watchFrameHeight } from "../core/navigation/frame-height.ts";
 import { commonViews } from "./common-views.ts";
 import { shellKiv } from "./testing.ts";
@@ -57,7 +57,10 @@ test("the embedding page is told the height, and an open list keeps the larger o
 test("a list that hangs over the page's end is not cut off when the page changes below it", async () => {
   const { KIV, told } = shellKiv();
   vi.spyOn(document.body, "offsetHeight", "get").mockReturnValue(1000);
+  const { contexts } = vi.spyOn(MutationObserver.prototype, "observe").mock;
   watchFrameHeight(KIV);
+  // It would go on watching the pages of the tests to come, and speak up after the last one.
+  onTestFinished(() => contexts[0]?.disconnect());
   const change = (action: string) =>
     document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height: 300 } }));
   change("opened");
