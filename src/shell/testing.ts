@@ -34,6 +34,7 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
     },
     localStorage: {
       get: (key: string) => store.get(key),
+      set: (key: string, value: unknown) => void store.set(key, value),
       has: (key: string) => store.has(key),
       unset: (key: string) => store.delete(key),
     },

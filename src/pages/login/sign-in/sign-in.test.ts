@@ -17,7 +17,14 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     document.body.replaceChildren(view.el);
     view.show();
   };
-  const members = { mainRegion: { show }, LM: { doLogin }, changePage, querystring: {}, ...state.members };
+  const members = {
+    mainRegion: { show },
+    LM: { doLogin },
+    changePage,
+    setLocalStorageDisposable: vi.fn(),
+    querystring: {},
+    ...state.members,
+  };
   const { KIV, store } = shellKiv({ ...state, members });
   const alerts: unknown[] = [];
   const dialogs: unknown[] = [];
@@ -37,9 +44,9 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
 }
 
-test("what was typed goes to the sign-in as it is; empty fields are named", () => {
+test("what was typed goes to the sign-in without the blank that phones add to a name; empty fields are named", () => {
   const { submit, doLogin, alerts, field, view } = opened();
-  submit({ user: "ana@clinic.it", password: "  " });
+  submit({ user: "ana@clinic.it ", password: "  " });
   expect(doLogin).not.toHaveBeenCalled();
   expect(alerts).toEqual(["danger"]);
   expect(document.activeElement).toBe(field("password"));
@@ -123,6 +130,8 @@ test("registering and recovering need the clinic's messages", () => {
   on.view.find(".forgot-trigger")?.click();
   on.view.find(".js-GoToPage")?.click();
   expect(recover).toHaveBeenCalledWith({ username: "ana" });
+  // Whoever comes back finds the name.
+  expect(on.KIV.localStorage.get("forgotPasswordOptions")).toEqual({ phone: "ana" });
   expect(on.changePage).toHaveBeenCalledWith("profile", "register");
 });
 

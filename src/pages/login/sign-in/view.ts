@@ -52,7 +52,10 @@ class SignInView extends View {
       },
       "click .forgot-trigger": (event: Event) => {
         event.preventDefault();
-        this.whenMessagesWork(() => KIV.trigger("login:forgot", { username: this.userField?.value ?? "" }));
+        this.whenMessagesWork(() => {
+          this.keepName();
+          KIV.trigger("login:forgot", { username: this.userField?.value ?? "" });
+        });
       },
       "click .js-GoToPage": (event: Event, { dataset }: HTMLElement) => {
         event.preventDefault();
@@ -80,6 +83,14 @@ class SignInView extends View {
     return this.find<HTMLInputElement>("#inputUserAddress");
   }
 
+  /** For the way back from a step that begins here; not for the next person. */
+  private keepName(): void {
+    const { KIV, userField } = this;
+    if (KIV.isKioskKiv()) return;
+    KIV.setLocalStorageDisposable("forgotPasswordOptions");
+    KIV.localStorage.set("forgotPasswordOptions", { phone: userField?.value });
+  }
+
   private submit(form: HTMLFormElement): void {
     const { KIV } = this;
     const data = Object.fromEntries(new FormData(form)) as Record<string, string>;
@@ -99,6 +110,7 @@ class SignInView extends View {
   private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {
     const { KIV } = this;
     if (exception === "VELQUIN_PASSWORD_EXPIRED") {
+      this.keepName();
       KIV.changePage("profile", `profile/renew-password/${pathSegment(userid)}`);
       return;
     }

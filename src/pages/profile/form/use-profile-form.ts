@@ -51,7 +51,13 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const [typed, setTyped] = useState<FormValues>(() => readDraft(KIV, draft));
   const [saved, setSaved] = useState<FormValues>({});
   const [errors, setErrors] = useState<FieldErrors>({});
-  const [isSending, setSending] = useState(false);
+  const [isSending, showSending] = useState(false);
+  // A second click may come before the first one is drawn.
+  const isBusy = useRef(false);
+  const setSending = (isOnItsWay: boolean) => {
+    isBusy.current = isOnItsWay;
+    showSending(isOnItsWay);
+  };
   const form = useRef<HTMLFormElement>(null);
 
   const passwordKind = passwordKindOf(context);
@@ -96,7 +102,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
 
   async function submit(): Promise<void> {
-    if (isSending) return;
+    if (isBusy.current) return;
     const checks = { isRelative: settings.variant === "relative", isRegistration: isRegistration(context) };
     const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
     const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));

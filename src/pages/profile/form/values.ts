@@ -69,7 +69,9 @@ export function submission(
   const { variant } = context.settings;
   const clearsByNull = CHANGES_A_RECORD.includes(variant);
   const written = (field: FormField): FormValue => {
-    const value = values[field.name] ?? "";
+    const typed = values[field.name] ?? "";
+    // Phones put a blank behind a word that they complete, and the same name must be found again without it.
+    const value = typeof typed === "string" ? typed.trim() : typed;
     return clearsByNull && field.name.startsWith("custom_") && isBlank(value) ? "null" : value;
   };
   const document = documentOf(context, values);

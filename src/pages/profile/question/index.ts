@@ -47,11 +47,17 @@ export function askQuestion<Action extends string>(
 ): Promise<Action | undefined> {
   return new Promise((resolve) => {
     const view = new Question(message, answers);
+    // Going back leaves the question with its page.
+    const close = () => KIV.execute("KIV:dialog:destroy");
     view.on("answer", (action: Action) => {
       resolve(action);
-      KIV.execute("KIV:dialog:destroy");
+      close();
     });
-    view.on("destroy", () => resolve(undefined));
+    window.addEventListener("hashchange", close);
+    view.on("destroy", () => {
+      window.removeEventListener("hashchange", close);
+      resolve(undefined);
+    });
     KIV.execute("KIV:dialog:show", view);
   });
 }
