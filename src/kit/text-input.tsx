@@ -26,6 +26,9 @@ interface UiTextInputProps {
   e2eid?: string;
 }
 
+/** What a phone offers to type with, by what is asked for. */
+const keyboards: Record<string, "numeric" | "email" | undefined> = { "one-time-code": "numeric", username: "email" };
+
 export function UiTextInput(props: UiTextInputProps) {
   const { placeholder = "Placeholder", type = "text", icon, size, error, disabled, isRequired } = props;
   const styles = useInputStyles({ size, error, disabled });
@@ -51,8 +54,9 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={type === "number" || props.autoComplete === "one-time-code" ? "numeric" : undefined}
+          inputMode={type === "number" ? "numeric" : keyboards[props.autoComplete ?? ""]}
           autoComplete={props.autoComplete}
+          autoCapitalize={props.autoComplete === "username" ? "none" : undefined}
           className="ui-input__field"
           style={{
             ...styles.field,

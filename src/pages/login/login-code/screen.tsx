@@ -22,6 +22,8 @@ function OtpPage() {
   const KIV = useKiv();
   const dispatch = useLoginCodeDispatch();
   const loader = useLoginCode((state) => state.loader);
+  // The sign-in's way back would only lead here again, and stand in the place of the way out.
+  useEffect(() => void KIV.trigger("showBack", false), [KIV]);
   useEffect(() => {
     // The code may have been given in another tab, or before the way back led here.
     const leaveWhenGiven = () => {

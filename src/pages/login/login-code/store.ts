@@ -41,7 +41,7 @@ export const createLoginCodeStore = (): LoginCodeStore =>
   StoreFactory<LoginCodeState>(slice.getInitialState(), slice.reducer);
 
 export function leaveLoginCode(KIV: Kiv): void {
-  KIV.trigger("setDisabled", false);
+  KIV.trigger("setDisabled", KIV.isUserHeld());
   goOn(KIV);
 }
 

@@ -24,6 +24,8 @@ const keyboards: Partial<Record<FieldKind, HTMLAttributes<HTMLInputElement>["inp
   date: "numeric",
 };
 
+const capitals: Partial<Record<FieldKind, string>> = { email: "none", document: "characters" };
+
 /** As many as a thumb finds faster side by side than in a list. */
 const FEW = 3;
 
@@ -48,7 +50,7 @@ function Line({ field, value, error, onChange }: FieldInputProps) {
           type={inputTypes[field.kind] ?? "text"}
           inputMode={field.digitsOnly ? "numeric" : keyboards[field.kind]}
           autoComplete={field.autoComplete ?? "off"}
-          autoCapitalize={field.kind === "email" ? "none" : undefined}
+          autoCapitalize={capitals[field.kind]}
           placeholder={field.placeholder}
           // A filled-in date comes longer than a typed one; the layout cuts it.
           maxLength={isDate ? Math.max(dateLength(partsOf(KIV, field)), 10) : field.maxLength}

@@ -64,6 +64,7 @@ function RenewPassword({ userid }: { userid: Id }) {
             name="old_password"
             type={isOldShown ? "text" : "password"}
             autoComplete="current-password"
+            autoCapitalize="none"
             required
             value={old}
             onChange={(event) => setOld(event.target.value)}
