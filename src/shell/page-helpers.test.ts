@@ -60,7 +60,7 @@ test("a list that hangs over the page's end is not cut off when the page changes
   const { contexts } = vi.spyOn(MutationObserver.prototype, "observe").mock;
   watchFrameHeight(KIV);
   // It would go on watching the pages of the tests to come, and speak up after the last one.
-  onTestFinished(() => contexts[0]?.disconnect());
+  onTestFinished(() => (contexts[0] as MutationObserver | undefined)?.disconnect());
   const change = (action: string) =>
     document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height: 300 } }));
   change("opened");
