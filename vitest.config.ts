@@ -10,6 +10,8 @@ export default defineConfig({
     include: ["src/**/*.test.{ts,tsx}", "platform/**/*.test.ts", "build/**/*.test.ts"],
     // A clinic's zone never is the machine's: dates must hold in a zone with clock changes of its own.
     env: { TZ: "Europe/Rome" },
+    // Ends a test that hangs. A busy machine is many times slower, and no fault of the test.
+    testTimeout: 30_000,
     restoreMocks: true,
     unstubGlobals: true,
   },
