@@ -7,8 +7,7 @@ import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain, showWeek } from "./searching.ts";
-import { chosenEntry, currentSearch, isRescheduling } from "./selectors.ts";
-import type { AvailabilitiesState } from "./state.ts";
+import { chosenEntry, currentSearch, isPageOpen, isRescheduling } from "./selectors.ts";
 
 /** Refusals that mean that somebody else was faster. */
 export const SLOT_IS_GONE: readonly (string | undefined)[] = [
@@ -17,9 +16,6 @@ export const SLOT_IS_GONE: readonly (string | undefined)[] = [
   "PROVIDER_RESERVATION_CONFLICT_ERROR",
   "VELQUIN_RESERVATION_RED_SEMAPHORE",
 ];
-
-/** The patient may have left the page while the platform was thinking. */
-export const isPageOpen = (KIV: Kiv, state: AvailabilitiesState) => KIV.AvailabilitiesApp.store?.getState() === state;
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 

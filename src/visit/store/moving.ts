@@ -7,10 +7,11 @@ import { readReservation, updateReservation } from "../../records/reservation-re
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, bookingFieldsOf } from "../slot.ts";
-import { isPageOpen, SLOT_IS_GONE } from "./choosing.ts";
+import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
+import { isPageOpen } from "./selectors.ts";
 import type { AvailabilitiesState, SearchCriteria } from "./state.ts";
 
 interface MovedAnswer extends ResponseEnvelope {

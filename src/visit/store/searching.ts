@@ -34,7 +34,7 @@ import type { StoreAction } from "./hooks.ts";
 import { keepForLater, proposeNeighbours } from "./neighbours.ts";
 import { compareWithOther } from "./other-insurance.ts";
 import { buildRows, type ShownWeek } from "./rows.ts";
-import { currentSearch, searchNameOf, searchOf } from "./selectors.ts";
+import { currentSearch, isPageOpen, searchNameOf, searchOf } from "./selectors.ts";
 import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, type WantedWeek } from "./state.ts";
 import { isBefore } from "./weeks.ts";
 
@@ -53,8 +53,10 @@ function request(KIV: Kiv, search: SearchResultSlice, { start_date, continues }:
 }
 
 /** Whether nobody has asked for something else in the meantime. */
-const isStillWanted = (state: AvailabilitiesState, name: SearchName, wanted: WantedWeek) =>
-  searchOf(state, name).wanted === wanted && searchNameOf(state.currentAvailabilitiesView) === name;
+const isStillWanted = (KIV: Kiv, state: AvailabilitiesState, name: SearchName, wanted: WantedWeek) =>
+  isPageOpen(KIV, state) &&
+  searchOf(state, name).wanted === wanted &&
+  searchNameOf(state.currentAvailabilitiesView) === name;
 
 /** Tells of what went wrong, once for all places that it concerns. */
 function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
@@ -90,7 +92,7 @@ const markConflicts =
   (KIV: Kiv, name: SearchName, wanted: WantedWeek, answers: readonly SlotAnswer[]): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const ids = await findDeviceCalendarConflicts(KIV, answers);
-    if (!isStillWanted(getState(), name, wanted)) return;
+    if (!isStillWanted(KIV, getState(), name, wanted)) return;
     dispatch(setConflictingSlots(ids));
     dispatch(setConflictsBanner(ids.length > 0));
   };
@@ -122,7 +124,7 @@ const searchLater =
     }
     dispatch(changeSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
     await pause(PAUSE);
-    if (isStillWanted(getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
+    if (isStillWanted(KIV, getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
   };
 
 /** Searches a week for the current view and shows it. */
@@ -135,7 +137,7 @@ export const showWeek =
     dispatch(setLoader(true));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
     const state = getState();
-    if (!isStillWanted(state, name, wanted)) return;
+    if (!isStillWanted(KIV, state, name, wanted)) return;
 
     const search = searchOf(state, name);
     const outcome = classifyAvailabilitiesResponses(KIV, answers);

@@ -1,4 +1,5 @@
 import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
 import type { OperatorDay, WeekRow } from "../grouping/rows.ts";
 import { isSearchFailure } from "../search-answers.ts";
 import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
@@ -13,6 +14,9 @@ import {
 } from "./state.ts";
 
 type State = AvailabilitiesState;
+
+/** The patient may have left the page, or begun another search, while the platform was thinking. */
+export const isPageOpen = (KIV: Kiv, state: State): boolean => KIV.AvailabilitiesApp.store?.getState() === state;
 
 export function searchNameOf(view: AvailabilitiesView): SearchName {
   if (view === COMPARED_VIEW) return "compared";

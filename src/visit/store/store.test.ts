@@ -67,6 +67,15 @@ describe("a search", () => {
     expect(times()).toEqual(["04/05 09:00"]);
   });
 
+  it("says nothing of a search that the patient has left", async () => {
+    const { KIV, run, next, requests, alerts } = open({ areaid: "3" });
+    run(store.fetchAvailabilities);
+    const left = next();
+    store.loadAvailabilitiesSearch(KIV, { activityid: "13" }, false);
+    await left.answer({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
+    expect([alerts, requests]).toEqual([[], []]);
+  });
+
   it("tells once that the service cannot be reached, and hands exceptions to the answer check", async () => {
     const checkAjaxResponse = vi.fn((answer: unknown) => answer);
     const { run, requests, alerts, state } = open({ areaid: ["1", "2", "3", "4"] }, {}, { checkAjaxResponse });
