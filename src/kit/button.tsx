@@ -23,7 +23,7 @@ interface UiButtonProps {
 }
 
 export function UiButton(props: UiButtonProps) {
-  const { type = "solid", link, danger, size = "normal", icon, children, onClick, width = "initial", loading } = props;
+  const { type = "solid", link, danger, size = "normal", icon, children, onClick, width, loading } = props;
   const { button, layout } = useUiTheme();
   const off = props.disabled || loading;
   const color = link ? "link" : danger ? "danger" : "primary";

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatDayMonthYear } from "../../../core/formats/date-helpers.ts";
+import { formatDayMonthYear, getDayParts } from "../../../core/formats/date-helpers.ts";
 import { showCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
@@ -62,7 +62,8 @@ export function SummaryInfo() {
   const [slot] = slots;
   if (!slot) return null;
   const insuranceid = insuranceIdOf(KIV, slot);
-  const day = [slot.start_date_day_week, formatDayMonthYear(KIV, slot.start_date)].filter(Boolean).join(", ");
+  // Who signs in on the way may go on in another language than the free times had.
+  const day = `${getDayParts(KIV, slot.start_date).day}, ${formatDayMonthYear(KIV, slot.start_date)}`;
   return (
     <div className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
