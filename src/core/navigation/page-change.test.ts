@@ -133,6 +133,24 @@ describe("at the start", () => {
     expect(window.history.length).toBe(entries);
   });
 
+  test("a page that asks for a sign-in first is no place to go back to, which would only ask again", async () => {
+    const KIV: Kiv = app({
+      members: {
+        routeGuard: (name: string) => {
+          if (name === "private") KIV.changePage("login");
+          return name !== "private";
+        },
+      },
+    });
+    pages.private = { load: page("private") };
+    KIV.startRouter(KIV);
+    await showing("search");
+    const entries = window.history.length;
+    KIV.changePage("private");
+    await showing("login");
+    expect(window.history.length).toBe(entries + 1);
+  });
+
   test("a link that is followed while the first page's code loads is not overruled", async () => {
     let arrive: (() => void) | undefined;
     const search = page("search");

@@ -115,7 +115,9 @@ function pageOpener(KIV: Kiv) {
       KIV.forceNavigate(route);
     } else {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
-      const isPassed = replace || !before || (before.startsWith("login") && KIV.isLoggedIn());
+      // The same holds for an address that was never shown, because its page asked for something else first.
+      const isUnseen = !before || KIV.currentApp?.page !== before.split("/")[0];
+      const isPassed = replace || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };

@@ -16,6 +16,7 @@ function started(querystring: Record<string, string> = {}, settings: Record<stri
     getCurrentRoute: () => history.fragment(),
     navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
     mainRegion: { show: () => {} },
+    retryLoad: () => new Promise(() => {}),
   });
   page.KIV.start();
   history.start("/");
@@ -59,4 +60,12 @@ it("knows from the route alone when several appointments are booked together", (
   expect(shown()).toMatchObject({ isMultiple: false });
   KIV.trigger("search:multiple:reservationsInserted");
   expect(KIV.localStorage.has("searchObjects")).toBe(false);
+});
+
+it("opens the slot that was tapped last, also when the first one's summary was still loading", () => {
+  const { KIV, go } = started();
+  go("availabilities/query/activityid%3D7");
+  KIV.trigger("availabilities:summary", "a");
+  KIV.trigger("availabilities:summary", "b");
+  expect(history.fragment()).toBe("availabilities/query/activityid%3D7/summary/b");
 });

@@ -144,7 +144,9 @@ export function register(KIV: Kiv): void {
   const openSummary = (id: Id) => {
     // "Your appointment is booked", or "taken", was said of the slot before this one.
     KIV.execute("KIV:clearAlert");
-    KIV.navigate(`${KIV.getCurrentRoute()}/summary/${id}`, { trigger: true });
+    // While the summary's code is on its way, the list is still there to choose another slot from.
+    const [list, isOpening] = (KIV.getCurrentRoute() ?? "").split("/summary/");
+    KIV.navigate(`${list}/summary/${id}`, { trigger: true, replace: isOpening !== undefined });
   };
 
   KIV.on("availabilities:show", (query) => openSearch(query, forcePart()));
