@@ -40,6 +40,10 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   };
 
   KIV.on("search:multiple:add", add);
+  // A reload ends the page without ado; what has been put together is there again afterwards.
+  window.addEventListener("pagehide", () => {
+    if (KIV.searchObjects?.length) KIV.localStorage.set("searchObjects", KIV.searchObjects.toJSON());
+  });
   KIV.on("search:multiple:remove", (cid) => {
     const query = commonQuery();
     KIV.searchObjects?.remove(cid, KIV);

@@ -120,6 +120,13 @@ test("up to five appointments are put together and handed over", () => {
   expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
 });
 
+test("what has been put together outlasts a reload", () => {
+  const { KIV, store } = visit("search", severalAtOnce);
+  KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
+  window.dispatchEvent(new Event("pagehide"));
+  expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
+});
+
 test("a single search takes nothing along from an earlier booking", () => {
   const changePage = vi.fn();
   const { KIV, store } = visit("search", severalAtOnce, { changePage });
