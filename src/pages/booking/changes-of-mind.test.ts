@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { setSelectedUser } from "../../kit/patient-search.ts";
+import { restoreDocuments } from "../../kit/upload-document.ts";
 import { setBookingData, setCustomFields, updateSelectedAvailability } from "../availabilities/index.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
@@ -116,6 +117,23 @@ describe("another person", () => {
     app.store.dispatch(selectPatient(app.KIV, "6"));
     const fields = app.store.getState().bookingData.customFields?.["412"];
     expect([fields?.custom_0?.data, fields?.custom_1?.data]).toEqual(["a", null]);
+  });
+
+  it.each([
+    ["nothing that staff noted about the patient before", "5", ""],
+    ["what staff noted before they chose anybody", null, "Allergic to latex"],
+  ])("gets %s", async (_, before, note) => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    const noted = makeBookingField("Allergic to latex");
+    const answers = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
+    app.store.dispatch(setBookingData({ userid: before, summary: { 412: noted }, customFields: { 412: answers } }));
+    app.store.dispatch(restoreDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
+    app.store.dispatch(selectPatient(app.KIV, null));
+    app.store.dispatch(selectPatient(app.KIV, "6"));
+    const { bookingData, uploadDocument } = app.store.getState();
+    expect(bookingData.summary?.["412"]?.data).toBe(note);
+    expect(bookingData.customFields?.["412"]?.custom_0?.data).toBe(note);
+    expect(uploadDocument.documents.data).toEqual([]);
   });
 
   it("is booked for only by the own family, whatever the address says", async () => {

@@ -117,7 +117,8 @@ async function prepareForm(
 
   const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid }));
-  if (isOther) store.dispatch(forgetPerson());
+  store.dispatch(restoreDocuments(kept?.documents ?? []));
+  if (isOther) store.dispatch(forgetPerson(KIV, bookingData.userid));
   const { selectedUser } = store.getState().searchPatient;
   if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
     store.dispatch(setSelectedUser(null));
@@ -126,7 +127,6 @@ async function prepareForm(
   store.dispatch(setPreviousAvailability(null));
   store.dispatch(setCouponError(false));
   store.dispatch(setCouponCode(""));
-  store.dispatch(restoreDocuments(kept?.documents ?? []));
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(setPolicyUserId(userid));
   store.dispatch(setAvailabilitySelected({ ...slots[0] }));

@@ -40,6 +40,7 @@ function ReservationNoteField({ slot: { client_availabilityid: id = "" } }: { sl
   if (!field) return null;
   return (
     <TextRowField
+      key={field.id}
       field={field}
       title={t("KIV Write Note For")}
       prompt={t("KIV Note Button")}

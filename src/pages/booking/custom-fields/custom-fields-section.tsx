@@ -23,7 +23,7 @@ export function CustomFieldsSection({ slot }: { slot: Availability }) {
     const Field = componentsByKind[wholeNumber(definition?.properties?.type)];
     if (!definition || !Field) return null;
     return (
-      <div key={name} id={field.id}>
+      <div key={field.id} id={field.id}>
         <Field
           definition={definition}
           field={field}

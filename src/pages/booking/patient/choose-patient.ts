@@ -1,11 +1,17 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { restoreDocuments } from "../../../kit/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
+import { makeRandomID } from "../../../utilities/text.ts";
 import {
+  type BookingField,
+  bookingFieldNames,
   reloadForPatient,
   type StoreAction,
+  setBookingData,
   setBookingUserId,
   setCustomFields,
   setInsuranceCardNumber,
@@ -13,16 +19,46 @@ import {
 } from "../../availabilities/index.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 
-/** Drops what belongs to the person who was booked for before: the card, and questionnaires answered as that person. */
-export const forgetPerson = (): StoreAction => (dispatch, getState) => {
-  const { insurance_card_number, customFields = {} } = getState().bookingData;
-  if (insurance_card_number) dispatch(setInsuranceCardNumber(""));
-  for (const [id, fields] of Object.entries(customFields)) {
-    for (const [name, { type }] of Object.entries(fields)) {
-      if (type === secondaryConstants.CUSTOM_FIELD_SURVEY) dispatch(setCustomFields({ id, name, data: null }));
-    }
+/** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
+const emptied = <Field extends BookingField>(field: Field): Field => ({
+  ...field,
+  id: makeRandomID(8),
+  data: typeof field.data === "string" ? "" : null,
+  error: null,
+});
+const allEmptied = <Field extends BookingField>(fields: Record<string, Field> = {}): Record<string, Field> =>
+  Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, emptied(field)]));
+
+/** What staff have noted down about one patient must not reach the record of the next one. */
+const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
+  const data = { ...getState().bookingData };
+  for (const name of bookingFieldNames) {
+    const field = data[name];
+    if (field && name !== "waiting_list") data[name] = emptied(field);
   }
+  if (data.summary) data.summary = allEmptied(data.summary);
+  const slots = Object.entries(data.customFields ?? {});
+  if (data.customFields) data.customFields = Object.fromEntries(slots.map(([id, fields]) => [id, allEmptied(fields)]));
+  dispatch(setBookingData(data));
+  dispatch(restoreDocuments([]));
 };
+
+/**
+ * Drops what belongs to `before`, who was booked for until now: the card, and questionnaires answered as that person.
+ * Only within a family does the rest stay.
+ */
+export const forgetPerson =
+  (KIV: Kiv, before: Id | null | undefined): StoreAction =>
+  (dispatch, getState) => {
+    if (KIV.isAdminLoggedIn() && !empty(before)) return void dispatch(forgetAnswersOfPatient());
+    const { insurance_card_number, customFields = {} } = getState().bookingData;
+    if (insurance_card_number) dispatch(setInsuranceCardNumber(""));
+    for (const [id, fields] of Object.entries(customFields)) {
+      for (const [name, { type }] of Object.entries(fields)) {
+        if (type === secondaryConstants.CUSTOM_FIELD_SURVEY) dispatch(setCustomFields({ id, name, data: null }));
+      }
+    }
+  };
 
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
@@ -33,7 +69,7 @@ export const selectPatient =
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
     if (isOther) {
-      dispatch(forgetPerson());
+      dispatch(forgetPerson(KIV, bookingData.userid));
       dispatch(checkCouponAgain(KIV));
     }
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
