@@ -125,9 +125,9 @@ test("with the keyboard one goes from answer to question, while its list is stil
   await page.getByRole("option", { name: "Salus Mutua" }).waitFor();
 });
 
-test("a double tap opens a group and chooses nothing in it", async () => {
+test("a double tap opens a question, then a group, and chooses nothing in it", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
-  await card(page, "activities").click();
+  await card(page, "activities").dblclick();
   await option(page, "Cardiology").dblclick();
   await option(page, "Electrocardiogram").click();
   await answers(page, { activities: "Cardiology: Electrocardiogram" });

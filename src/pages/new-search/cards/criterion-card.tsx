@@ -179,7 +179,8 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
         className="criterion-card__row"
         aria-expanded={isOpen}
         data-e2eid={`criterion-${name}`}
-        onClick={() => setOpen(!isOpen)}
+        // The second tap of a double tap would close it again.
+        onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
       >
         <Question criterion={criterion} />
         <span className="criterion-card__arrow" data-open={isOpen && !isMobile ? true : undefined}>
