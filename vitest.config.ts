@@ -12,6 +12,7 @@ export default defineConfig({
     env: { TZ: "Europe/Rome" },
     // Ends a test that hangs. A busy machine is many times slower, and no fault of the test.
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     restoreMocks: true,
     unstubGlobals: true,
   },
