@@ -44,6 +44,10 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   window.addEventListener("pagehide", () => {
     if (KIV.searchObjects?.length) KIV.localStorage.set("searchObjects", KIV.searchObjects.toJSON());
   });
+  // Signing out may end the page, too, and the next person must not find this one's treatments.
+  KIV.vent.on("session:reset", () => {
+    KIV.searchObjects = null;
+  });
   KIV.on("search:multiple:remove", (cid) => {
     const query = commonQuery();
     KIV.searchObjects?.remove(cid, KIV);

@@ -120,11 +120,15 @@ test("up to five appointments are put together and handed over", () => {
   expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
 });
 
-test("what has been put together outlasts a reload", () => {
+test("what has been put together outlasts a reload, but not the session", () => {
   const { KIV, store } = visit("search", severalAtOnce);
   KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
   window.dispatchEvent(new Event("pagehide"));
   expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
+  store.unset("searchObjects");
+  KIV.vent.trigger("session:reset");
+  window.dispatchEvent(new Event("pagehide"));
+  expect(store.has("searchObjects")).toBe(false);
 });
 
 test("a single search takes nothing along from an earlier booking", () => {
