@@ -38,6 +38,13 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await hook(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
   expect(calls("POST fn=register_user")).toBe(1);
+
+  // Whoever has to sign in again is told why, and nothing of the registration.
+  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer }] });
+  await page.goto(`${app.platform.url}/kiv/index.php?again=1#reservations`);
+  await page.getByText("you were signed out").waitFor();
+  expect(await page.getByText("You are registered.").count()).toBe(0);
 });
 
 test("a refused field, a lost connection and a reload leave what was typed", async () => {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../phrases/translator.ts";
-import type { View } from "../../screen/index.ts";
+import { history, type View } from "../../screen/index.ts";
 import { registerTemplate } from "../../screen/templates.ts";
 import { fakeKiv } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
@@ -13,7 +13,12 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
       this.model = options.model;
     }
   }
-  const region = { el: document.body, show: (view: View) => shown.push(view), reset: () => shown.splice(0) };
+  const region = {
+    el: document.body,
+    show: (view: View) => shown.push(view),
+    reset: () => shown.splice(0),
+    closeAlert() {},
+  };
   const KIV = fakeKiv({
     Common: { Views: { Alert } },
     alertRegion: region,
@@ -69,4 +74,22 @@ test("the banner waits for the first page and follows the page changes", () => {
     return shown.map((view) => view.data()).at(-1);
   });
   expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
+});
+
+test("a message goes with the page on which it was given when a link or the browser's button leads on", async () => {
+  const { KIV } = setUp();
+  const closeAlert = vi.fn();
+  Object.assign(KIV.alertRegion, { closeAlert });
+  const moved = () => new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
+  history.start("/");
+  const byApp = moved();
+  history.navigate("reservations/print/5", { trigger: true });
+  await byApp;
+  // Whatever led here on the app's own account may have shown it.
+  expect(closeAlert).not.toHaveBeenCalled();
+  const byPerson = moved();
+  window.location.hash = "reservations";
+  await byPerson;
+  expect(closeAlert).toHaveBeenCalledOnce();
+  history.stop();
 });

@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
+import { history, type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -93,6 +93,10 @@ export function registerCommands(KIV: Kiv): void {
   };
 
   const showBanner = bannerOf(KIV);
+  // A message is about the page on which it was given. Page changes of the app clear it themselves, the browser's
+  // buttons and links do not; the new page, which hears of them after this, may have something to say of its own.
+  const leaveAlert = () => history.isBehind() && KIV.execute("KIV:clearAlert");
+  window.addEventListener("hashchange", leaveAlert, true);
 
   KIV.commands.setHandlers({
     "KIV:alert": showAlert,

@@ -135,7 +135,10 @@ class Vcode extends View {
     const store = KIV.localStorage;
     const isBooking =
       store.get("anchorPage") === "availabilities" && String(store.get("anchorPageRoute")).includes("summary");
-    if (store.has("fromRegister") && !isBooking) {
+    const isNew = store.has("fromRegister");
+    // The registration ends here: the sign-in page would still speak of it when this session is long over.
+    store.unset("fromRegister", "forgotPasswordOptions");
+    if (isNew && !isBooking) {
       KIV.changePage("reservations");
       return;
     }

@@ -22,6 +22,7 @@ export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid,
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
   followPerson(app.store, userid);
   const goBack = () => {
+    KIV.execute("KIV:clearAlert");
     if (fromPage === "home" && !KIV.isOneTimeUser()) KIV.changePage("home");
     else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
     else KIV.trigger("reservations:index", userid);

@@ -45,7 +45,10 @@ export function ReservationCard({ reservation, isCancel }: ReservationCardProps)
     insuranceTitle(KIV, reservation),
     empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation),
   ].filter(Boolean);
-  const open = () => KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined);
+  const open = () => {
+    KIV.execute("KIV:clearAlert");
+    KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined);
+  };
 
   return (
     <article className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
