@@ -181,25 +181,29 @@ test("clinics whose search begins with the service, the place or the doctor", as
   }
 });
 
-test("on a slow phone, two thousand services follow the typing without a pause", async () => {
+test("two thousand services follow the typing without a pause, on a slow phone too", async () => {
   run.platform.control({ services: 2000 });
   const page = await run.open("#search", phone);
   await list(page, questions.service).click();
   const browser = await page.context().newCDPSession(page);
-  await browser.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  const usual = await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box) => {
-    const times: number[] = [];
-    for (const text of ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"]) {
-      const start = performance.now();
+  // What the page itself works, however busy the machine is with other things.
+  await browser.send("Performance.enable", { timeDomain: "threadTicks" });
+  const worked = async () => {
+    const { metrics } = await browser.send("Performance.getMetrics");
+    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+  };
+  const letters = ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"];
+  const before = await worked();
+  await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box, texts) => {
+    for (const text of texts) {
       (box as HTMLInputElement).value = text;
       box.dispatchEvent(new Event("input", { bubbles: true }));
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-      times.push(performance.now() - start);
     }
-    return times.sort((a, b) => a - b)[times.length / 2] ?? 0;
-  });
-  // Immediate is what takes 100 ms; the rest is for a test machine that has other work, which also upsets single letters.
-  expect(usual).toBeLessThan(200);
+  }, letters);
+  const each = ((await worked()) - before) / letters.length;
+  // A slow phone has a quarter of this processor; the rest is for what a busy machine adds.
+  expect(each).toBeLessThan(50);
 });
 
 test("titles in a shared link are text", async () => {
