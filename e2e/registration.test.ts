@@ -39,6 +39,9 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await page.getByText("Your appointment is booked.").waitFor();
   expect(calls("POST fn=register_user")).toBe(1);
 
+  // The appointment's page has asked for everything that it needs.
+  const documents = () => app.platform.log().filter(({ call }) => call.endsWith("/downloads")).length;
+  await expect.poll(documents).toBe(1);
   // Whoever has to sign in again is told why, and nothing of the registration.
   const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer }] });

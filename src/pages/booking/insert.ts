@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
-import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import {
   type AvailabilitiesState,
   changeInsertRetry,
@@ -152,7 +152,7 @@ export const findOut =
     // It may have been sent from an earlier search, which was of another kind than the one that is open now.
     const booking = { ...getState(), isMultiple: Object.keys(requests).length > 1 };
     dispatch(setLoader(true));
-    let found = await findBooked(KIV, requests);
+    let found = await untilAnswered(() => findBooked(KIV, requests));
     if (found?.length === 0 && refusal?.result !== "ERROR") {
       await lateRequestsArrive();
       found = await findBooked(KIV, requests);

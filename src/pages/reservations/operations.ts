@@ -6,7 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { tellOfCancellation } from "./after-cancellation.ts";
 import { cancelReservation, confirmReservation, fetchReservations, listQuery, replaceReservation } from "./requests.ts";
 import {
@@ -146,7 +146,8 @@ const change =
       tell("warning", t("Kiv Change Not Made"));
     } else if (isUnanswered) {
       tell("warning", t("Kiv Change Unknown"));
-      window.addEventListener("online", () => void dispatch(lookUp(KIV, wanted, false)), { once: true });
+      const lookAgain = () => void untilAnswered(() => dispatch(lookUp(KIV, wanted, false)));
+      window.addEventListener("online", lookAgain, { once: true });
     }
   };
 
