@@ -69,8 +69,11 @@ test("in large letters the way on stays inside its card on a phone", async () =>
   const page = await run.open("#search", phone);
   await page.addStyleTag({ content: "html { font-size: 24px; }" });
   await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
-  const left = async (part: Locator) => (await part.boundingBox())?.x ?? 0;
-  expect(await left(search(page))).toBeCloseTo(await left(list(page, questions.service)), 0);
+  const left = async (part: Locator) => Math.round((await part.boundingBox())?.x ?? Number.NaN);
+  await search(page).waitFor();
+  const edge = await left(list(page, questions.service));
+  expect(edge).toBeGreaterThan(0);
+  await expect.poll(() => left(search(page))).toBe(edge);
 });
 
 test("what leaves no choice is chosen, and the doctor's remark is there to read", async () => {
