@@ -50,15 +50,13 @@ function go(route: string, options: { trigger?: boolean; replace?: boolean }): v
   else window.history.replaceState(window.history.state, "", `#${encodeAddress(address)}`);
 }
 
-const pageOf = (route = "") => route.split("/")[0];
-
 /**
  * Whether the address no longer belongs to the page on the screen. That page may go on noting in its address what was
  * chosen on it, and would undo the link that the person has followed.
  */
 function hasLeftFor(KIV: Kiv, route: string): boolean {
-  const asked = pageOf(KIV.getCurrentRoute());
-  const isLoading = Boolean(asked && KIV.currentApp) && ![KIV.currentApp?.page, pageOf(route)].includes(asked);
+  const asked = KIV.getPageFromRoute();
+  const isLoading = Boolean(asked && KIV.currentApp) && ![KIV.currentApp?.page, route.split("/")[0]].includes(asked);
   return history.isBehind() || isLoading;
 }
 

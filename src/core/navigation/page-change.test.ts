@@ -103,6 +103,18 @@ function heldBack(type: string) {
   };
 }
 
+/** The code of the page "slow" arrives when the answered function is called. */
+function slowPage(): () => void {
+  let arrive = () => {};
+  pages.slow = {
+    load: async () => {
+      await new Promise<void>((resolve) => (arrive = resolve));
+      return page("slow")();
+    },
+  };
+  return () => arrive();
+}
+
 const problem = () => document.querySelector("[data-e2eid='page-problem'] h1")?.textContent;
 const press = (label: string) =>
   [...document.querySelectorAll("button")].find(({ textContent }) => textContent === label)?.click();
@@ -277,13 +289,7 @@ describe("changing the page", () => {
 
   test("a later change wins over one whose code is still on its way", async () => {
     const KIV = await started();
-    let arrive = () => {};
-    pages.slow = {
-      load: async () => {
-        await new Promise<void>((resolve) => (arrive = resolve));
-        return page("slow")();
-      },
-    };
+    const arrive = slowPage();
     KIV.changePage("slow");
     KIV.changePage("login");
     await showing("login");
@@ -317,13 +323,7 @@ describe("changing the page", () => {
     const KIV = await started();
     KIV.changePage("login");
     await showing("login");
-    let arrive = () => {};
-    pages.slow = {
-      load: async () => {
-        await new Promise<void>((resolve) => (arrive = resolve));
-        return page("slow")();
-      },
-    };
+    const arrive = slowPage();
     KIV.changePage("slow");
     window.location.hash = "search/x";
     await showing("search/x");
@@ -349,13 +349,7 @@ describe("changing the page", () => {
 
   test("what a page notes in its address does not undo a link whose page is still loading", async () => {
     const KIV = await started();
-    let arrive = () => {};
-    pages.slow = {
-      load: async () => {
-        await new Promise<void>((resolve) => (arrive = resolve));
-        return page("slow")();
-      },
-    };
+    const arrive = slowPage();
     window.location.hash = "slow/x";
     await vi.waitFor(() => expect(KIV.isPageOpening).toBe(true));
     KIV.navigate("search/x", { replace: true });

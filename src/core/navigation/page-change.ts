@@ -116,7 +116,7 @@ function pageOpener(KIV: Kiv) {
     } else {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
       // The same holds for an address that was never shown, because its page asked for something else first.
-      const isUnseen = !before || KIV.currentApp?.page !== before.split("/")[0];
+      const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
       const isPassed = replace || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
