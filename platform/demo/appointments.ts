@@ -123,5 +123,20 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     }),
   );
 
-  return [...future, ...past, ...others, offered, onOwnForm, ...unpaid];
+  // Elena Marchetti has two visits outside her free times every day, and a patient who waits in front of the camera.
+  const everyDay = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
+    ["1012", "1015"].map((userid, position) => {
+      const start = startOfDay(now) + days * DAY + 8 * HOUR + position * 30 * MINUTE;
+      return add(userid, position ? "103" : "102", "301", { areaid: "1", start });
+    }),
+  );
+  const video = add(
+    "1012",
+    "104",
+    "301",
+    { areaid: "1", start: inMinutes(20) },
+    online(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
+  );
+
+  return [...future, ...past, ...others, offered, onOwnForm, ...unpaid, ...everyDay, video];
 };

@@ -7,6 +7,7 @@ import type { Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
 import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/pages.ts";
+import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
@@ -83,6 +84,13 @@ export const addPages = (
     app.get(`/demo/${name}`, (context) => context.html(markup));
   }
   app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
+
+  app.get("/demo/meeting/:resid", (context) => {
+    const visit = appointments(state.clinic).get(context.req.param("resid"));
+    if (!visit) return context.text("There is no such video visit.", 404);
+    if (visit.meeting_status !== 2) visit.meeting_status = 1;
+    return context.text("Here the doctor would meet the patient.");
+  });
 
   // The link in an invitation's e-mail signs in until its reader has chosen a password.
   app.get("/demo/invitation", (context) => {

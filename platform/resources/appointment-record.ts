@@ -122,6 +122,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
 
     userid: one.userid,
     memberid: one.userid,
+    l_legacyid: text(patient?.l_legacyid),
     fname: patient?.fname ?? "",
     lname: patient?.lname ?? "",
     lname_2: text(patient?.lname_2),
@@ -171,6 +172,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
 
     resourceid: one.resourceid,
     machid: one.resourceid,
+    resource_legacyid: `D${one.resourceid}`,
     resourceName: doctor?.resourceName ?? "",
     name: doctor?.resourceName ?? "",
     resource_face_img_link: "",
@@ -200,6 +202,9 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     app_request_enable: 0,
     isHiddenArea: activity?.remote ?? 0,
     meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting` : "",
+    ...(activity?.remote === 2
+      ? { meeting_start_url: `http://${clinic.host}/demo/meeting/${one.resid}`, meeting_status: one.meeting_status }
+      : {}),
 
     activityPrice: listPrice,
     online_activityPrice: online,

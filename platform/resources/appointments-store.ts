@@ -53,6 +53,8 @@ export interface Appointment {
   waiting_list: string;
   /** An earlier time that was found for somebody who waits: the appointment that it may replace. */
   replaceable_resid: string;
+  /** Of a video visit: 0 not started, 1 started, 2 ended, 3 the patient waits for the doctor. */
+  meeting_status: 0 | 1 | 2 | 3;
   summary: string;
   cancel_reason: string;
   /** Answers to the booking questions, prescription data, contacts for this appointment. */
@@ -81,6 +83,7 @@ export const newAppointment = (
   couponid: "",
   waiting_list: "",
   replaceable_resid: "",
+  meeting_status: 0,
   summary: "",
   cancel_reason: "",
   answers: {},

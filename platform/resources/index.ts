@@ -12,6 +12,7 @@ import { duplicates } from "./duplicates.ts";
 import { healthAccess } from "./health-access.ts";
 import { links } from "./links.ts";
 import { messageLists } from "./messages.ts";
+import { observations } from "./observations.ts";
 import { passwords } from "./passwords.ts";
 import { insurancePolicies } from "./policies.ts";
 import { requestsToClinic } from "./requests-to-clinic.ts";
@@ -24,6 +25,7 @@ import { start } from "./start.ts";
 import { taxCode } from "./tax-code.ts";
 import { tokens } from "./tokens.ts";
 import { users } from "./users.ts";
+import { visitMessages } from "./visit-messages.ts";
 
 /** Everything that the platform answers. A new resource is a file that exports its endpoints, and a line here. */
 export const endpoints: Endpoint[] = [
@@ -50,6 +52,8 @@ export const endpoints: Endpoint[] = [
   ...agenda,
   ...reservationChanges,
   ...appointmentDocuments,
+  ...observations,
+  ...visitMessages,
   ...links,
   ...payments,
 ];

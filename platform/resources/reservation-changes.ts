@@ -57,6 +57,7 @@ const finish = (call: SignedInCall, one: Appointment, state: number) => {
   if (!mayUseBackOffice(call.person)) throw refusal("Only the clinic can do this.");
   if (state !== pending.completed && state !== pending.noShow) throw refusal("This is no outcome of an appointment.");
   one.is_pending = state;
+  one.meeting_status = 2;
   if (state === pending.completed) one.checked_out = timeText(call.clinic.wall());
   return bookedAnswer(call, one, "The appointment is up to date.");
 };

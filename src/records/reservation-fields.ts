@@ -65,7 +65,12 @@ type Text =
   | "discounted_label"
   | "payment_info"
   | "payment_info_date"
-  | "meeting_join_url";
+  | "ot_printReservationAdditionalInfo"
+  | "start_date_month_abbr"
+  | "cp"
+  | "meeting_join_url"
+  /** The doctor's entrance; empty until it opens, missing where there is none. */
+  | "meeting_start_url";
 
 type Code =
   | "start_date_timestamp"
@@ -90,7 +95,10 @@ type Code =
   | "isHiddenArea"
   | "isHiddenResource"
   | "checked_in"
-  | "checked_out";
+  | "checked_out"
+  | "meeting_status"
+  /** What the person who booked is at the clinic; 0 for a patient. */
+  | "creator_profile";
 
 type Switch =
   | "reserved"
@@ -111,6 +119,8 @@ type Identity =
   | "id"
   | "resid"
   | "legacyid"
+  | "l_legacyid"
+  | "resource_legacyid"
   | "reservation_legacyid"
   | "replaceable_resid"
   | "reserved_legacyid"
