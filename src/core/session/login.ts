@@ -88,6 +88,8 @@ const VISIT = [
   "deferredObject",
   "familyToAdd",
   "searchObjects",
+  "visitAnswers",
+  "visitTime",
   ...CHOSEN_SLOT,
 ];
 

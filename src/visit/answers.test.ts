@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { type AnswerEvent, type Answers, changeAnswers, criteriaOf } from "./answers.ts";
+
+const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
+const give = (fields = {}): AnswerEvent => ({ type: "give", question: "doctor", fields });
+const fillIn = (fields = {}): AnswerEvent => ({ type: "fillIn", question: "doctor", fields });
+const open: AnswerEvent = { type: "open", question: "doctor" };
+const follow = (criteria = {}): AnswerEvent => ({ type: "follow", criteria });
+
+test.each<[string, AnswerEvent[], unknown, unknown]>([
+  ["the person's answer stands", [give(rossi)], "1", "1"],
+  ["the page's answer stands in front of it", [give(rossi), fillIn(verdi)], "2", "1"],
+  ["and so does the next", [give(rossi), fillIn(verdi), fillIn(neri)], "3", "1"],
+  ["until there is a choice again", [give(rossi), fillIn(verdi), open], "1", "1"],
+  ["nobody is chosen for whoever has chosen nobody", [fillIn(verdi), open], undefined, undefined],
+  ["a new answer replaces both", [give(rossi), fillIn(verdi), give(neri), fillIn(verdi), open], "3", "3"],
+  ["an answer can be taken back", [give(rossi), give(), fillIn(verdi), open], undefined, undefined],
+  ["the way back knows who gave the answer", [give(rossi), fillIn(verdi), follow({ resourceid: 2 })], "2", "1"],
+  ["a link counts as the person's wish", [give(rossi), fillIn(verdi), follow(neri)], "3", "3"],
+  ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
+])("%s", (_, events, shown, own) => {
+  const answers = events.reduce<Answers>(changeAnswers, {});
+  expect([criteriaOf(answers).resourceid, criteriaOf(answers, true).resourceid]).toEqual([shown, own]);
+});
+
+test("questions do not disturb each other", () => {
+  const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };
+  expect(criteriaOf([follow(criteria), fillIn(verdi)].reduce<Answers>(changeAnswers, {}))).toEqual({
+    userid: "7",
+    activityid: "5",
+    areaid: ["3"],
+    ...verdi,
+  });
+});

@@ -1,0 +1,82 @@
+import type { Criteria, Criterion } from "../records/search-object.ts";
+import { realEmpty } from "../utilities/emptiness.ts";
+
+/** What a visit is put together from, by the names under which the address carries it. */
+export const questions = {
+  patient: ["userid", "cache_group"],
+  service: [
+    "typologyid",
+    "typologyTitle",
+    "activityid",
+    "activityTitle",
+    "activity_legacyid",
+    "activity_consumerid",
+    "typology_consumerid",
+  ],
+  insurance: ["insuranceid", "insurance_title", "insurance_tags", "insurance_legacyid", "insurance_consumerid"],
+  place: ["areaid", "areaTitle", "area_consumerid", "province", "region", "latitude", "longitude", "searchByAddress"],
+  doctor: ["resourceid", "resourceName", "resource_consumerid"],
+  day: ["start_date", "init_start_date"],
+  hours: ["minTime", "maxTime"],
+} as const satisfies Record<string, readonly Criterion[]>;
+
+export type Question = keyof typeof questions;
+export type VisitFields = Partial<Record<keyof Criteria, unknown>>;
+
+export interface Answer {
+  fields: VisitFields;
+  /** The page gave it, since nothing else was possible: it ends as soon as there is a choice again. */
+  isFilledIn: boolean;
+  /** What the person had answered before the page filled it in; comes back when it fits again. */
+  own: VisitFields;
+}
+
+export type Answers = Partial<Record<Question, Answer>>;
+
+/**
+ * What can happen to an answer, and what then stands for it:
+ *
+ * | before | event | answer | the person's own |
+ * |---|---|---|---|
+ * | any | give A | A | A |
+ * | A | fillIn B | B, filled in | A |
+ * | B, filled in | fillIn C | C, filled in | A |
+ * | B, filled in | open, as the list has a choice again | A, if it still fits | A |
+ * | any | follow an address with the same answer | as it was | as it was |
+ * | any | follow an address with another one, or without | that of the address | that of the address |
+ */
+export type AnswerEvent =
+  | { type: "give" | "fillIn"; question: Question; fields: VisitFields }
+  | { type: "open"; question: Question }
+  | { type: "follow"; criteria: VisitFields };
+
+const given = (fields: VisitFields, names: readonly Criterion[]): VisitFields =>
+  Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
+
+/** Titles may be missing, or be worded anew: two answers are the same when they name the same. */
+const identity = (fields: VisitFields): string =>
+  Object.entries(fields)
+    .filter(([name]) => !/title|name$|^init_/i.test(name))
+    .map(([name, value]) => `${name}=${[value].flat().map(String)}`)
+    .sort()
+    .join("&");
+
+const ownOf = (answer: Answer | undefined): VisitFields => answer?.own ?? {};
+
+function answered(before: Answer | undefined, names: readonly Criterion[], event: AnswerEvent): Answer {
+  if (event.type === "open") return { fields: ownOf(before), isFilledIn: false, own: ownOf(before) };
+  const fields = given(event.type === "follow" ? event.criteria : event.fields, names);
+  if (event.type === "fillIn") return { fields, isFilledIn: true, own: ownOf(before) };
+  if (event.type === "follow" && before && identity(before.fields) === identity(fields)) return before;
+  return { fields, isFilledIn: false, own: fields };
+}
+
+export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
+  const changed = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
+  const entries = changed.map((name) => [name, answered(answers[name], questions[name], event)]);
+  return { ...answers, ...Object.fromEntries(entries) };
+}
+
+/** The search that the answers describe; with `isOwn` only what the person has answered. */
+export const criteriaOf = (answers: Answers, isOwn = false): VisitFields =>
+  Object.assign({}, ...Object.values(answers).map(({ fields, own }) => (isOwn ? own : fields)));

@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { slotKiv } from "./testing.ts";
+import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
+
+const time = { id: "9", answers: [], areaStates: {} };
+
+test("a visitor's choice goes on with whoever signs in, and is nobody else's after that", () => {
+  let userid: string | undefined;
+  const { KIV } = slotKiv({}, { getLoggedUserId: () => userid });
+  changeVisit(KIV, { time });
+  userid = "5";
+  expect(readVisit(KIV, "time")).toEqual(time);
+  changeVisit(KIV, { time });
+  // The clinic has ended the session: the same person finds the time again, the next one does not.
+  userid = undefined;
+  expect(readVisit(KIV, "time")).toEqual(time);
+  userid = "6";
+  expect(readVisit(KIV, "time")).toBeUndefined();
+});
+
+test("another page begins a visit with its answers, and with none of the visit before", () => {
+  const { KIV, visits } = slotKiv();
+  noteAnswer(KIV, { type: "give", question: "doctor", fields: { resourceid: "1" } });
+  changeVisit(KIV, { request: { activityid: "4" }, time });
+  startVisit(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
+  startVisit(KIV, { activityid: "12" }, { at: "times" });
+  expect(visits.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
+    ["search", "search/resource/query/resourceid=7&areaid{PERCENT}5B{PERCENT}5D=3"],
+    ["availabilities", "availabilities/query/activityid=12"],
+  ]);
+  expect([readVisit(KIV, "answers"), readVisit(KIV, "request"), readVisit(KIV, "time")]).toEqual([
+    undefined,
+    undefined,
+    time,
+  ]);
+});

@@ -1,0 +1,102 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+import type { DeferredObject } from "../services/deferred.ts";
+import { encodeFormData, encodeQuery } from "../utilities/query.ts";
+import { type AnswerEvent, type Answers, changeAnswers, type VisitFields } from "./answers.ts";
+import type { Availability, SlotAnswer, Solution } from "./slot.ts";
+import type { AreaSearchState } from "./store/state.ts";
+
+/** A time that was chosen, as it was found: a later search may begin in another week, or ask for another insurance. */
+export interface ChosenTime {
+  id: Id;
+  answers: SlotAnswer[];
+  areaStates: Record<string, AreaSearchState>;
+}
+
+/**
+ * The visit that is being put together, as far as the address cannot carry it. The address is the written form of the
+ * answers, and wins over what is known here.
+ */
+export interface Visit {
+  answers: Answers;
+  time: ChosenTime;
+  /** What a sign-in, a registration or the profile tells of the visit on whose way the person is. */
+  selected: Availability | Solution;
+  selectedFor: VisitFields;
+  /** The searches of several appointments that are booked together. */
+  several: object[];
+  /** What the clinic is asked to arrange, and where the person goes on once it has been asked. */
+  request: DeferredObject;
+  requestRoute: string | undefined;
+}
+
+/** Under which name the session's store keeps each part. */
+const places: { [Part in keyof Visit]: string } = {
+  answers: "visitAnswers",
+  time: "visitTime",
+  selected: "last_availability_selected",
+  selectedFor: "last_availability_searchObject",
+  several: "searchObjects",
+  request: "deferredObject",
+  requestRoute: "deferredAutoRequestRoute",
+};
+
+interface Owned {
+  ownerid?: Id;
+  value: unknown;
+}
+
+/** These outlast a session that the clinic has ended, for the same person only; the rest is used up by the sign-in. */
+const owned: readonly (keyof Visit)[] = ["answers", "time"];
+
+function ownPart(KIV: Kiv, stored: Owned): unknown {
+  const userid = KIV.getLoggedUserId();
+  const isOthers = stored.ownerid !== undefined && userid !== undefined && String(stored.ownerid) !== String(userid);
+  return isOthers ? undefined : stored.value;
+}
+
+export function readVisit<Part extends keyof Visit>(KIV: Kiv, part: Part): Visit[Part] | undefined {
+  const stored = KIV.localStorage.get(places[part]) ?? undefined;
+  const value = stored && owned.includes(part) ? ownPart(KIV, stored as Owned) : stored;
+  return value as Visit[Part] | undefined;
+}
+
+/** Replaces the named parts; one that is nothing is forgotten. */
+export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Part] | undefined }): void {
+  const ownerid = KIV.getLoggedUserId();
+  for (const [name, value] of Object.entries(change)) {
+    const part = name as keyof Visit;
+    if (value === undefined) KIV.localStorage.unset(places[part]);
+    else KIV.localStorage.set(places[part], owned.includes(part) ? { ownerid, value } : value);
+  }
+}
+
+/** Notes what has happened to an answer, and tells what stands then. */
+export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
+  const answers = events.reduce(changeAnswers, readVisit(KIV, "answers") ?? {});
+  changeVisit(KIV, { answers });
+  return answers;
+}
+
+/** The visit is booked. */
+export const endVisit = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(places));
+
+export interface VisitStart {
+  /** The search asks for what is still missing; the free times follow at once where the answers suffice. */
+  at?: "search" | "times";
+  /** What the search by steps begins with, where a clinic has several. */
+  entity?: "activity" | "area" | "resource";
+  /** Where a way back from the search leads. */
+  anchor?: { page: string; route?: string };
+  alert?: AlertOptions;
+}
+
+/** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
+export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", entity, ...options }: VisitStart = {}) {
+  const query = encodeQuery(encodeFormData(answers) || "&");
+  const page = at === "search" ? "search" : "availabilities";
+  // The chosen time stays for whoever goes back to it.
+  changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
+  KIV.changePage(page, `${page}/${entity && at === "search" ? `${entity}/` : ""}query/${query}`, options);
+}
