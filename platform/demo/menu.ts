@@ -28,11 +28,11 @@ const menu: Record<string, MenuEntry> = {
   cancelReservations: entry([], signedIn),
   patients: entry(["operator"], signedIn),
   dossier: entry(["patient"], signedIn),
-  downloads: entry([]),
+  downloads: entry(["patient"]),
   findDoctor: entry(["patient"]),
   talkToDoctor: entry(["patient", "doctor"], signedIn),
   findLocation: entry(["patient"]),
-  home: entry([]),
+  home: entry(["patient"]),
   price: entry(["patient"], { url: "/demo/prices" }),
   blog: entry(["patient"], { url: "/demo/blog", custom: { blogOpenExternal: 1 } }),
   community: entry(["patient"], { url: "/demo/community", login_required: 1 }),
@@ -44,7 +44,7 @@ const menu: Record<string, MenuEntry> = {
 
 export const desktopMenu = menu;
 
-export const mobileMenu = { ...menu, home: entry(["patient"]) };
+export const mobileMenu = menu;
 
 export const bottomBar = [
   { page: "home", enabled: 1, icon: "qv-icon-home" },

@@ -220,7 +220,7 @@ const booking: Settings = {
 };
 
 const healthRecord: Settings = {
-  viewOptions: { isLoginRequired: 1, shareView: 1, saveOnCloud: 0 },
+  viewOptions: { isLoginRequired: 0, shareView: 1, saveOnCloud: 0 },
   dossierOTPVerification: 1,
   otp_length: 6,
   dossierOTPResendDelayInSeconds: 30,
@@ -248,6 +248,12 @@ const home: Settings = {
     links_color: "1f6f78",
     selected_background: "solid_background",
     solid_background: "1f6f78",
+  },
+  addMoreInfoOnSupportRequest: {
+    dropdown: [
+      { enabled: 1, label: "Reason", values: ["My appointment", "A bill", "The app", "Something else"] },
+      { enabled: 0, label: "Clinic", values: ["Verona", "Padova"] },
+    ],
   },
   talkToDoctorResourceMaxDaysNumOfAvailability: 30,
 };
@@ -288,6 +294,11 @@ const phrases: Record<string, { en: string; it: string }> = {
   ava_kiv_choice_1_2: { en: "Yes, but later than I hoped", it: "Sì, ma più tardi di quanto speravo" },
   ava_kiv_choice_1_3: { en: "No", it: "No" },
   ava_feedback_reason: { en: "What were you looking for?", it: "Che cosa cercava?" },
+  Reason: { en: "Reason", it: "Motivo" },
+  "My appointment": { en: "My appointment", it: "Il mio appuntamento" },
+  "A bill": { en: "A bill", it: "Una fattura" },
+  "The app": { en: "The app", it: "L'app" },
+  "Something else": { en: "Something else", it: "Altro" },
   "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
 };
 

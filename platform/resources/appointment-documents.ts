@@ -4,6 +4,7 @@ import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { appointments } from "./appointments-store.ts";
 import { namedAppointment } from "./reservations.ts";
+import { resultFile } from "./results.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
 import { readFile } from "./uploads.ts";
 
@@ -35,17 +36,25 @@ export const appointmentDocuments: Endpoint[] = [
     return ok();
   }),
 
-  service("GET", "token.php/download/document", "unchecked", { accepts: "token mobile" }, ({ clinic, data }) => {
-    const token = findToken(clinic, text(data.token), tokenReason.documentContent);
-    const documents = token && withDocument(clinic, token.entity_id)?.documents;
-    const document = documents?.find(({ downloadid }) => downloadid === token?.entity_id);
-    if (!document) throw refusal("This link can no longer be used.");
-    const [, type = "application/octet-stream", body = ""] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(document.content) ?? [];
-    return new Response(Buffer.from(body, "base64"), {
-      headers: {
-        "content-type": type,
-        "content-disposition": `inline; filename*=UTF-8''${encodeURIComponent(document.filename)}`,
-      },
-    });
-  }),
+  service(
+    "GET",
+    "token.php/download/document",
+    "unchecked",
+    { accepts: "token mobile action_performed" },
+    ({ clinic, data }) => {
+      const token = findToken(clinic, text(data.token), tokenReason.documentContent);
+      const id = token?.entity_id ?? "";
+      const documents = withDocument(clinic, id)?.documents;
+      const document = documents?.find(({ downloadid }) => downloadid === id) ?? resultFile(id);
+      if (!document) throw refusal("This link can no longer be used.");
+      const [, type = "application/octet-stream", body = ""] =
+        /^data:([^;,]*)[^,]*,(.*)$/s.exec(document.content) ?? [];
+      return new Response(Buffer.from(body, "base64"), {
+        headers: {
+          "content-type": type,
+          "content-disposition": `inline; filename*=UTF-8''${encodeURIComponent(document.filename)}`,
+        },
+      });
+    },
+  ),
 ];

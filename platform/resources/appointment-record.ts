@@ -176,6 +176,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     resourceName: doctor?.resourceName ?? "",
     name: doctor?.resourceName ?? "",
     resource_face_img_link: "",
+    talk_to_doctor_enabled: doctor?.is_machine ? 0 : 1,
     resources_adminEmail: clinic.settings.adminEmail,
     isHiddenResource: doctor?.is_machine || insurance?.hidesDoctor ? 1 : 0,
     is_machine: doctor?.is_machine ?? 0,

@@ -14,14 +14,17 @@ import { links } from "./links.ts";
 import { messageLists } from "./messages.ts";
 import { observations } from "./observations.ts";
 import { passwords } from "./passwords.ts";
+import { patientServices } from "./patient-services.ts";
 import { insurancePolicies } from "./policies.ts";
 import { requestsToClinic } from "./requests-to-clinic.ts";
 import { reservationChanges } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
+import { results } from "./results.ts";
 import { reviews } from "./reviews.ts";
 import { searchChecks } from "./search-checks.ts";
 import { sessions } from "./sessions.ts";
 import { start } from "./start.ts";
+import { talkToDoctor } from "./talk-to-doctor.ts";
 import { taxCode } from "./tax-code.ts";
 import { tokens } from "./tokens.ts";
 import { users } from "./users.ts";
@@ -43,6 +46,9 @@ export const endpoints: Endpoint[] = [
   ...searchChecks,
   ...reviews,
   ...messageLists,
+  ...results,
+  ...talkToDoctor,
+  ...patientServices,
   ...reservations,
   ...availabilities,
   ...booking,

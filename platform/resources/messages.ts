@@ -1,8 +1,8 @@
-import { ok, refusal } from "../kernel/answers.ts";
+import { ok } from "../kernel/answers.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
-import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
-import { HOUR, timeText } from "../kernel/time.ts";
+import { type Endpoint, rest } from "../kernel/endpoint.ts";
+import { HOUR, timeText, type WallSeconds } from "../kernel/time.ts";
+import { type Appointment, appointments } from "./appointments-store.ts";
 
 interface Message {
   userid: string;
@@ -15,9 +15,21 @@ interface Message {
   waiting_reservationid?: string;
 }
 
+const offerText = (clinic: Clinic, start: WallSeconds) =>
+  `An earlier time has become free for you on ${clinic.date(start)}. Would you like it instead of your appointment?`;
+
 const messages = perClinic((clinic): Message[] => {
   const now = clinic.unix();
+  const offers = [...appointments(clinic).values()].filter((one) => one.replaceable_resid);
   return [
+    ...offers.map((one) => ({
+      userid: one.userid,
+      reservationid: one.resid,
+      channel: "push" as const,
+      timestamp: now - 20 * HOUR,
+      waiting_reservationid: one.replaceable_resid,
+      text: offerText(clinic, one.start),
+    })),
     {
       userid: "1001",
       reservationid: "7003",
@@ -42,7 +54,17 @@ const messages = perClinic((clinic): Message[] => {
   ];
 });
 
-export const tell = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
+/** Tells a patient of the earlier time that is kept for them. */
+export const offerEarlierTime = (clinic: Clinic, { userid, resid, start, replaceable_resid }: Appointment): void =>
+  tell(clinic, {
+    userid,
+    reservationid: resid,
+    channel: "push",
+    waiting_reservationid: replaceable_resid,
+    text: offerText(clinic, start),
+  });
+
+const tell = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
   messages(clinic).push({ ...message, timestamp: clinic.unix() });
 };
 
@@ -66,16 +88,5 @@ export const messageLists: Endpoint[] = [
 
   rest("GET", "messages/:id", "signedIn", { accepts: "userid" }, ({ clinic, person, path }) =>
     ok(records(clinic, (message) => message.userid === person.id && message.reservationid === path.id)),
-  ),
-
-  fn(
-    "GET POST",
-    "share_downloads",
-    "anyone",
-    { accepts: "address body downloadFileUrl downloadFileName" },
-    ({ data }) => {
-      if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the e-mail address.");
-      return ok(undefined, { msg: "The e-mail is on its way." });
-    },
   ),
 ];

@@ -1,7 +1,7 @@
 import { mayUseBackOffice } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
+import { type Endpoint, fn, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { DAY, HOUR, parseTime, startOfDay, timeText } from "../kernel/time.ts";
 import {
@@ -99,6 +99,18 @@ const move = (call: SignedInCall, one: Appointment) => {
   return bookedAnswer(call, one, "Your appointment has been moved.");
 };
 
+const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: string) => {
+  const replaced = appointments(call.clinic).get(replaceable_resid);
+  if (!isActive(kept) || kept.start <= call.clinic.wall()) throw refusal("This time is no longer free.");
+  if (!replaced || replaced === kept || replaced.userid !== kept.userid || !isActive(replaced)) {
+    throw refusal("There is no such appointment to replace.");
+  }
+  cancel(replaced, mayUseBackOffice(call.person), "");
+  kept.replaceable_resid = "";
+  offerToWaiting(call.clinic, replaced);
+  return ok(kept.resid, { msg: "Your earlier appointment has been given back." });
+};
+
 export const reservationChanges: Endpoint[] = [
   rest(
     "PUT",
@@ -143,16 +155,14 @@ export const reservationChanges: Endpoint[] = [
     },
   ),
 
-  rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) => {
-    const kept = namedAppointment(call);
-    const replaced = appointments(call.clinic).get(text(call.data.replaceable_resid));
-    if (!replaced || replaced === kept || replaced.userid !== kept.userid || !isActive(replaced)) {
-      throw refusal("There is no such appointment to replace.");
-    }
-    cancel(replaced, mayUseBackOffice(call.person), "");
-    kept.replaceable_resid = "";
-    offerToWaiting(call.clinic, replaced);
-    return ok(kept.resid, { msg: "Your earlier appointment has been given back." });
+  rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) =>
+    replace(call, namedAppointment(call), text(call.data.replaceable_resid)),
+  ),
+
+  // The same, from the message that offers the earlier time.
+  fn("GET", "replace_reservation", "signedIn", { accepts: "resid replaceable_resid" }, (call) => {
+    const kept = namedAppointment({ ...call, path: { id: text(call.data.resid) } });
+    return replace(call, kept, text(call.data.replaceable_resid));
   }),
 
   rest("PUT", "reservations/:id/_payment_timeout", "signedIn", {}, (call) => {

@@ -1,7 +1,7 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { isActive } from "./appointment-record.ts";
 import { type Appointment, appointments, newAppointment } from "./appointments-store.ts";
-import { tell } from "./messages.ts";
+import { offerEarlierTime } from "./messages.ts";
 import { isFree } from "./schedule.ts";
 
 /** Keeps a time that has become free for the first patient who waits for it, beside the later appointment. */
@@ -32,11 +32,5 @@ export const offerToWaiting = (clinic: Clinic, freed: Appointment): void => {
   });
   appointments(clinic).set(offered.resid, offered);
   waiting.waiting_list = "";
-  tell(clinic, {
-    userid,
-    reservationid: offered.resid,
-    channel: "push",
-    waiting_reservationid: waiting.resid,
-    text: `An earlier time has become free for you on ${clinic.date(start)}. Would you like it instead of your appointment?`,
-  });
+  offerEarlierTime(clinic, offered);
 };

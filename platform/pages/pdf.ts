@@ -1,0 +1,28 @@
+/** A page of plain text as a PDF file. */
+export const pdfPage = (title: string, lines: string[]): Buffer => {
+  const shown = (text: string) => `(${text.replace(/[\\()]/g, "\\$&")}) Tj`;
+  const content = [
+    "BT /F1 18 Tf 60 770 Td",
+    shown(title),
+    "/F1 11 Tf 0 -36 Td",
+    ...lines.flatMap((line) => [shown(line), "0 -18 Td"]),
+    "ET",
+  ].join("\n");
+  const objects = [
+    "<< /Type /Catalog /Pages 2 0 R >>",
+    "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+    "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>",
+    `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
+    "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+  ];
+  let file = "%PDF-1.4\n";
+  const offsets = objects.map((object, position) => {
+    const offset = file.length;
+    file += `${position + 1} 0 obj\n${object}\nendobj\n`;
+    return `${String(offset).padStart(10, "0")} 00000 n \n`;
+  });
+  const end = file.length;
+  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${offsets.join("")}`;
+  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${end}\n%%EOF\n`;
+  return Buffer.from(file, "latin1");
+};
