@@ -11,6 +11,8 @@ export interface VoipWidget {
 
 export interface WidgetMembers {
   VoipWidget?: VoipWidget;
+  /** There while a page shows an appointment's files: fetches the list with that id again. */
+  UploadDocument?: { loadDocuments(options: { silent: boolean; id: string }): void };
   loadVoipWidget(
     reservationId: Id | null,
     memberId: Id,

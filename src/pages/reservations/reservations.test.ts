@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
+import { noteMarkup } from "../../kit/note-markup.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { history } from "../../screen/index.ts";
 import { searchRoute } from "./actions/book-again.ts";
 import { documentRights } from "./detail/documents-block.tsx";
-import { noteMarkup } from "./detail/note.ts";
 import { areaAddress, serviceDescription } from "./detail/texts.ts";
 import { reservationsGuard } from "./guard.ts";
 import { register } from "./index.ts";

@@ -62,6 +62,17 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     if (showDocuments) dispatch(loadDocuments(KIV, {}));
   }, [KIV, dispatch, mode, reservation.resid, showDocuments]);
 
+  useEffect(() => {
+    const refresher = {
+      loadDocuments: ({ silent, id: asked }: { silent: boolean; id: string }) =>
+        void (asked === id && showDocuments && dispatch(loadDocuments(KIV, { silent }))),
+    };
+    KIV.UploadDocument = refresher;
+    return () => {
+      if (KIV.UploadDocument === refresher) delete KIV.UploadDocument;
+    };
+  }, [KIV, dispatch, id, showDocuments]);
+
   const upload = async (file: File) => {
     await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
     // A new field takes the place of the one that holds the file, ready for another file.

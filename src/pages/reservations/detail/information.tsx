@@ -1,8 +1,8 @@
 import { UiDivider, UiTitleText, useKiv } from "../../../kit/index.ts";
+import { noteMarkup } from "../../../kit/note-markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { noteMarkup } from "./note.ts";
 import { informationTexts } from "./texts.ts";
 
 export function InformationBlock({ reservation }: { reservation: ReservationFields }) {

@@ -5,6 +5,7 @@ import {
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { accentColor } from "../../../kit/contrast.ts";
+import { noteMarkup } from "../../../kit/note-markup.ts";
 import { statusTagLook } from "../../../kit/reservation-status-tag.tsx";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -12,7 +13,6 @@ import { getPatientCompleteName } from "../../../records/reservation-helpers.ts"
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";
-import { noteMarkup } from "../detail/note.ts";
 import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } from "../detail/texts.ts";
 import { isPriceVisible, paymentRows, priceRows } from "../price/price.ts";
 import type { ReservationsState } from "../store.ts";
