@@ -18,7 +18,8 @@ const rooms: Record<string, string[]> = {
   kit: [...base, "core", "services", "records"],
   shell: [...base, "bridge", "core", "services", "records", "kit"],
   visit: [...base, "bridge", "core", "services", "records", "kit", "shell"],
-  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "visit"],
+  "health-record": [...base, "bridge", "core", "services", "records", "kit", "shell"],
+  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "visit", "health-record"],
 };
 
 const anyImport = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;

@@ -65,6 +65,13 @@ const files = readdirSync(join(source, "phrases"), { recursive: true, encoding: 
 );
 const phrasesOf = (file: string): Phrases => JSON.parse(readFileSync(join(source, "phrases", file), "utf8"));
 
+/** Both front ends of the health record, and all that they share, speak in the same texts. */
+const phraseFolders: Record<string, string> = {
+  dossier: "health-record",
+  "new-dossier": "health-record",
+  "document-viewer": "health-record",
+};
+
 /** The English texts that everybody has, and those that come with a page. */
 const english = new Map(
   files.filter((file) => basename(file) === "en.json").map((file) => [dirname(file), phrasesOf(file)]),
@@ -95,7 +102,8 @@ it("has an English text for every key that the app uses", () => {
     .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))
     .flatMap((file) => {
       const [room, page = ""] = file.split("/");
-      const phrases = { ...common, ...(room === "pages" && english.get(page)) };
+      const folder = room === "pages" ? (phraseFolders[page] ?? page) : (room ?? "");
+      const phrases = { ...common, ...english.get(folder) };
       const text = readFileSync(join(source, file), "utf8");
       const keys = file.endsWith(".hbs") ? keysInTemplate(text) : keysInCode(text);
       return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);

@@ -55,7 +55,7 @@ declare module "../config/instance-settings.ts" {
   interface InstanceSettings {
     keepPrivacyUpToDate: PrivacyDeadline;
     singleSignOn: SingleSignOnSettings;
-    viewOptions: { isLoginRequired?: Flag };
+    viewOptions: { isLoginRequired?: Flag; shareView?: Flag; saveOnCloud?: Flag };
     letKivIframeBecomeParentOnMobile: Flag;
     forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: Flag;
   }

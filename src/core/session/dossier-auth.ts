@@ -31,17 +31,35 @@ export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
   };
 }
 
+/** The stored access record, or the standard one. What protects the record always follows the clinic's setting. */
+export function readDossierAuth(KIV: Kiv): DossierAuth {
+  const stored = readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null);
+  const { subsession, otp, ...standard } = getDefaultDossierAuth(KIV);
+  return { ...standard, ...stored, subsession, otp };
+}
+
+export const setDossierAuth = (KIV: Kiv, record: DossierAuth): void => {
+  KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(record));
+};
+
 /** Closes the health record: the next visit has to pass its protection again. */
 export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
   if (!usesNewerPage(KIV, "dossier")) {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     return undefined;
   }
-  const { subsession, otp, ...defaults } = getDefaultDossierAuth(KIV);
-  const stored = readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null);
-  const closed = { ...defaults, ...stored, subsession, otp, otp_expiration: null, biometrics_active: 0 };
-  KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(closed));
+  const closed = { ...readDossierAuth(KIV), otp_expiration: null, biometrics_active: 0 };
+  setDossierAuth(KIV, closed);
   return closed;
+}
+
+/** The session is over: the record closes for whichever front end comes next. */
+export function closeHealthRecord(KIV: Kiv): void {
+  const store = KIV.permanentLocalStorage;
+  store.unset("dossierOTPVerification", "dossierSubSession");
+  if (!store.has("dossierAuth")) return;
+  const closed = { otp_expiration: null, subsession_expiration: null, biometrics_active: 0 };
+  setDossierAuth(KIV, { ...readDossierAuth(KIV), ...closed });
 }
 
 /** Whether the phone's owner opens the health record with face or finger. */

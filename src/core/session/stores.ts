@@ -2,7 +2,7 @@ import Cookies from "js-cookie";
 import { escapePattern } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { resetDossierAuth } from "./dossier-auth.ts";
+import { closeHealthRecord } from "./dossier-auth.ts";
 import type { LoginData } from "./login.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { removeItemsMatching } from "./web-storage.ts";
@@ -104,7 +104,7 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     cleanLocalStorage() {
       const disposable = KIV.localStorage.get<string[]>("localStorageDisposableList") ?? [];
       KIV.localStorage.unset(...disposable, "localStorageDisposableList");
-      resetDossierAuth(KIV);
+      closeHealthRecord(KIV);
     },
     setQuerystringDisposable: (name) => addToList("querystringDisposableList", name),
     cleanQuerystringDisposables: () => void KIV.localStorage.unset("querystringDisposableList"),

@@ -9,6 +9,12 @@ export const developmentHosts = list(settings.VITE_DEVELOPMENT_HOSTS);
 /** Where the app's pictures and styles are served from when the page is on our own hosts. */
 export const contentDeliveryBase = settings.VITE_CONTENT_DELIVERY_BASE ?? "";
 
+/** The drop-in script of the outside file service to which documents can be saved, and our key there. */
+export const fileSaver = {
+  address: settings.VITE_FILE_SAVER_SCRIPT ?? "",
+  appKey: settings.VITE_FILE_SAVER_KEY ?? "",
+};
+
 /** One a service and platform, so that each can be restricted to its own origin. */
 export const googleKeys = {
   COM_KIV_GOOGLE_STATIC_MAP_API_KEY: settings.VITE_COM_KIV_GOOGLE_STATIC_MAP_API_KEY ?? "",

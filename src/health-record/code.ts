@@ -1,0 +1,52 @@
+import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { setDossierAuth } from "../core/session/dossier-auth.ts";
+import { t } from "../phrases/translator.ts";
+import { neverSettles } from "../utilities/pending.ts";
+import { getDossierAuth } from "./access.ts";
+import { BIOMETRICS_ACTIVE } from "./constants.ts";
+
+const FORCED_ATTEMPTS = 2;
+
+/** Rejects with false when the device offers none. */
+export async function isBiometricAvailable(KIV: Kiv): Promise<string> {
+  return (await KIV.bridge.biometrics.availableKind().catch(() => undefined)) ?? Promise.reject(false);
+}
+
+/** Rejects with false when the person was not recognised, or does not want to be. */
+export async function showBiometricPrompt(KIV: Kiv): Promise<true> {
+  const isKnown = await KIV.bridge.biometrics.verify({ description: t("Kiv Enter Login Password") }).catch(() => false);
+  return isKnown || Promise.reject(false);
+}
+
+/**
+ * Confirms a one-time code of the newer front end. A `forced` one switches biometrics on and ends on the profile page,
+ * where the person came from; so does the last of its attempts. The promise then stays pending.
+ */
+export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forced = false): Promise<true> {
+  const update = (changes: Partial<ReturnType<typeof getDossierAuth>>) =>
+    setDossierAuth(KIV, { ...getDossierAuth(KIV), ...changes });
+  const toProfile = (type: "success" | "warning", msg: string) => {
+    KIV.changePage("profile", "profile/advanced_options", { alert: { type, msg } });
+    return neverSettles<true>();
+  };
+
+  if (!code) {
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Dossier Fields Alert") });
+    return Promise.reject(false);
+  }
+  if (forced) update({ force_otp_attempts: getDossierAuth(KIV).force_otp_attempts + 1 });
+  try {
+    await KIV.getLoggedUser()._confirmOTPVerification(userid, code);
+  } catch (refusal) {
+    if (getDossierAuth(KIV).force_otp_attempts >= FORCED_ATTEMPTS) {
+      update({ force_otp_attempts: 0 });
+      return toProfile("warning", t("OTP Max Retry Attempts"));
+    }
+    const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
+    KIV.execute("KIV:alert", { type: "danger", msg: t(msg || "There were errors") });
+    return Promise.reject(false);
+  }
+  update({ force_otp_attempts: 0, ...(forced && { biometrics_active: BIOMETRICS_ACTIVE }) });
+  return forced ? toProfile("success", t("OTP Dossier Done")) : true;
+}

@@ -1,0 +1,112 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { constants } from "../core/constants.ts";
+import { fakeKiv } from "../core/testing.ts";
+import {
+  type DossierDocumentFields,
+  getDocumentAvailability,
+  getDocumentPayment,
+  isNewDossierDocument,
+} from "./document.ts";
+import { DocumentLinks } from "./document-links.ts";
+import { groupEpisodesByYear, readTag, splitTags } from "./episode.ts";
+import { isShareActive } from "./sharing.ts";
+
+let isMobile = false;
+const KIV = fakeKiv({
+  constants,
+  getDbName: () => "clinic",
+  config: {
+    getInstanceConfig: () => undefined,
+    isMobile: () => isMobile,
+    getAccessPointConfig: () => ({ download_document: "https://c.example/t?fn=document" }),
+  },
+});
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 1, 10, 12) }));
+
+it.each<[Partial<DossierDocumentFields>, string]>([
+  [{ is_downloadable: 1 }, "OPENABLE"],
+  [{ expired: "0", is_downloadable: 0, ondemand: 1 }, "OPENABLE"],
+  [{ expired: null }, "OPENABLE"],
+  [{ expired: false, is_downloadable: 0, ondemand: 0 }, "NOT_DOWNLOADABLE"],
+  [{ expired: 1, is_downloadable: 1 }, "EXPIRED"],
+  [{ expired: true }, "EXPIRED"],
+])("tells what can be done with %o", (fields, availability) => {
+  expect(getDocumentAvailability({ downloadid: 1, ...fields })).toBe(`DOCUMENT_${availability}_TYPE`);
+});
+
+it("offers nothing for payment twice", () => {
+  const bill = { downloadid: 1, payment_required: 1, price: "9.50" };
+  const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) =>
+    getDocumentPayment(KIV, { ...bill, payment_status }),
+  );
+  expect(statuses).toEqual(["due", "due", "submitted", "paid", "due", "paid"]);
+  expect(getDocumentPayment(KIV, { ...bill, price: "" })).toBe("none");
+});
+
+it("marks what has never been downloaded as new for a week", () => {
+  const isNew = (fields: Partial<DossierDocumentFields>) =>
+    isNewDossierDocument(KIV, { downloadid: 1, downloads: "0", created: "04/02/2026", ...fields });
+  expect(
+    [
+      {},
+      { created: "03/02/2026" },
+      { created: "" },
+      { downloads: "1" },
+      { expired: "0" as const },
+      { expired: 1 as const },
+    ].map(isNew),
+  ).toEqual([true, false, false, false, true, false]);
+});
+
+it("lists episodes by year, newest first, and loses none without a date", () => {
+  const episode = (episodeid: string, start?: string) => ({ episodeid, start });
+  const list = [
+    episode("a", "01/03/2021"),
+    episode("b"),
+    episode("c", "05/01/2023"),
+    episode("d", "01/03/2021"),
+    episode("e", "02/03/2021"),
+  ];
+  const groups = groupEpisodesByYear(KIV, list).map(({ year, episodes }) => [
+    year,
+    episodes.map((one) => one.episodeid).join(""),
+  ]);
+  expect(groups).toEqual([
+    ["2023", "c"],
+    ["2021", "ead"],
+    ["", "b"],
+  ]);
+});
+
+it("reads tags with and without a picture", () => {
+  expect(splitTags(" Heart, Blood test__/img/a__b.png,,")).toEqual(["Heart", "Blood test__/img/a__b.png"]);
+  expect(splitTags(null)).toEqual([]);
+  expect(readTag("Blood test__/img/a__b.png")).toEqual({ label: "Blood test", image: "/img/a__b.png" });
+});
+
+it("closes a share once it is used up or its time is over", () => {
+  const now = Date.now() / 1000;
+  const shares = [
+    {},
+    { onetime: 1, last_access: null },
+    { onetime: 1, last_access: now },
+    { expiration_timestamp: now + 9 },
+    { expiration_timestamp: now - 9 },
+    { onetime: 1, expiration_timestamp: now - 9 },
+  ] as const;
+  expect(shares.map(isShareActive)).toEqual([true, true, false, true, false, false]);
+});
+
+it("addresses a document's content, and a caller's own values take the place of the usual ones", async () => {
+  const query = (record: Record<string, unknown>) =>
+    DocumentLinks.getDocumentDownloadUrl(KIV, record).split("fn=document&")[1];
+  expect(query({ readonly: 1, token: "a/b" })).toBe("dbName=clinic&mobile=0&readonly=1&token=a%2Fb");
+  isMobile = true;
+  expect(query({ token: undefined, mobile: 0, action_performed: "dropbox" })).toBe(
+    "dbName=clinic&mobile=0&token=&action_performed=dropbox",
+  );
+  const now = Math.floor(Date.now() / 1000);
+  await expect(DocumentLinks.checkTokenNotExpired(now - 1)).rejects.toBeUndefined();
+  for (const fresh of [now, String(now), undefined, "", "word"]) await DocumentLinks.checkTokenNotExpired(fresh);
+});

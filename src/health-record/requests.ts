@@ -1,0 +1,131 @@
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { HandledException } from "../core/requests/answer-check.ts";
+import type { RequestData } from "../core/requests/request-types.ts";
+import { accepted } from "../records/accepted-answer.ts";
+import { pathSegment } from "../utilities/path-segment.ts";
+import { Pollinger } from "../utilities/poller.ts";
+import type { DossierDocumentFields } from "./document.ts";
+import type { EpisodeFields } from "./episode.ts";
+import type { DocumentSharing } from "./sharing.ts";
+
+const downloads = (id: Id, rest = "") => `downloads/${pathSegment(id)}${rest}`;
+
+type EpisodesOutcome =
+  | { state: "ready"; episodes: EpisodeFields[] }
+  /** The platform knows no confirmed code of this session. */
+  | { state: "code" }
+  /** The person can try again; without a `msg` the request layer has said why. */
+  | { state: "failed"; msg?: string };
+
+/** The whole answer, whatever it says. `forceSync` asks the clinic's own system for new documents first. */
+export const fetchEpisodesRequest = (
+  KIV: Kiv,
+  userid: Id,
+  query: { forceSync?: 0 | 1; nocache?: 1 } = {},
+  loading = false,
+): Promise<ResponseEnvelope<ListReturn<EpisodeFields>>> =>
+  KIV.ajaxRest({
+    searchPath: "episodes",
+    querystring: { userid, ...query },
+    ajax: { options: { method: "GET" } },
+    bypassCheckResponse: true,
+    loading: { enabled: loading },
+  });
+
+/** What an answer about episodes means; a session that has ended leads to the sign-in from here. */
+export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<EpisodeFields>>): EpisodesOutcome {
+  if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
+  try {
+    KIV.checkAjaxResponse(answer);
+  } catch (error) {
+    if (error instanceof HandledException) return { state: "failed" };
+    throw error;
+  }
+  if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
+  return { state: "ready", episodes: itemsOf(answer.return) };
+}
+
+/** Asks the clinic to make a document. Rejects with a refusal. */
+export const sendOnDemandDocumentRequest = async (
+  KIV: Kiv,
+  episodeid: Id,
+  downloadid: Id,
+  userid: Id,
+): Promise<true> => {
+  await accepted(
+    KIV.ajaxRest({
+      searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
+      querystring: { userid },
+      ajax: { options: { method: "POST" }, data: {} },
+      preventThrowException: true,
+    }),
+  );
+  return true;
+};
+
+/** A single document. In the background nobody is told of a failure. */
+export const getDownload = (
+  KIV: Kiv,
+  downloadid: Id,
+  userid: Id,
+  background = false,
+): Promise<ResponseEnvelope<DossierDocumentFields>> =>
+  KIV.ajaxRest({
+    searchPath: downloads(downloadid),
+    querystring: { userid },
+    ajax: { options: { method: "GET" } },
+    background,
+  });
+
+const CONTENT_INTERVAL = 15_000;
+const CONTENT_LIMIT = 60_000;
+
+/**
+ * Has the clinic's own system send a document's content, and waits for it. Rejects when it does not come in time;
+ * `halt` ends the checks, for a page that is left.
+ */
+export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
+  KIV.ajaxRest({
+    searchPath: downloads(document.downloadid, "/_retrieve"),
+    querystring: { userid },
+    ajax: { options: { method: "POST" }, data: { episodeid: document.episodeid } },
+    background: true,
+  });
+  const poller = Pollinger({
+    pollingFunction: () => getDownload(KIV, document.downloadid, userid, true),
+    stopFunction: (answer) => Boolean(answer.return?.url),
+    timeout: CONTENT_INTERVAL,
+    maxExecutionTime: CONTENT_LIMIT,
+    stopOnWindowsChange: true,
+  });
+  return { content: poller.run(), halt: poller.halt };
+}
+
+/** The recipient of a shared document needs no session. Resolves with every answer, also a refusal. */
+export const validateDocument = (
+  KIV: Kiv,
+  downloadid: Id,
+  download_sharingid: Id,
+  passcode = "",
+): Promise<ResponseEnvelope<DossierDocumentFields>> =>
+  KIV.ajaxRest(
+    {
+      searchPath: downloads(downloadid, "/shares/_validate"),
+      ajax: { options: { method: "POST" }, data: { download_sharingid, passcode } satisfies RequestData },
+      bypassCheckResponse: true,
+      loading: { enabled: true },
+    },
+    false,
+  );
+
+/** Nobody is told of a failure: the document itself stands on the page. */
+export async function fetchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> {
+  const answer = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
+    searchPath: downloads(downloadid, "/shares"),
+    querystring: { userid },
+    ajax: { options: { method: "GET" } },
+    background: true,
+  });
+  return answer.result === "OK" ? itemsOf(answer.return) : [];
+}
