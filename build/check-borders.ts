@@ -25,7 +25,7 @@ const rooms: Record<string, string[]> = {
 const anyImport = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;
 
 /** The folder of the page that a file belongs to. */
-const pageOf = (file: string) => (file.startsWith("pages/") ? file.split("/")[1] : undefined);
+const pageOf = (file: string) => /^pages\/([^/]+)\//.exec(file)?.[1];
 
 function allowed(from: string, target: string): boolean {
   const room = from.split("/")[0] ?? "";

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { expect, it } from "vitest";
+import { pages } from "../src/pages/index.ts";
 
 const source = join(import.meta.dirname, "../src");
 const LITERAL = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'/g;
@@ -109,4 +110,13 @@ it("has an English text for every key that the app uses", () => {
       return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);
     });
   expect([...new Set(missing)]).toEqual([]);
+});
+
+it("words the menu entries and the ways back of every page", () => {
+  const keys = Object.values(pages).flatMap(({ links = [], backTitle = "", backTitles = {} }) => [
+    ...links.map(({ label }) => label),
+    backTitle,
+    ...Object.values(backTitles).flatMap((title) => (typeof title === "string" ? title : Object.values(title))),
+  ]);
+  expect(keys.filter((key) => key !== "" && !Object.hasOwn(common, key))).toEqual([]);
 });

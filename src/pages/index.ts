@@ -1,13 +1,28 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
+import type { Kiv } from "../core/kiv.ts";
 import type { PageTable } from "../core/navigation/page-table.ts";
 import type { WidgetTable } from "../core/page/widgets.ts";
+import { pageGlobals } from "../core/start/globals.ts";
 import { loadPagePhrases } from "../phrases/translator.ts";
+import { empty } from "../utilities/index.ts";
+import {
+  hasHealthRecord,
+  hasRelatives,
+  managesPrivacyHere,
+  offersSignIn,
+  openBlog,
+  openDownloads,
+  opensAgenda,
+  seesProfile,
+} from "./link-conditions.ts";
 
 /** The newer search has texts of its own. */
 async function loadNewSearch() {
   const [code] = await Promise.all([import("./new-search/index.ts"), loadPagePhrases("new-search")]);
   return code;
 }
+
+const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
 
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
@@ -17,25 +32,258 @@ export const pages: PageTable = {
   search: {
     load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts")),
     menu: { search: "" },
+    links: [
+      {
+        config: "search",
+        menus: ["main"],
+        place: 20,
+        label: "Make a Reservation",
+        icon: "qv-icon-calendar",
+        marker: "goto-search",
+      },
+    ],
   },
   reservations: {
     load: () => import("./reservations/index.ts"),
     menu: { myReservations: "reservations", cancelReservations: "reservations/cancel" },
+    links: [
+      {
+        config: "myReservations",
+        isDue: (KIV) => hasOwnAppointments(KIV) && !opensAgenda(KIV),
+        menus: ["main"],
+        place: 30,
+        label: "Appointments",
+        icon: "qv-icon-list qv-customer-icon-reservations",
+        marker: "goto-myReservations",
+      },
+      {
+        config: "cancelReservations",
+        menus: ["main"],
+        place: 50,
+        label: "Menu cancelReservations",
+        icon: "qv-icon-trash-alt qv-customer-icon-cancel-reservations",
+        marker: "goto-cancel",
+        route: "cancel",
+        isOwnPlace: true,
+      },
+    ],
+    backTitle: "Kiv Appointments",
+    backTitles: {
+      "*cancel*": "Kiv Appointments",
+      "*print*fromPage/home*": "Kiv Back To Home",
+      "*print*": { signedIn: "Kiv Back To Reservations", visitor: "Onetime Kill Session" },
+    },
     undisturbed: ["reservations*/print*"],
     beforeSignIn: ["reservations*/print*"],
   },
-  patients: { menu: { patients: "patients" } },
-  dossier: { menu: { dossier: "" }, beforeSignIn: ["dossier/sharedDocuments*"] },
-  downloads: { menu: { downloads: "" } },
-  find_doctor: { menu: { findDoctor: "find_doctor/*", talkToDoctor: "find_doctor/preferred" } },
-  find_location: { menu: { findLocation: "" } },
-  home: { menu: { home: "" }, beforeSignIn: ["home", "home/first_access"] },
-  prices: { load: async () => (await import("./information/index.ts")).prices, menu: { price: "" } },
-  blog: { load: async () => (await import("./information/index.ts")).blog, menu: { blog: "" } },
-  community: { load: async () => (await import("./information/index.ts")).community, menu: { community: "" } },
+  agenda: {
+    links: [
+      {
+        config: "myReservations",
+        isDue: (KIV) => hasOwnAppointments(KIV) && opensAgenda(KIV),
+        menus: ["main"],
+        place: 30,
+        label: "Appointments",
+        icon: "qv-icon-list",
+        marker: "goto-myReservations",
+      },
+    ],
+    backTitle: "Kiv Appointments",
+  },
+  patients: {
+    menu: { patients: "patients" },
+    links: [
+      {
+        config: "patients",
+        menus: ["main"],
+        place: 40,
+        label: "Menu patients",
+        keepsLabel: true,
+        icon: "qv-icon-list",
+      },
+    ],
+    backTitle: "Menu patients",
+  },
+  dossier: {
+    menu: { dossier: "" },
+    links: [
+      {
+        config: "dossier",
+        isDue: hasHealthRecord,
+        menus: ["main"],
+        place: 60,
+        label: "Dossier Page Dossier",
+        icon: "qv-icon-folder-open",
+        marker: "goto-dossier",
+      },
+    ],
+    backTitle: "Go Back",
+    backTitles: {
+      "*episodes/*": "Kiv Dossier Back To Episodes",
+      "*viewer*": "Kiv Dossier Back To Document",
+      "*sendByEmail*": "Kiv Dossier Back To Document",
+      "*sharedDocuments*": "Kiv Dossier Back To Document",
+      "*documents*": "Kiv Dossier Back To Episode",
+    },
+    beforeSignIn: ["dossier/sharedDocuments*"],
+  },
+  downloads: {
+    menu: { downloads: "" },
+    links: [
+      {
+        config: "downloads",
+        isDue: (KIV) => !hasHealthRecord(KIV) && !empty(KIV.config.getInstanceConfig("defaultDownloadsPath")),
+        menus: ["main"],
+        place: 60,
+        label: "Medical Results",
+        icon: "qv-icon-arrow-circle-down",
+        marker: "goto-downloads",
+        open: openDownloads,
+      },
+    ],
+    backTitle: "Medical Results",
+  },
+  find_doctor: {
+    menu: { findDoctor: "find_doctor/*", talkToDoctor: "find_doctor/preferred" },
+    links: [
+      {
+        config: "findDoctor",
+        isDue: (KIV) => KIV.config.isSearchWidgetEnabled("resources"),
+        menus: ["main"],
+        place: 80,
+        label: "Find Doctors",
+        icon: "qv-icon-stethoscope",
+      },
+    ],
+    backTitle: "Go Back",
+  },
+  find_location: {
+    menu: { findLocation: "" },
+    links: [
+      {
+        config: "findLocation",
+        isDue: (KIV) => KIV.config.isSearchWidgetEnabled("areas"),
+        menus: ["main"],
+        place: 90,
+        label: "Find Locations",
+        icon: "qv-icon-map qv-customer-icon-findlocation",
+      },
+    ],
+    backTitle: "Find Locations",
+    backTitles: { "*area/*": "KIV Find Location Back To Locations" },
+  },
+  home: {
+    menu: { home: "" },
+    links: [
+      {
+        config: "home",
+        isDue: (KIV) => KIV.config.isMobileApp() || !empty(KIV.querystring.forceHomeBottomBar),
+        menus: ["main"],
+        place: 10,
+        label: "App Menu Home",
+        icon: "qv-icon-home",
+      },
+    ],
+    beforeSignIn: ["home", "home/first_access"],
+  },
+  prices: {
+    load: async () => (await import("./information/index.ts")).prices,
+    menu: { price: "" },
+    links: [
+      {
+        config: "price",
+        menus: ["information"],
+        place: 73,
+        label: "App Menu Prices",
+        icon: "qv-icon-money-bill-wave qv-customer-icon-prices",
+        isOutside: true,
+      },
+    ],
+    backTitle: "App Menu Prices",
+  },
+  blog: {
+    load: async () => (await import("./information/index.ts")).blog,
+    menu: { blog: "" },
+    links: [
+      {
+        config: "blog",
+        menus: ["information"],
+        place: 72,
+        label: "App Menu Blog",
+        icon: "qv-icon-comments-alt qv-customer-icon-blog",
+        isOutside: true,
+        open: openBlog,
+      },
+    ],
+    backTitle: "App Menu Blog",
+  },
+  community: {
+    load: async () => (await import("./information/index.ts")).community,
+    menu: { community: "" },
+    links: [
+      {
+        config: "community",
+        menus: ["information"],
+        place: 74,
+        label: "App Menu Community",
+        icon: "qv-icon-users qv-customer-icon-community",
+        isOutside: true,
+      },
+    ],
+    backTitle: "App Menu Community",
+  },
   profile: {
     load: () => import("./profile/index.ts"),
     menu: { profile: "" },
+    links: [
+      {
+        config: "profile",
+        isDue: (KIV) => !offersSignIn(KIV) && !KIV.isOneTimeUser(),
+        menus: ["phone", "account"],
+        place: 110,
+        label: "Change My Profile Information/Password",
+        icon: "qv-icon-user qv-customer-icon-profile",
+        marker: "goto-profile",
+      },
+      {
+        config: "profile",
+        isAlwaysOffered: true,
+        isDue: (KIV) => KIV.isLoggedIn() && !seesProfile(KIV) && !KIV.isOneTimeUser(),
+        menus: ["phone"],
+        place: 110,
+        label: "Kiv Profile Privacy",
+        keepsLabel: true,
+        icon: "qv-icon-lock",
+        route: "profile/advanced_options",
+      },
+      {
+        config: "profile",
+        isAlwaysOffered: true,
+        isDue: hasRelatives,
+        menus: ["account"],
+        place: 112,
+        label: "Family Members",
+        keepsLabel: true,
+        route: "profile/family/list",
+      },
+      {
+        config: "profile",
+        isAlwaysOffered: true,
+        isDue: managesPrivacyHere,
+        menus: ["account"],
+        place: 113,
+        label: "Kiv Profile Privacy",
+        keepsLabel: true,
+        route: "profile/advanced_options",
+      },
+    ],
+    backTitle: "Go Back",
+    backTitles: {
+      "*ot_registration*": "Kiv Mobile Onetime Header",
+      "*payment_method*": "Back To Profile",
+      "*family/list*": "Back To Profile",
+      "*advanced_options*": "Back To Profile",
+    },
     demanded: [
       "profile/expired*",
       "profile/renew-password*",
@@ -54,18 +302,111 @@ export const pages: PageTable = {
     ],
     beforeSignIn: ["profile/register", "profile/ot_registration", "profile/renew-password*"],
   },
-  contactus: { menu: { support: "contactus/support", info: "contactus/custom" }, beforeSignIn: ["contactus"] },
+  contactus: {
+    menu: { support: "contactus/support", info: "contactus/custom" },
+    links: [
+      {
+        config: "info",
+        menus: ["phone"],
+        place: 100,
+        label: "Menu info",
+        icon: "qv-icon-phone qv-customer-icon-contactus",
+        route: "custom",
+        isOwnPlace: true,
+      },
+      {
+        config: "support",
+        menus: ["phone"],
+        place: 120,
+        label: "Support",
+        icon: "qv-icon-envelope qv-customer-icon-support",
+        route: "support",
+        isOwnPlace: true,
+      },
+    ],
+    beforeSignIn: ["contactus"],
+  },
 
-  // These stand in no menu.
-  availabilities: { load: () => import("./availabilities/index.ts"), undisturbed: ["availabilities*"] },
-  delay: { load: () => import("./delay/index.ts") },
+  // The clinic's menu does not say who may open these.
+  availabilities: {
+    load: () => import("./availabilities/index.ts"),
+    backTitle: "KIV Change Search",
+    backTitles: {
+      "*summary*": "KIV Summary Back To Availabilities",
+      "*/request/*": "KIV Summary Back To Availabilities",
+      "*reservationid*": "Go Back",
+    },
+    undisturbed: ["availabilities*"],
+  },
+  delay: { load: () => import("./delay/index.ts"), backTitle: "App Title Delay" },
+  find_instances: {
+    links: [
+      {
+        isDue: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
+        menus: ["phone"],
+        place: 130,
+        label: "Change Location",
+        icon: "qv-icon-map-marker-alt",
+      },
+    ],
+    backTitle: "App Title Home",
+  },
+  first_availability: { backTitle: "First Availability" },
   login: {
     load: () => import("./login/index.ts"),
+    links: [
+      {
+        config: "profile",
+        isDue: offersSignIn,
+        menus: ["phone"],
+        place: 110,
+        label: "Start Session",
+        keepsLabel: true,
+        icon: "qv-icon-user qv-customer-icon-profile",
+        marker: "goto-login",
+      },
+      {
+        config: "login",
+        isAlwaysOffered: true,
+        isDue: (KIV) => !KIV.isLoggedIn() && !seesProfile(KIV),
+        menus: ["phone"],
+        place: 110,
+        label: "Start Session",
+        icon: "qv-icon-user qv-customer-icon-profile",
+        marker: "goto-login",
+      },
+    ],
+    backTitle: "Go Back",
     undisturbed: ["login/otp*", "login/vcode*"],
     beforeSignIn: ["login*"],
   },
-  maintenance: { load: () => import("./maintenance/index.ts"), beforeSignIn: ["maintenance"] },
-  payment: { load: () => import("./payment/index.ts"), undisturbed: ["payment/pay*"] },
+  maintenance: {
+    load: () => import("./maintenance/index.ts"),
+    backTitle: "App Maintenance",
+    beforeSignIn: ["maintenance"],
+  },
+  notifications: {
+    links: [{ config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true }],
+    backTitle: "App Title Inbox",
+  },
+  payment: {
+    load: () => import("./payment/index.ts"),
+    backTitle: "KIV Prefs Payment",
+    undisturbed: ["payment/pay*"],
+  },
+  prescriptions: { backTitle: "App Title Searching" },
+  talk_doctor: {
+    links: [
+      {
+        config: "talkToDoctor",
+        menus: ["information"],
+        place: 71,
+        label: "App Talk Doctor",
+        icon: "qv-icon-user-md-chat",
+      },
+    ],
+    backTitle: "KIV Back To Talk Doctor",
+  },
 };
 
 /** Pieces of pages that other pages show too, by the member of the application object that opens them. */

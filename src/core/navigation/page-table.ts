@@ -9,11 +9,48 @@ interface PageCode {
 
 export type PageSource = (KIV: Kiv) => Promise<PageCode>;
 
+/** An entry that leads to a page from the menus, the bottom bar too. */
+export interface PageLink {
+  /** Key of the clinic's menu: it says who sees the entry and may give it a title. */
+  config?: string;
+  /** The clinic's menu does not decide whether the entry is shown. */
+  isAlwaysOffered?: boolean;
+  /** Further conditions. */
+  isDue?: (KIV: Kiv) => boolean;
+  /**
+   * `main` stands in every layout, `phone` only where there is no account menu, `information` in a drop-down of its own
+   * on large screens, and `account` behind the person's name there.
+   */
+  menus: readonly ("main" | "information" | "phone" | "account")[];
+  /** Among the entries of a menu the lowest comes first. */
+  place: number;
+  /** Phrase that names the entry. */
+  label: string;
+  /** The clinic's title for the key means another entry. */
+  keepsLabel?: boolean;
+  /** Icon classes. */
+  icon?: string;
+  /** Marker by which tests and embedding pages find the entry. */
+  marker?: string;
+  route?: string;
+  /** The route is a place of its own: there this entry is the active one, not the page's first. */
+  isOwnPlace?: boolean;
+  /** The clinic keeps the page at an address of its own. */
+  isOutside?: boolean;
+  /** What runs instead of the page change, if anything. */
+  open?: (KIV: Kiv) => (() => unknown) | null;
+}
+
 /** What the core must know of a page. In a route `*` stands for anything. */
 export interface Page {
+  links?: readonly PageLink[];
+  /** Phrase in the phone layout's bar with the way back. */
+  backTitle?: string;
+  /** Routes where that bar says something else; the first that fits counts. */
+  backTitles?: Record<string, string | { signedIn: string; visitor: string }>;
   /** The page's code, which loads when the page is first opened; missing while the page is still to come. */
   load?: PageSource;
-  /** Keys of the clinic's menu, which says who sees the page, each with the route that it opens. */
+  /** Keys of the clinic's menu, which says who may open the page, each with the route that it stands for. */
   menu?: Record<string, string>;
   /** Steps that the app itself demands of a person, open also where the clinic hides the page in its menu. */
   demanded?: readonly string[];
@@ -56,6 +93,14 @@ function fits(pattern: string, route: string): boolean {
   const known = expressions.get(pattern) ?? new RegExp(`^${pattern.split("*").map(escapePattern).join(".*")}$`);
   expressions.set(pattern, known);
   return known.test(route);
+}
+
+/** The phrase in the bar with the way back. */
+export function backTitle(pages: PageTable, name: string, route: string, isSignedIn: boolean): string | undefined {
+  const page = pageOf(pages, name);
+  const special = Object.entries(page?.backTitles ?? {}).find(([pattern]) => fits(pattern, route))?.[1];
+  if (typeof special === "object") return isSignedIn ? special.signedIn : special.visitor;
+  return special ?? page?.backTitle;
 }
 
 export const isRoute = (pages: PageTable, exception: "demanded" | "undisturbed", route: string): boolean =>

@@ -49,7 +49,7 @@ export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): He
 
     setRightPage() {
       const route = KIV.getCurrentRoute() ?? "";
-      const state = describePage(KIV.getCurrentPage(), route, KIV.isLoggedIn());
+      const state = describePage(KIV.pages, KIV.getCurrentPage(), route, KIV.isLoggedIn());
       if (state.route === "otp") actions.setDisabled(true);
       dispatch({ type: "SET_ACTIVE_PAGE", state });
     },

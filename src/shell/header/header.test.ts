@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import { BaseModel } from "../../core/requests/base-records.ts";
+import { pages } from "../../pages/index.ts";
 import { Region } from "../../screen/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { registerHeader } from "./index.ts";
@@ -82,6 +83,7 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     })),
     headerRegion: new Region("#header-region"),
     mobileMenuRegion: new Region("#mobile-menu-region"),
+    pages,
     ...members,
   });
   registerHeader(KIV);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { pages } from "../../pages/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { describePage, isActive } from "./active-page.ts";
 import { buildMainMenu } from "./main-menu.ts";
@@ -43,6 +44,7 @@ function clinic({ settings, config, members }: ShellState = {}) {
     },
     members: {
       ...people,
+      pages,
       querystring: {},
       getCurrentRoute: () => "search",
       getLoggedUserDataField: () => undefined,
@@ -192,12 +194,12 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["login", "login/otp", true, "otp", "Go Back"],
   ["search", "search", false, null, null],
 ])("%s at %s", (page, address, isSignedIn, route, title) => {
-  expect(describePage(page, address, isSignedIn)).toEqual({ page, route, title });
+  expect(describePage(pages, page, address, isSignedIn)).toEqual({ page, route, title });
 });
 
 test("one entry of a page is active at a time", () => {
-  const cancel = describePage("reservations", "reservations/cancel", true);
+  const cancel = describePage(pages, "reservations", "reservations/cancel", true);
   expect(isActive({ page: "reservations", route: "cancel" }, cancel)).toBe(true);
   expect(isActive({ page: "reservations", route: null }, cancel)).toBe(false);
-  expect(isActive({ page: null, route: null }, describePage(undefined, "", true))).toBe(false);
+  expect(isActive({ page: null, route: null }, describePage(pages, undefined, "", true))).toBe(false);
 });

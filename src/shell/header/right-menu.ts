@@ -1,9 +1,9 @@
-import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import { empty, wholeNumber } from "../../utilities/index.ts";
-import { buildAdditionalMenu, hasAdditionalMenu } from "./information-pages.ts";
-import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
+import { wholeNumber } from "../../utilities/index.ts";
+import { hasAdditionalMenu } from "./main-menu.ts";
+import { logoutFromMenu, type MenuItem, menuItem } from "./menu-item.ts";
+import { pageLinks } from "./page-links.ts";
 
 export interface RightMenu {
   profile: MenuItem | MenuItem[] | null;
@@ -12,15 +12,6 @@ export interface RightMenu {
   languages: Record<string, string> | null;
   additionalMenu?: MenuItem[];
 }
-
-declare module "../../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    disableLogin: Flag;
-  }
-}
-
-const PORTAL = "qv_portal_orvessa";
-const TEST_PORTAL = "qv_portal_orvessa_test";
 
 /** The back office has a menu of its own around the app. */
 export const isInsideBackOffice = (KIV: Kiv): boolean => KIV.isAdminLoggedIn() && KIV.config.isInternalKiv();
@@ -33,31 +24,10 @@ const logout = (KIV: Kiv, e2eid: string) =>
     onClick: () => logoutFromMenu(KIV),
   });
 
-function managesPrivacyHere(KIV: Kiv): boolean {
-  const database = KIV.getDbName();
-  if (KIV.isAdminLoggedIn()) return false;
-  return database === TEST_PORTAL ? !KIV.isOrvessaUser() : database !== PORTAL;
-}
-
-function accountPages(KIV: Kiv): MenuItem[] {
-  const visible = KIV.TM.isMenuPageVisibileForUserRole;
-  const hasRelatives =
-    !KIV.isAdminLoggedIn() && KIV.config.allowFamilies() && !empty(KIV.getLoggedUserDataField("parents"));
-  const page = { config: "profile", page: "profile" };
-  return present([
-    visible("profile") &&
-      menuItem({
-        ...page,
-        label: KIV.TM.getMenuPageTitle("profile", "Change My Profile Information/Password"),
-        e2eid: "goto-profile",
-      }),
-    visible("profile") && menuItem({ ...page, page: "notifications", label: t("Messages") }),
-    hasRelatives && menuItem({ ...page, route: "profile/family/list", label: t("Family Members") }),
-    managesPrivacyHere(KIV) &&
-      menuItem({ ...page, route: "profile/advanced_options", label: t("Kiv Profile Privacy") }),
-    visible("logout") && logout(KIV, "logout-button"),
-  ]);
-}
+const accountMenu = (KIV: Kiv): MenuItem[] => [
+  ...pageLinks(KIV, "account"),
+  ...(KIV.TM.isMenuPageVisibileForUserRole("logout") ? [logout(KIV, "logout-button")] : []),
+];
 
 function profile(KIV: Kiv): RightMenu["profile"] {
   if (!KIV.isLoggedIn()) {
@@ -72,7 +42,7 @@ function profile(KIV: Kiv): RightMenu["profile"] {
       onClick: () => KIV.killOneTimeSession(),
     });
   }
-  return KIV.isSamlUser() ? logout(KIV, "logout-sso-button") : accountPages(KIV);
+  return KIV.isSamlUser() ? logout(KIV, "logout-sso-button") : accountMenu(KIV);
 }
 
 export function buildRightMenu(KIV: Kiv): RightMenu | null {
@@ -84,6 +54,8 @@ export function buildRightMenu(KIV: Kiv): RightMenu | null {
       ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
       : null,
     languages: isLanguageFixed ? null : (KIV.config.get("langs") ?? null),
-    ...(hasAdditionalMenu(KIV) && { additionalMenu: buildAdditionalMenu(KIV) }),
+    ...(hasAdditionalMenu(KIV) && {
+      additionalMenu: pageLinks(KIV, "information").map((item) => ({ ...item, icon: "" })),
+    }),
   };
 }
