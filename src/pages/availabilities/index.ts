@@ -12,12 +12,6 @@ import type { AvailabilitiesApp } from "./app.ts";
 import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
 
-/** The booking summary shares the store of the slot list. */
-export { getAreaConfiguration } from "../../visit/area-configuration.ts";
-export { noAreaRequestKey } from "../../visit/search-requests.ts";
-export * from "../../visit/slot.ts";
-export * from "../../visit/store/index.ts";
-
 type Segment = string | null | undefined;
 
 /** Links get cut short on their way; what is left of the query still counts. */

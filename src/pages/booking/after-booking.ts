@@ -10,8 +10,9 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import type { Availability } from "../../visit/slot.ts";
 import { insuranceIdOf } from "../../visit/slot.ts";
-import { type AvailabilitiesState, type Availability, type StoreAction, setLoader } from "../availabilities/index.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
 import {

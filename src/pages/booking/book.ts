@@ -4,7 +4,7 @@ import { HandledException } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../availabilities/index.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../visit/store/index.ts";
 import { insertReservation } from "./insert.ts";
 import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
 import { getPatientRecord } from "./requests.ts";

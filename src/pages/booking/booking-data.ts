@@ -5,12 +5,9 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { makeRandomID } from "../../utilities/text.ts";
-import {
-  type Availability,
-  type BookingData,
-  type BookingField,
-  getAreaConfiguration,
-} from "../availabilities/index.ts";
+import { getAreaConfiguration } from "../../visit/area-configuration.ts";
+import type { Availability } from "../../visit/slot.ts";
+import type { BookingData, BookingField } from "../../visit/store/index.ts";
 import { take } from "./kept-booking.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";

@@ -6,7 +6,7 @@ import {
   setContactPhone,
   setPrivacy,
   setReservationNote,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { cancelRetry, retryInsert } from "./insert.ts";

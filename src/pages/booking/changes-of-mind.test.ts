@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { setSelectedUser } from "../../kit/patient-search.ts";
 import { restoreDocuments } from "../../kit/upload-document.ts";
-import { setBookingData, setCustomFields, updateSelectedAvailability } from "../availabilities/index.ts";
+import { setBookingData, setCustomFields, updateSelectedAvailability } from "../../visit/store/index.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { selectPatient } from "./patient/choose-patient.ts";

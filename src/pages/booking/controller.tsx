@@ -7,9 +7,9 @@ import { restoreDocuments } from "../../kit/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
-  type Availability,
   changeInsertRetry,
   getBookableUsers,
   handOffToLogin,
@@ -25,7 +25,7 @@ import {
   setRequests,
   setSelectedAvailabilities,
   setSelectedId,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";

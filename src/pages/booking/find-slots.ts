@@ -1,15 +1,14 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Availability, SlotAnswer } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type AvailabilitiesStore,
-  type Availability,
   chosenEntry,
   fetchAvailabilities,
-  type SlotAnswer,
   setMultipleData,
   setSearchAnswers,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 
 /** The answers that were kept while the patient signed in, as far as they hold the wanted entry. */
 function restoreAnswers(KIV: Kiv, store: AvailabilitiesStore, id: Id): void {

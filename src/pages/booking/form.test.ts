@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { showPrice, sumInCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { routeForUser } from "../../utilities/query.ts";
-import { setBookingData, setSelectedAvailabilities } from "../availabilities/index.ts";
+import { setBookingData, setSelectedAvailabilities } from "../../visit/store/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { buildBookingData, makeBookingField, withClientIds } from "./booking-data.ts";
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";

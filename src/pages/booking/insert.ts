@@ -11,7 +11,7 @@ import {
   SLOT_IS_GONE,
   type StoreAction,
   setLoader,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
 import { forgetSent, rememberSent } from "./kept-booking.ts";
 import { handleInsertReservationError } from "./refusals.ts";

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { setReservationNote } from "../availabilities/index.ts";
+import { setReservationNote } from "../../visit/store/index.ts";
 import { book } from "./book.ts";
 import { findOut } from "./insert.ts";
 import { accepted, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";

@@ -8,7 +8,7 @@ import {
   type BookingMode,
   type StoreAction,
   saveBookingHandOff,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits only the same booking. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { sessionKiv } from "../../core/session/session-testing.ts";
-import type { AvailabilitiesState } from "../availabilities/index.ts";
+import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import { finishBooking } from "./next-page.ts";
 
 test("an appointment that nobody has looked at yet is gone when the patient signs out", () => {

@@ -11,7 +11,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
-import type { AvailabilitiesState, BookingMode } from "../availabilities/index.ts";
+import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";

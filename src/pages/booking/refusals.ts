@@ -15,7 +15,7 @@ import {
   setLoader,
   setReservationNoteError,
   setSelectedAvailabilities,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import type { InsertAnswer } from "./requests.ts";
 import { isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";

@@ -5,7 +5,7 @@ import type { RequestData, RequestMethod } from "../../core/requests/request-typ
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import type { Availability } from "../availabilities/index.ts";
+import type { Availability } from "../../visit/slot.ts";
 
 /** What is sent for one chosen slot. */
 export type ReservationRequest = Record<string, unknown>;

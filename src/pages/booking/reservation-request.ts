@@ -3,20 +3,18 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
-import { insuranceIdOf } from "../../visit/slot.ts";
+import { noAreaRequestKey } from "../../visit/search-requests.ts";
+import { type Availability, bookingFieldsOf, insuranceIdOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
-  type Availability,
   type BookingData,
   type BookingMode,
   bookingFieldNames,
-  bookingFieldsOf,
   COMPARED_VIEW,
   getAreaSearchResults,
   isMultipleRequest,
-  noAreaRequestKey,
   type SearchResultSlice,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 

@@ -5,7 +5,8 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
-import type { AvailabilitiesState, Availability, BookingMode, SearchCriteria } from "../availabilities/index.ts";
+import type { Availability } from "../../visit/slot.ts";
+import type { AvailabilitiesState, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
 import "./settings.ts";
 
 export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "payment_required">): boolean =>

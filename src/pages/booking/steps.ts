@@ -1,4 +1,4 @@
-import { type BookingStep, type StoreAction, setBookingStep } from "../availabilities/index.ts";
+import { type BookingStep, type StoreAction, setBookingStep } from "../../visit/store/index.ts";
 
 /**
  * The way of a booking, from the summary to the appointment. An event leads on only where the table says so: whatever

@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
-import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../availabilities/index.ts";
+import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
 import { findOut, isBookingUnderWay } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";

@@ -3,8 +3,9 @@ import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
+import type { Availability } from "../../visit/slot.ts";
+import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../visit/store/index.ts";
 import { found, slotAt, slotKiv } from "../../visit/testing.ts";
-import { type AvailabilitiesStore, type Availability, loadAvailabilitiesSearch } from "../availabilities/index.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 

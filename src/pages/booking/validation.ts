@@ -9,7 +9,7 @@ import {
   setBookingFieldError,
   setCustomFieldError,
   setReservationNoteError,
-} from "../availabilities/index.ts";
+} from "../../visit/store/index.ts";
 
 const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_DATE, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 

@@ -1,11 +1,7 @@
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import {
-  type Availability,
-  setReservationNote,
-  useAvailabilities,
-  useAvailabilitiesDispatch,
-} from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { setReservationNote, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { CustomFieldsSection } from "../custom-fields/custom-fields-section.tsx";
 import { slotTitle } from "../summary/slot-texts.ts";
 import { PrescriptionFields, prescriptionFieldNames } from "./prescription-fields.tsx";

@@ -9,7 +9,7 @@ import {
   setPrescriptionSummary,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 import { TextRowField } from "./text-row-field.tsx";
 

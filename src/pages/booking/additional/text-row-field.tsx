@@ -3,7 +3,7 @@ import { FieldError } from "../../../kit/field.tsx";
 import { UiButton, UiDialog, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
-import type { BookingField } from "../../availabilities/index.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 import { errorOf, FieldTitle } from "../summary/field-texts.tsx";
 
 interface TextRowFieldProps {

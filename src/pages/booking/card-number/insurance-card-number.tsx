@@ -3,7 +3,7 @@ import { UiFormField, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
+import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
 
 /** A card that was picked, added or completed is the one to book with. */

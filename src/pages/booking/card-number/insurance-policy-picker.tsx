@@ -9,7 +9,7 @@ import {
 } from "../../../records/policies-state.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
+import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import type { InsurancePolicyDialog } from "../policies/dialog.tsx";
 import { FieldButton } from "../policies/field-button.tsx";
 

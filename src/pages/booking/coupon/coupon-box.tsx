@@ -10,7 +10,7 @@ import {
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { hasOnlinePriceDetails } from "../rules.ts";
 import { deleteCoupon, validateCoupon } from "./coupon.ts";
 import "./coupon-box.css";

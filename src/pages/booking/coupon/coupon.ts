@@ -11,7 +11,7 @@ import {
   setPreviousAvailability,
   setSelectedAvailabilities,
   updateSelectedAvailability,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { checkCoupon } from "../requests.ts";
 
 function minutesOf(time: string): number {

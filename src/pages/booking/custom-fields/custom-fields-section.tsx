@@ -1,12 +1,8 @@
 import { useKiv } from "../../../kit/index.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
-import {
-  type Availability,
-  getAreaConfiguration,
-  setCustomFields,
-  useAvailabilities,
-  useAvailabilitiesDispatch,
-} from "../../availabilities/index.ts";
+import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { setCustomFields, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { componentsByKind } from "./fields.tsx";
 
 /** The clinic's own questions about one of the chosen slots. */

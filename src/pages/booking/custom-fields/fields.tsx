@@ -17,7 +17,7 @@ import { externalLinkProtocolValidator } from "../../../services/form-posting.ts
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { BookingField } from "../../availabilities/index.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 import {
   dateFieldProps,

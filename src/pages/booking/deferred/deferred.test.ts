@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { getBookableUsers } from "../../availabilities/index.ts";
+import { getBookableUsers } from "../../../visit/store/index.ts";
 import { bookingKiv } from "../testing.ts";
 import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "./fields.ts";
 import { getRequestFields } from "./opening.ts";

@@ -4,7 +4,7 @@ import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import type { AreaConfiguration } from "../../../visit/area-configuration.ts";
-import type { BookingField } from "../../availabilities/index.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 
 const { BOOKABILITY_FORM_REDIRECT, CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 

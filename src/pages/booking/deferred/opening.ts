@@ -5,9 +5,9 @@ import { restoreDocuments, type UploadedDocument } from "../../../kit/upload-doc
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
+import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import { findAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
-import { getAreaConfiguration } from "../../availabilities/index.ts";
 import {
   buildCommunicationFields,
   buildCustomFields,

@@ -1,7 +1,7 @@
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import type { BookableUser } from "../../availabilities/index.ts";
+import type { BookableUser } from "../../../visit/store/index.ts";
 import type { FieldSet, RequestField } from "./fields.ts";
 
 const textOf = (field: RequestField | undefined) => (realEmpty(field?.value) ? "" : field?.value);

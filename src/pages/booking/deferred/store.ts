@@ -14,7 +14,7 @@ import { type PageStore, StoreFactory } from "../../../core/session/store-factor
 import { uploadDocumentReducer } from "../../../kit/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type BookableUser, getBookableUsers } from "../../availabilities/index.ts";
+import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import type { RequestFields } from "./fields.ts";
 
 interface ApiState {

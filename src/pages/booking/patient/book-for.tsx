@@ -1,4 +1,4 @@
-import { useAvailabilities, useStoreAction } from "../../availabilities/index.ts";
+import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { selectPatient } from "./choose-patient.ts";
 import { PersonChoice } from "./person-choice.tsx";

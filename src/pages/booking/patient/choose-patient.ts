@@ -16,7 +16,7 @@ import {
   setCustomFields,
   setInsuranceCardNumber,
   setStoreQuery,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 
 /** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */

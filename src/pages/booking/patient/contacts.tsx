@@ -1,6 +1,6 @@
 import { UiFlexBox, UiFormField, UiTextInput, UiTitledSection } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { BookingField } from "../../availabilities/index.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 
 interface ContactsSectionProps {

@@ -9,7 +9,7 @@ import {
   setWaitingList,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { ContactsSection } from "./contacts.tsx";
 
 /** How the clinic reaches the patient about this appointment. */

@@ -14,7 +14,7 @@ import {
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { selectPatient } from "./choose-patient.ts";

@@ -3,7 +3,7 @@ import { UiActionRow, UiDivider, UiIcon, UiOptionList, UiTitledSection, useKiv }
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
-import type { BookableUser } from "../../availabilities/index.ts";
+import type { BookableUser } from "../../../visit/store/index.ts";
 
 /** From this number of people on, the others wait in a dialog. */
 const MANY = 5;

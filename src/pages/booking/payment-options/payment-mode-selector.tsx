@@ -2,13 +2,13 @@ import { showCents, toCents } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import {
-  type Availability,
   type BookingMode,
   setBookingMode,
   useAvailabilities,
   useAvailabilitiesDispatch,
-} from "../../availabilities/index.ts";
+} from "../../../visit/store/index.ts";
 import { cashPrice, hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 
 /** With a discount that leaves nothing to pay there is no way of paying to choose. */

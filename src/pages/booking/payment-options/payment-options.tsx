@@ -5,7 +5,8 @@ import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Availability, useAvailabilities } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
 import { CouponBox } from "../coupon/coupon-box.tsx";
 import {
   hasOnlinePriceDetails,

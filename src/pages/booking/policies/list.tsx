@@ -10,7 +10,7 @@ import {
 } from "../../../records/policies-state.ts";
 import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../../records/policy.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { Availability } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import { isFromSummary, setPolicyViewType } from "./actions.ts";
 import { DeletePolicyConfirm, PolicyErrorNotice } from "./common.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";

@@ -18,7 +18,7 @@ import {
   setUserPolicies,
 } from "../../../records/policies-state.ts";
 import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../../records/policy.ts";
-import type { Availability } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, deletePolicy, updateUserPolicy } from "./changes.ts";
 

@@ -3,7 +3,7 @@ import { UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isExternalType, PrivacyPolicyDialog, privacyLanguage } from "../../../shell/privacy/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../availabilities/index.ts";
+import { setPrivacy, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 
 /** On a portal patients agree to the privacy terms of the clinic that they book with. */
 export function PrivacyConsent() {

@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "../../../shell/privacy/index.ts";
-import { setBookingData, setSelectedAvailabilities } from "../../availabilities/index.ts";
+import { setBookingData, setSelectedAvailabilities } from "../../../visit/store/index.ts";
 import { makeBookingField } from "../booking-data.ts";
 import { bookingKiv, slot, withSlots } from "../testing.ts";
 import { PrivacyConsent } from "./privacy-consent.tsx";

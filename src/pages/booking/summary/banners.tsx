@@ -5,7 +5,8 @@ import { UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Availability, useAvailabilities } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -3,7 +3,8 @@ import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/ind
 import { t } from "../../../phrases/translator.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Availability, useAvailabilities, useStoreAction } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
 import { isPaymentCompulsory, isPaymentMethodRequired } from "../rules.ts";

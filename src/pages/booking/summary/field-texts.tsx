@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { t } from "../../../phrases/translator.ts";
-import type { BookingField } from "../../availabilities/index.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 
 /** Heading of a field; the star stands for an answer that the booking needs. */
 export const FieldTitle = ({

@@ -15,8 +15,8 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { insuranceIdOf } from "../../../visit/slot.ts";
-import { type Availability, isHiddenArea, isHiddenResource, useAvailabilities } from "../../availabilities/index.ts";
+import { type Availability, insuranceIdOf, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
 import { isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 

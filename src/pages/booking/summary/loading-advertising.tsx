@@ -5,7 +5,7 @@ import { externalLinkProtocolValidator } from "../../../services/form-posting.ts
 import { advertising } from "../../../shell/advertising.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type BookingStep, useAvailabilities } from "../../availabilities/index.ts";
+import { type BookingStep, useAvailabilities } from "../../../visit/store/index.ts";
 
 const PERIOD = 10_000;
 

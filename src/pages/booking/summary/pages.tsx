@@ -1,6 +1,6 @@
 import { UiBackButton, UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { useAvailabilities } from "../../availabilities/index.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
 import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
 import {

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type AvailabilitiesState, useAvailabilities } from "../../availabilities/index.ts";
+import { type AvailabilitiesState, useAvailabilities } from "../../../visit/store/index.ts";
 import { SummaryLoadingAdvertising } from "./loading-advertising.tsx";
 import { SummaryPage, UntrustedSummaryPage } from "./pages.tsx";
 import "./summary.css";

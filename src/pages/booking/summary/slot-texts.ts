@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { type Availability, shownTitle } from "../../availabilities/index.ts";
+import { type Availability, shownTitle } from "../../../visit/slot.ts";
 
 /** How the summary names the slots that are being booked. */
 

@@ -2,13 +2,8 @@ import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/re
 import { Provider } from "react-redux";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { KivProvider } from "../../../kit/index.ts";
-import {
-  type Availability,
-  setBookingData,
-  setBookingMode,
-  setLoader,
-  setSelectedAvailabilities,
-} from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { setBookingData, setBookingMode, setLoader, setSelectedAvailabilities } from "../../../visit/store/index.ts";
 import { buildBookingData, withClientIds } from "../booking-data.ts";
 import { bookingKiv, slot, withSlots } from "../testing.ts";
 import { pageKind, SummaryRoot } from "./root.tsx";

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../availabilities/index.ts";
+import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../../visit/store/index.ts";
 import { sendWishes, slotWish } from "./wishes.ts";
 
 const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>

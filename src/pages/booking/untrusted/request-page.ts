@@ -6,13 +6,8 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import {
-  type Availability,
-  hasSearchFailed,
-  isHiddenArea,
-  isHiddenResource,
-  loadAvailabilitiesSearch,
-} from "../../availabilities/index.ts";
+import { type Availability, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
+import { hasSearchFailed, loadAvailabilitiesSearch } from "../../../visit/store/index.ts";
 import type { SummaryOptions } from "../controller.tsx";
 import { findSlots } from "../find-slots.ts";
 import { isPriceVisible, returnToAvailabilities } from "../rules.ts";

@@ -3,7 +3,7 @@ import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { goOnAfterRequest, tellOutcome } from "../../../visit/deferred/sending.ts";
-import type { Availability } from "../../availabilities/index.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import { sendUntrustableMail } from "../requests.ts";
 
 type SentSlot = Availability & { insuranceTitle?: string };
