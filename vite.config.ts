@@ -9,7 +9,8 @@ export default defineConfig({
   base: "/kiv/",
   plugins: [handlebarsTemplates(), react(), earlyPageCode(), compressedFiles()],
   build: {
-    target: "es2022",
+    // The browsers that old phones are left with
+    target: ["chrome100", "safari15.4", "firefox115"],
     sourcemap: false,
     manifest: true,
     // The writer of receipts is the largest piece; it comes only when somebody prints one.

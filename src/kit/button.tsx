@@ -1,7 +1,6 @@
 import type { CSSProperties, ReactNode, Ref } from "react";
 import { classes } from "./elements.ts";
-import { UiIcon } from "./icon.tsx";
-import type { UiIconName } from "./icons.ts";
+import { UiIcon, type UiIconSource } from "./icon.tsx";
 import type { UiHeight } from "./theme.ts";
 import { useUiTheme } from "./theme-context.tsx";
 import "./button.css";
@@ -12,7 +11,7 @@ interface UiButtonProps {
   link?: boolean;
   danger?: boolean;
   size?: UiHeight;
-  icon?: UiIconName;
+  icon?: UiIconSource;
   children?: ReactNode;
   onClick?: () => void;
   disabled?: boolean;

@@ -1,11 +1,15 @@
+import type { IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { SVGAttributes } from "react";
 import { classes } from "./elements.ts";
 import { glyphs, type UiIconName } from "./icons.ts";
 import type { UiColor, UiIconSize } from "./theme.ts";
 import "./icon.css";
 
+/** A glyph of the kit, or a drawing that only one page needs and brings along. */
+export type UiIconSource = UiIconName | IconDefinition;
+
 interface UiIconProps {
-  name: UiIconName | "";
+  name: UiIconSource | "";
   color?: UiColor;
   size?: UiIconSize | "";
   /** Turns without end, as a sign of waiting. */
@@ -15,20 +19,20 @@ interface UiIconProps {
 
 /** A glyph beside a text. Screen readers skip it, so whatever it says alone needs a label on the control around it. */
 export function UiIcon({ name, color, size, rotate, e2eid }: UiIconProps) {
-  if (name !== "FastCheckin" && !Object.hasOwn(glyphs, name)) return <span />;
+  if (typeof name === "string" && name !== "FastCheckin" && !Object.hasOwn(glyphs, name)) return <span />;
   // A clinic's accent may be too pale for a thin line on white.
   const shade = color === "primary" ? "ink" : "color";
   const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${shade}-${color})` };
   return (
     <span className={classes("ui-icon", rotate && "ui-icon--rotating")} style={style} data-e2eid={e2eid}>
-      <Glyph name={name as UiIconName} />
+      <Glyph name={name as UiIconSource} />
     </span>
   );
 }
 
-function Glyph({ name, ...attributes }: { name: UiIconName } & Omit<SVGAttributes<SVGSVGElement>, "name">) {
+function Glyph({ name, ...attributes }: { name: UiIconSource } & Omit<SVGAttributes<SVGSVGElement>, "name">) {
   if (name === "FastCheckin") return <FastCheckin {...attributes} />;
-  const [width, height, , , path] = glyphs[name].icon;
+  const [width, height, , , path] = (typeof name === "string" ? glyphs[name] : name).icon;
   return (
     <svg viewBox={`0 0 ${width} ${height}`} fill="currentColor" aria-hidden="true" {...attributes}>
       {[path].flat().map((line) => (

@@ -26,7 +26,7 @@ export { UiFastCheckinBanner } from "./fast-checkin-banner.tsx";
 export { UiFlexBox } from "./flex-box.tsx";
 export { UiFormField } from "./form-field.tsx";
 export { UiGlobalStyles } from "./global-styles.tsx";
-export { UiIcon } from "./icon.tsx";
+export { UiIcon, type UiIconSource } from "./icon.tsx";
 export type { UiIconName } from "./icons.ts";
 export { UiImage } from "./image.tsx";
 export { UiImageButton } from "./image-button.tsx";

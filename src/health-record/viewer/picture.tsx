@@ -1,0 +1,30 @@
+import { useState } from "react";
+
+interface PictureProps {
+  address: string;
+  title: string;
+  /** CSS pixels that it may take at a zoom of 1. */
+  room: number;
+  onOpen(): void;
+  onFailure(): void;
+}
+
+/** File types that every browser can draw; a scan as TIFF is none of them. */
+export const isPicture = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
+
+export function Picture({ address, title, room, onOpen, onFailure }: PictureProps) {
+  const [natural, setNatural] = useState(0);
+  return (
+    <img
+      className="document-viewer__page"
+      src={address}
+      alt={title}
+      style={{ width: `calc(var(--zoom) * ${Math.min(room, natural)}px)` }}
+      onLoad={({ currentTarget }) => {
+        setNatural(currentTarget.naturalWidth);
+        onOpen();
+      }}
+      onError={onFailure}
+    />
+  );
+}
