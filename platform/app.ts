@@ -9,6 +9,7 @@ import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
 import { text } from "./kernel/fields.ts";
+import { requestedPart } from "./kernel/partial.ts";
 import { addPages } from "./pages/index.ts";
 import { endpoints } from "./resources/index.ts";
 import type { PlatformOptions, PlatformState } from "./server.ts";
@@ -75,7 +76,8 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
         context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
       const reply = await dispatch(state.clinic, endpoints, incoming, setSessionCookie);
       if (reply instanceof Response) {
-        return record(isLost(reply) ? fail(context, { match: "", drop: true }) : reply, { result: "OK" });
+        if (isLost(reply)) return record(fail(context, { match: "", drop: true }), { result: "OK" });
+        return record(await requestedPart(reply, context.req.header("range")), { result: "OK" });
       }
       envelope = reply;
     } catch (error) {

@@ -114,7 +114,11 @@ const patients = (): Person[] => [
   patient("1007", ["Eva", "Novak", "F", "1995-12-01"], "NVKVEA95T41Z118D", padova, { onetime_user: 1 }),
   patient("1008", ["Fabio", "Greco", "M", "1958-03-22"], "GRCFBA58C22L781M", verona, { blocked: true }),
   patient("1009", ["Gaia", "Serra", "F", "2001-06-09"], "SRRGAI01H49L781B", verona, { mustRenewFirst: true }),
-  patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, { trustability: -1 }),
+  patient("1010", ["Hugo", "Bianchi", "M", "1979-10-14"], "BNCHGU79R14G224P", padova, {
+    trustability: -1,
+    // Another number than his own: a code goes there before his health record opens.
+    clinicPhone: "+39 *** *** 77",
+  }),
   patient("1011", ["Ines", "Costa", "F", "1987-08-25"], "CSTNSI87M65G224C", padova, { certified: 0 }),
   patient("1012", ["Jacopo", "Villa", "M", "1993-05-18"], "VLLJCP93E18L781H", verona),
   patient("1013", ["Karin", "Moser", "F", "1962-01-07"], "MSRKRN62A47A952S", verona, { language: "it" }),

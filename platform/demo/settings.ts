@@ -299,6 +299,17 @@ const phrases: Record<string, { en: string; it: string }> = {
   "A bill": { en: "A bill", it: "Una fattura" },
   "The app": { en: "The app", it: "L'app" },
   "Something else": { en: "Something else", it: "Altro" },
+  "Medical report": { en: "Medical report", it: "Referto" },
+  Invoice: { en: "Invoice", it: "Fattura" },
+  "Diagnostic image": { en: "Picture", it: "Immagine" },
+  "Other document": { en: "Document", it: "Documento" },
+  Prescription: { en: "Prescription", it: "Ricetta" },
+  Appointment: { en: "Appointment", it: "Appuntamento" },
+  "Test result": { en: "Test result", it: "Risultato" },
+  Examination: { en: "Examination", it: "Esame" },
+  "Stay at the clinic": { en: "Stay at the clinic", it: "Ricovero" },
+  "Advice by email": { en: "Advice by email", it: "Consiglio per e-mail" },
+  "Video visit": { en: "Video visit", it: "Visita video" },
   "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
 };
 

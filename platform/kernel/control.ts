@@ -1,4 +1,5 @@
 import { fillWeeks } from "../demo/full-weeks.ts";
+import { fillHealthRecord } from "../demo/health-records.ts";
 import { offerServices } from "../demo/many-services.ts";
 import { people } from "../demo/people.ts";
 import { beginSearchWith, type SearchEntry } from "../demo/search-entries.ts";
@@ -36,6 +37,8 @@ export interface Control {
   slotLoad?: number;
   /** Services that the clinic offers from now on, at least its own. */
   services?: number;
+  /** Documents that Anna's health record holds beside its own. */
+  healthDocuments?: number;
   /** What a patient chooses first, with settings to match. */
   searchBy?: SearchEntry;
   /** True opens the search with its newer front end, false with the classic one. */
@@ -70,7 +73,7 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay slotLoad services searchBy newSearch fail maintenance clock advance".split(
+  "reset settings start people sessionLimits delay slotLoad services healthDocuments searchBy newSearch fail maintenance clock advance".split(
     " ",
   ),
 );
@@ -95,6 +98,7 @@ export const applyToClinic = (clinic: Clinic, control: Control): void => {
   Object.assign(clinic.sessionLimits, control.sessionLimits);
   if (control.slotLoad !== undefined) fillWeeks(clinic, control.slotLoad);
   if (control.services !== undefined) offerServices(clinic, control.services);
+  if (control.healthDocuments !== undefined) fillHealthRecord(clinic, control.healthDocuments);
   for (const [id, fields] of Object.entries(control.people ?? {})) {
     const person = people(clinic).get(id);
     if (!person) throw new Error(`There is no person with the id "${id}".`);

@@ -1,19 +1,27 @@
-/** A page of plain text as a PDF file. */
-export const pdfPage = (title: string, lines: string[]): Buffer => {
+/** Pages of plain text as a PDF file; each begins with the title. */
+export const pdfDocument = (title: string, pages: string[][]): Buffer => {
   const shown = (text: string) => `(${text.replace(/[\\()]/g, "\\$&")}) Tj`;
-  const content = [
-    "BT /F1 18 Tf 60 770 Td",
-    shown(title),
-    "/F1 11 Tf 0 -36 Td",
-    ...lines.flatMap((line) => [shown(line), "0 -18 Td"]),
-    "ET",
-  ].join("\n");
+  const contentOf = (lines: string[], position: number) =>
+    [
+      "BT /F1 18 Tf 60 770 Td",
+      shown(title),
+      "/F1 11 Tf 0 -36 Td",
+      ...lines.flatMap((line) => [shown(line), "0 -18 Td"]),
+      "ET",
+      ...(pages.length > 1 ? ["BT /F1 9 Tf 60 40 Td", shown(`Page ${position + 1} of ${pages.length}`), "ET"] : []),
+    ].join("\n");
+  const firstPage = 4;
   const objects = [
     "<< /Type /Catalog /Pages 2 0 R >>",
-    "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-    "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>",
-    `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
+    `<< /Type /Pages /Kids [${pages.map((_, position) => `${firstPage + 2 * position} 0 R`).join(" ")}] /Count ${pages.length} >>`,
     "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+    ...pages.flatMap((lines, position) => {
+      const content = contentOf(lines, position);
+      return [
+        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents ${firstPage + 2 * position + 1} 0 R /Resources << /Font << /F1 3 0 R >> >> >>`,
+        `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
+      ];
+    }),
   ];
   let file = "%PDF-1.4\n";
   const offsets = objects.map((object, position) => {
@@ -26,3 +34,5 @@ export const pdfPage = (title: string, lines: string[]): Buffer => {
   file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${end}\n%%EOF\n`;
   return Buffer.from(file, "latin1");
 };
+
+export const pdfPage = (title: string, lines: string[]): Buffer => pdfDocument(title, [lines]);

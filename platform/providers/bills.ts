@@ -50,5 +50,9 @@ export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic(
 );
 
 export const documents: (clinic: Clinic) => Map<string, Bill> = perClinic(
-  bills(["8201", "Blood test report", "9.50", "braintree-3d"], ["8202", "Second opinion", "60.00", "adyen"]),
+  bills(
+    ["8201", "Blood test report", "9.50", "braintree-3d"],
+    ["8202", "Second opinion", "60.00", "adyen"],
+    ["9208", "Sleep report", "12.00", "braintree", { userid: "1001" }],
+  ),
 );

@@ -3,7 +3,7 @@ import { type Envelope, lostAnswer, mistake, ok, refusal } from "../kernel/answe
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text } from "../kernel/fields.ts";
 import { payment } from "../resources/appointments-store.ts";
-import { documents, paymentRequests } from "./bills.ts";
+import { paymentRequests } from "./bills.ts";
 import { type Card, issueCardToken, outcomeOf, takeCard } from "./cards.ts";
 import { paymentBlock } from "./methods.ts";
 import { findOrder, openOrder, payableOf } from "./orders.ts";
@@ -156,23 +156,6 @@ export const payments: Endpoint[] = [
       payment_status: payable.status,
       payment_required: 1,
       ...paymentFor(call, "payment_requests", payable.id),
-    });
-  }),
-
-  rest("GET", "downloads/:id", "signedIn", { accepts: `userid ${returnParameters}` }, (call) => {
-    const payable = payableFor(call, "downloads");
-    const { created = 0 } = documents(call.clinic).get(payable.id) ?? {};
-    return ok({
-      downloadid: payable.id,
-      episodeid: "8001",
-      userid: payable.userid,
-      category_description: payable.title,
-      created: call.clinic.date(created),
-      price: payable.amount,
-      is_downloadable: isSettled(payable) ? 1 : 0,
-      payment_status: payable.status,
-      payment_required: 1,
-      ...paymentFor(call, "downloads", payable.id),
     });
   }),
 

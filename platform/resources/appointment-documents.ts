@@ -3,6 +3,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { appointments } from "./appointments-store.ts";
+import { closedLink, healthFile } from "./health-files.ts";
 import { namedAppointment } from "./reservations.ts";
 import { resultFile } from "./results.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
@@ -40,13 +41,15 @@ export const appointmentDocuments: Endpoint[] = [
     "GET",
     "token.php/download/document",
     "unchecked",
-    { accepts: "token mobile action_performed" },
+    { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
       const token = findToken(clinic, text(data.token), tokenReason.documentContent);
       const id = token?.entity_id ?? "";
+      const ofHealthRecord = healthFile(clinic, id, data);
+      if (ofHealthRecord) return ofHealthRecord;
       const documents = withDocument(clinic, id)?.documents;
       const document = documents?.find(({ downloadid }) => downloadid === id) ?? resultFile(id);
-      if (!document) throw refusal("This link can no longer be used.");
+      if (!document) return closedLink();
       const [, type = "application/octet-stream", body = ""] =
         /^data:([^;,]*)[^,]*,(.*)$/s.exec(document.content) ?? [];
       return new Response(Buffer.from(body, "base64"), {

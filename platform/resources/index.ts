@@ -10,6 +10,9 @@ import { coupons } from "./coupons.ts";
 import { criteriaSearch } from "./criteria-search.ts";
 import { duplicates } from "./duplicates.ts";
 import { healthAccess } from "./health-access.ts";
+import { healthFiles } from "./health-files.ts";
+import { healthRecord } from "./health-record.ts";
+import { healthShares } from "./health-shares.ts";
 import { links } from "./links.ts";
 import { messageLists } from "./messages.ts";
 import { observations } from "./observations.ts";
@@ -40,6 +43,9 @@ export const endpoints: Endpoint[] = [
   ...duplicates,
   ...taxCode,
   ...healthAccess,
+  ...healthRecord,
+  ...healthShares,
+  ...healthFiles,
   ...tokens,
   ...catalogueLists,
   ...criteriaSearch,

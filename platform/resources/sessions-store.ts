@@ -8,6 +8,8 @@ export interface Session {
   auth_mode: string;
   idleEnd: number;
   absoluteEnd: number;
+  /** A code has opened the health record. */
+  hasHealthCode?: boolean;
 }
 
 const sessions = perClinic(() => new Map<string, Session>());

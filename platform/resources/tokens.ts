@@ -3,9 +3,9 @@ import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
-import { findPayable } from "../providers/payables.ts";
 import { documentOwner } from "./appointment-documents.ts";
 import { appointments } from "./appointments-store.ts";
+import { findHealthDocument } from "./health-store.ts";
 import { signInAnswer } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { findToken, issueToken, spendToken, tokenReason } from "./tokens-store.ts";
@@ -24,7 +24,7 @@ const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
   },
   Download: {
     reasons: [documentContent, payDocument],
-    owner: (clinic, id) => documentOwner(clinic, id) ?? findPayable(clinic, "downloads", id)?.userid,
+    owner: (clinic, id) => documentOwner(clinic, id) ?? findHealthDocument(clinic, id)?.episode.userid,
   },
   Resource: { reasons: [resourceCalendar], owner: (_clinic, id) => id },
 };

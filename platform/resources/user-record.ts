@@ -24,6 +24,15 @@ export const formFields = `${profileFields} userid parentid registration_src reg
 
 export const deviceFields = "device_model device_platform device_uuid device_version device_token";
 
+const syncDuration = 15;
+
+/** When the clinic's own system last sent this person's documents; without a say in it, that is now. */
+const syncTime = (clinic: Clinic, person: Person): unknown => {
+  const asked = Number(person.dossier_sync_asked ?? Number.NaN);
+  if (asked + syncDuration <= clinic.unix()) return asked + syncDuration;
+  return "dossier_syncd" in person ? person.dossier_syncd : clinic.unix();
+};
+
 /** The fields of a person that relatives' lists show as well. */
 const ownFields = (clinic: Clinic, person: Person) => {
   const lname_2 = text(person.lname_2);
@@ -50,7 +59,7 @@ const ownFields = (clinic: Clinic, person: Person) => {
     wants_sms: Number(person.wants_sms ?? 1),
     wants_email: Number(person.wants_email ?? 1),
     wants_voice: Number(person.wants_voice ?? 1),
-    dossier_syncd: clinic.unix(),
+    dossier_syncd: syncTime(clinic, person),
     reservations_syncd: clinic.unix(),
   };
 };

@@ -1,0 +1,277 @@
+import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { pdfDocument } from "../pages/pdf.ts";
+import { chestPicture } from "../pages/picture.ts";
+
+export interface HealthDocument {
+  downloadid: string;
+  type: string;
+  filename: string;
+  /** 0 medical report, 1 invoice, 2 diagnostic image, 3 generic, 4 prescription. */
+  category: keyof typeof documentKinds;
+  title: string;
+  notes: string;
+  /** Days since the clinic released it. */
+  age: number;
+  downloads: number;
+  /** "toPay" has a bill in `providers/bills.ts` under the same id. */
+  state: "ready" | "toPay" | "onRequest" | "withheld" | "expired";
+  /** Seconds that the clinic's own system takes to send the content; without it the content is there. */
+  fetchTime?: number;
+  /** Unix seconds: when the content was asked for, and when the document itself was. */
+  fetchedSince?: number;
+  demanded?: number;
+  content(): Buffer;
+}
+
+export interface HealthEpisode {
+  episodeid: string;
+  userid: string;
+  age: number;
+  category: keyof typeof episodeKinds;
+  tags: string[];
+  title: string;
+  typologyTitle: string;
+  activityTitle: string;
+  resourceName: string;
+  areaTitle: string;
+  price: string;
+  duration: string;
+  notes: string;
+  /** Arrives with the next synchronisation. */
+  isAwaited?: boolean;
+  documents: HealthDocument[];
+}
+
+/** Phrase keys, which the clinic words itself in `settings.ts`. */
+export const documentKinds = {
+  0: "Medical report",
+  1: "Invoice",
+  2: "Diagnostic image",
+  3: "Other document",
+  4: "Prescription",
+};
+export const episodeKinds = {
+  0: "Appointment",
+  1: "Test result",
+  2: "Examination",
+  3: "Stay at the clinic",
+  4: "Advice by email",
+  5: "Video visit",
+};
+
+const document = (
+  downloadid: string,
+  category: HealthDocument["category"],
+  title: string,
+  age: number,
+  pages: string[][],
+  more: Partial<HealthDocument> = {},
+): HealthDocument => ({
+  downloadid,
+  category,
+  title,
+  age,
+  type: "pdf",
+  filename: `${title.toLowerCase().replaceAll(/[^a-z]+/g, "-")}.pdf`,
+  notes: "",
+  downloads: 1,
+  state: "ready",
+  content: () => pdfDocument(title, pages),
+  ...more,
+});
+
+const episode = (
+  episodeid: string,
+  userid: string,
+  age: number,
+  category: HealthEpisode["category"],
+  [typologyTitle, activityTitle]: [string, string],
+  documents: HealthDocument[],
+  more: Partial<HealthEpisode> = {},
+): HealthEpisode => ({
+  episodeid,
+  userid,
+  age,
+  category,
+  typologyTitle,
+  activityTitle,
+  title: activityTitle,
+  tags: [typologyTitle],
+  resourceName: "Dr. Elena Marchetti",
+  areaTitle: "Tre Tigli Verona",
+  price: "",
+  duration: "",
+  notes: "",
+  documents,
+  ...more,
+});
+
+const minutes = Array.from({ length: 38 }, (_, minute) => minute);
+
+/** A day of heartbeats, as long as such recordings are. */
+const heartRecording = Array.from({ length: 300 }, (_, page) =>
+  minutes.map((minute) => {
+    const rate = 64 + Math.round(14 * Math.sin((page * 38 + minute) / 90) + ((page * 7 + minute * 3) % 5));
+    const time = `${String(Math.floor(page / 12.5)).padStart(2, "0")}:${String(minute).padStart(2, "0")}`;
+    return `${time}    ${rate} beats a minute    regular rhythm    no pauses`;
+  }),
+);
+
+/** Results on paper of people whose record is empty; by these ids they can open it. */
+export const paperResults: Record<string, string> = { 1003: "9301", 1013: "9302" };
+
+const slow = 20;
+
+const seed = (): HealthEpisode[] => [
+  episode(
+    "8301",
+    "1001",
+    3,
+    0,
+    ["Cardiology", "Cardiology visit"],
+    [
+      document("9202", 0, "Visit report", 2, [["Blood pressure 120/80.", "The heart sounds are normal."]], {
+        downloads: 0,
+        notes: "Please bring this report to your next visit.",
+      }),
+      document("9203", 0, "Heart recording of 24 hours", 3, heartRecording, {
+        notes: "300 pages. The summary is in the visit report.",
+      }),
+      document("9204", 1, "Invoice", 3, [["Cardiology visit", "Paid, thank you."]]),
+    ],
+    { price: "95.00" },
+  ),
+  episode(
+    "8302",
+    "1001",
+    16,
+    1,
+    ["Laboratory", "Cholesterol test"],
+    [
+      document(
+        "9201",
+        0,
+        "Cholesterol test result",
+        14,
+        [
+          [
+            "Anna Rinaldi",
+            "Total cholesterol 182 mg/dl (below 200)",
+            "HDL 61 mg/dl (above 45)",
+            "All values are as they should be.",
+          ],
+        ],
+        { notes: "All values are as they should be." },
+      ),
+    ],
+  ),
+  episode(
+    "8303",
+    "1001",
+    45,
+    2,
+    ["Radiology", "Chest X-ray"],
+    [
+      document("9205", 2, "Chest X-ray picture", 44, [], {
+        type: "png",
+        filename: "chest-x-ray.png",
+        content: chestPicture,
+      }),
+      document("9206", 0, "Chest X-ray report", 44, [["Clear lungs.", "The heart is of normal size."]], {
+        fetchTime: slow,
+      }),
+      document("9207", 0, "Earlier X-ray report", 44, [], { fetchTime: Number.POSITIVE_INFINITY }),
+    ],
+    { tags: ["Radiology", "Lungs"] },
+  ),
+  episode(
+    "8304",
+    "1001",
+    120,
+    0,
+    ["Neurology", "Sleep consultation"],
+    [
+      document("9208", 0, "Sleep report", 118, [["Restful sleep, 7 hours 20 minutes."]], { state: "toPay" }),
+      document("9209", 3, "Copy of your file", 118, [["Your file, as you asked for it."]], { state: "onRequest" }),
+      document("9210", 3, "Doctor's working notes", 118, [], { state: "withheld" }),
+      document("9211", 4, "Prescription for melatonin", 118, [], { state: "expired" }),
+    ],
+  ),
+  episode("8305", "1001", 400, 5, ["Dermatology", "Video consultation"], [], { tags: [], duration: "20 min" }),
+  episode(
+    "8306",
+    "1001",
+    780,
+    4,
+    ["Dermatology", "Advice by email"],
+    [document("9212", 3, "Skin care advice", 779, [["Sun cream every day, factor 30 or more."]])],
+    { tags: [] },
+  ),
+  episode(
+    "8307",
+    "1001",
+    0,
+    1,
+    ["Laboratory", "Blood count"],
+    [document("9213", 0, "Blood count result", 0, [["All values are as they should be."]], { downloads: 0 })],
+    { isAwaited: true },
+  ),
+  episode(
+    "8311",
+    "1002",
+    30,
+    0,
+    ["Paediatrics", "Vaccination"],
+    [
+      document("9221", 0, "Vaccination record", 30, [["Leo Rinaldi", "Tetanus, diphtheria, polio: done."]], {
+        downloads: 0,
+      }),
+    ],
+  ),
+  episode(
+    "8321",
+    "1012",
+    12,
+    2,
+    ["Orthopaedics", "Knee examination"],
+    [document("9231", 0, "Knee report", 11, [["Jacopo Villa", "The ligaments are intact."]])],
+  ),
+  episode(
+    "8331",
+    "1010",
+    25,
+    1,
+    ["Laboratory", "Vitamin D test"],
+    [document("9241", 0, "Vitamin D result", 24, [["Hugo Bianchi", "32 ng/ml (above 30)"]])],
+  ),
+  episode(
+    "8001",
+    "1017",
+    4,
+    1,
+    ["Laboratory", "Blood test"],
+    [
+      document("8201", 0, "Blood test report", 3, [["Petra Lenz", "All values are as they should be."]], {
+        state: "toPay",
+      }),
+      document("8202", 0, "Second opinion", 3, [["Petra Lenz", "No operation is needed."]], { state: "toPay" }),
+    ],
+  ),
+];
+
+export const healthRecords: (clinic: Clinic) => HealthEpisode[] = perClinic(seed);
+
+/** Fills Anna's record: one visit for every two documents, over ten years. */
+export const fillHealthRecord = (clinic: Clinic, documents: number): void => {
+  const all = healthRecords(clinic);
+  const own = all.filter(({ episodeid }) => !episodeid.startsWith("many-"));
+  const visits = Array.from({ length: Math.ceil(documents / 2) }, (_, position) => {
+    const id = `many-${position + 1}`;
+    const age = 30 + Math.floor((position * 3650) / (documents / 2));
+    const files = ["a", "b"].map((letter) =>
+      document(`${id}${letter}`, 0, `Report ${position + 1}${letter}`, age, [["Nothing new."]]),
+    );
+    return episode(id, "1001", age, 0, ["Internal medicine", `Check-up ${position + 1}`], files);
+  });
+  all.splice(0, all.length, ...own, ...visits);
+};
