@@ -2,6 +2,10 @@ import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 
+const picture = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 240 144" preserveAspectRatio="xMidYMid slice"><rect width="240" height="144" fill="#f2c88f"/><circle cx="180" cy="44" r="26" fill="#fff3d6"/><path d="M0 144q60-70 130-40t110-30v70z" fill="#7fa88a"/></svg>',
+)}`;
+
 const campaign = (id: string, title: string, subtitle: string, where: Record<string, unknown>) => ({
   campaigns__campaignid: id,
   templates__homepage_properties: {
@@ -22,6 +26,7 @@ export const patientServices: Endpoint[] = [
     ok({
       results: [
         campaign("1", "Skin check", "Fifteen minutes for your moles, before the summer", {
+          background_image: picture,
           internal: { page: "search", query: "activityid=301" },
         }),
         campaign("2", "Eat well, sleep well", "Advice from our doctors", { target: `http://${clinic.host}/demo/blog` }),

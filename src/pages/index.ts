@@ -173,6 +173,7 @@ export const pages: PageTable = {
     backTitles: { "*area/*": "KIV Find Location Back To Locations" },
   },
   home: {
+    load: () => import("./home/index.ts"),
     menu: { home: "" },
     links: [
       {

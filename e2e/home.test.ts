@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys();
+
+test.each(sizes)("on %s the home page leads a patient to what matters now", async (_name, viewport) => {
+  const page = await app.open("#home", viewport);
+  await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
+  await page.getByRole("button", { name: /Skin check/ }).waitFor();
+  expect(await page.getByText("Your next appointments").count()).toBe(0);
+
+  await page.evaluate(() => location.assign("#login"));
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#home"));
+  await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
+  await page.getByRole("button", { name: "You have new documents" }).waitFor();
+  await page.getByRole("button", { name: /Skin check/ }).waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
+  await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
+});
+
+test("the phone app's first visit begins with pictures, which the arrow keys move too", async () => {
+  const picture = (colour: string) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 16"><rect width="9" height="16" fill="${colour}"/></svg>`)}`;
+  const firstTimeUserCarouselImages = [picture("#cde"), picture("#edc")];
+  app.platform.control({ settings: { typeOfCarousel: 1, firstTimeUserCarouselImages } });
+  const page = await app.open("?forceMobileApp=1#home", phone);
+  const pictures = page.getByRole("list", { name: "Pictures, one after the other" });
+  await pictures.focus();
+  await expectNoBarriers(page);
+  await page.keyboard.press("ArrowRight");
+  await page.locator(".qv-slider-app__dots [aria-current=true][aria-label='Picture 2 of 2']").waitFor();
+  await page.keyboard.press("ArrowRight");
+  await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
+  await page
+    .getByRole("link", { name: "Home" })
+    .or(page.getByRole("button", { name: "Home" }))
+    .waitFor();
+
+  await page.reload();
+  await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
+  expect(await pictures.count()).toBe(0);
+});

@@ -1,0 +1,110 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { constants } from "../../core/constants.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import type { SubApp } from "../../screen/index.ts";
+import type { HomeStore } from "./store.ts";
+
+const routes: Record<string, () => void> = {};
+vi.mock("../../screen/index.ts", async (original) => ({
+  ...(await original<object>()),
+  addRoutes: (table: typeof routes) => Object.assign(routes, table),
+}));
+const screens = { homeView: () => "home", carouselView: (_: unknown, images: string[]) => images.join() };
+vi.mock("./page/home.tsx", () => ({ homeView: screens.homeView }));
+vi.mock("./carousel/carousel.tsx", async (original) => ({
+  ...(await original<object>()),
+  carouselView: screens.carouselView,
+}));
+
+const { register } = await import("./index.ts");
+const { shownWidgets } = await import("./settings.ts");
+
+const stored = new Map<string, unknown>();
+let settings: Record<string, unknown> = {};
+let user: string | undefined;
+let app: SubApp & { store?: HomeStore };
+const shown: unknown[] = [];
+
+const KIV = fakeKiv({
+  constants,
+  config: { getInstanceConfig: (name: string) => settings[name] },
+  mainRegion: { show: (view: unknown) => shown.push(view) },
+  permanentLocalStorage: {
+    get: (key: string) => stored.get(key),
+    set: (key: string, value: unknown) => void stored.set(key, value),
+  },
+  isLoggedIn: () => user !== undefined,
+  getLoggedUserId: () => user,
+  navigate: () => {},
+  executeAction: (_: string, action: () => void) => action(),
+  registerSubApp: (registered: SubApp) => {
+    app = registered;
+  },
+  addInitializer: (action: () => void) => action(),
+});
+register(KIV);
+
+beforeEach(() => {
+  stored.clear();
+  shown.length = 0;
+  settings = { typeOfCarousel: 0 };
+  user = "1001";
+  window.KIV_globals = {};
+});
+
+const open = () => {
+  routes.home?.();
+  return shown.at(-1);
+};
+
+it("keeps what it has shown for the same person only", () => {
+  open();
+  const annas = app.store;
+  open();
+  expect(app.store).toBe(annas);
+  user = "1004";
+  open();
+  const brunos = app.store;
+  expect(brunos).not.toBe(annas);
+  KIV.vent.trigger("session:reset");
+  open();
+  expect(app.store).not.toBe(brunos);
+});
+
+it("shows the phone app's slides at the first run and after an update, each once", () => {
+  settings = {
+    typeOfCarousel: 1,
+    firstTimeUserCarouselImages: ["welcome", ""],
+    firstAccessLatestVersionCarouselImages: ["news"],
+  };
+  expect(open()).toBe("home");
+  expect(stored.size).toBe(0);
+
+  const runs: [version: string | undefined, screen: string][] = [
+    [undefined, "welcome"],
+    [undefined, "home"],
+    ["1.1", "news"],
+    ["1.1", "home"],
+  ];
+  for (const [appVersion, screen] of runs) {
+    window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion } };
+    expect(open()).toBe(screen);
+  }
+  settings.firstAccessLatestVersionCarouselImages = undefined;
+  window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion: "1.2" } };
+  expect(open()).toBe("home");
+});
+
+it("orders the widgets as the clinic has stored their positions, and keeps personal ones from visitors", () => {
+  const widget = (position: unknown, enabled: unknown = 1) => ({ position, enabled });
+  const widgets = {
+    campaings: widget("2"),
+    next_appointments: widget("10"),
+    search: widget("3"),
+    other: widget("1", "0"),
+  };
+  settings = { kivHomeConfigs: { widgets } };
+  expect(shownWidgets(KIV)).toEqual(["next_appointments", "campaings", "search"]);
+  user = undefined;
+  expect(shownWidgets(KIV)).toEqual(["campaings", "search"]);
+});

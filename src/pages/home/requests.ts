@@ -1,0 +1,64 @@
+import { humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { DownloadRequests } from "../../records/downloads.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { ReservationFilter } from "../../records/reservation-filter.ts";
+import { isReservationResourceVisible } from "../../records/reservation-status.ts";
+import type { Campaign, HomeDispatch, NextAppointment } from "./store.ts";
+
+const SHOWN = 2;
+
+export const formatWeekdayDayYear = (KIV: Kiv, date: string, weekday: string, month: string): string =>
+  `${weekday}, ${humanDateToDateObjDate(KIV, date)} ${month}`;
+
+function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment {
+  const { start_date, start_date_day_week, start_date_month } = reservation;
+  return {
+    id: reservation.resid ?? "",
+    resourceName: reservation.resourceName ?? "",
+    resourceImage: reservation.resource_face_img_link ?? "",
+    startTime: reservation.startTime ?? "",
+    date: formatWeekdayDayYear(KIV, start_date ?? "", start_date_day_week ?? "", start_date_month ?? ""),
+    showResource: isReservationResourceVisible(KIV, reservation),
+    activityTitle: reservation.activityTitle ?? "",
+    typologyTitle: reservation.typologyTitle ?? "",
+    areaImage: reservation.face_img_link || reservation.area_face_img_link || "",
+  };
+}
+
+const nothing = () => undefined;
+
+export async function getReservations(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+  dispatch({ type: "REQUEST_RESERVATIONS", state: true });
+  const { RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE } = KIV.constants;
+  const querystring = {
+    ...new ReservationFilter().getFiltersToSearch(KIV),
+    userid: "",
+    orderWay: "ASC",
+    orders: ["start_date", "startTime"],
+    is_pending: [RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE],
+    futureRes: 1,
+  };
+  const list = KIV.request("reservation:entities:new");
+  const answer = await list.fetch(KIV, { querystring, preventThrowException: true }).catch(nothing);
+  const found = answer?.result === "OK" ? list.toJSON().slice(0, SHOWN) : [];
+  dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
+}
+
+export async function getNewDocument(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+  dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: true });
+  const answer = await DownloadRequests.getNewDownloads(KIV).catch(nothing);
+  dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: answer?.result === "OK" && answer.return === true });
+}
+
+export async function getCampaigns(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+  dispatch({ type: "REQUEST_CAMPAIGNS", state: true });
+  const answer = await KIV.ajaxRest<{ results?: Campaign[] }>({
+    searchPath: "homepagecampaigns",
+    ajax: { options: { method: "GET" } },
+    preventThrowException: true,
+    handlesNoAnswer: true,
+  }).catch(nothing);
+  const found = answer?.result === "OK" ? answer.return?.results : undefined;
+  dispatch({ type: "RECEIVE_CAMPAIGNS", state: found ?? [] });
+}
