@@ -413,4 +413,11 @@ export const pages: PageTable = {
 /** Pieces of pages that other pages show too, by the member of the application object that opens them. */
 export const widgets: WidgetTable = {
   loadPolicySelect: () => import("./booking/policy-select/index.ts"),
+  loadTemplatePages: async () => {
+    const [code] = await Promise.all([
+      import("./availabilities/templates/index.ts"),
+      loadPagePhrases("availabilities"),
+    ]);
+    return code;
+  },
 };

@@ -4,7 +4,12 @@ import type { BehaviorFactory, View } from "../screen/index.ts";
 const nestedPages = () => document.querySelectorAll<HTMLElement>("[data-nested-page]");
 
 function showOnly(name: string | undefined): void {
-  for (const page of nestedPages()) page.style.display = page.dataset.nestedPage === name ? "" : "none";
+  for (const page of nestedPages()) {
+    const isShown = page.dataset.nestedPage === name;
+    page.style.display = isShown ? "" : "none";
+    // Some pages start hidden by a class as well.
+    if (isShown) page.classList.remove("hide");
+  }
 }
 
 /** The value that a choice hands back: its own text, that of another field, or the control's value. */
@@ -26,7 +31,7 @@ export function writeBack(control: HTMLElement): void {
   const destinations = id
     ? [document.getElementById(id)]
     : document.getElementsByClassName(control.getAttribute("writeNested-ToClass") ?? "");
-  const chosen = chosenValue(control);
+  const chosen = chosenValue(control) || control.dataset.whenEmpty || "";
   const value = chosen && control.getAttribute("addBackColon") ? `: ${chosen}` : chosen;
   for (const destination of destinations) {
     if (control.getAttribute("writeToPlaceholder")) destination?.setAttribute("placeholder", value);

@@ -30,5 +30,8 @@ export const showResourceRating: StarRating = (average, ratingId, containerClass
   filled.style.width = `${percent}%`;
   stars.append(filled);
   rating.append(stars);
-  element.replaceChildren(rating);
+  if (!(element instanceof HTMLInputElement)) return element.replaceChildren(rating);
+  // Some templates mark the place with a hidden field, which can hold nothing itself.
+  if (element.nextElementSibling?.matches(".qv-rating")) element.nextElementSibling.remove();
+  element.after(rating);
 };

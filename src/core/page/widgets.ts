@@ -25,6 +25,8 @@ export interface WidgetMembers {
   isGlobalVoipObjectActive(): boolean;
   destroyGlobalVoipObject(): void;
   loadPolicySelect(userid?: Id | null): Promise<void>;
+  /** Fills the registry with the lists and summaries that only a clinic's own views draw. */
+  loadTemplatePages(): Promise<void>;
   destroyInsuranceCardNumberSelect(): void;
   toggleCloseButtonLauncherEmbedded(show?: boolean): void;
 }
@@ -35,7 +37,9 @@ interface WidgetCode {
 }
 
 /** Those that are missing are still to come. */
-export type WidgetTable = Partial<Record<"loadVoipWidget" | "loadPolicySelect", () => Promise<WidgetCode>>>;
+export type WidgetTable = Partial<
+  Record<"loadVoipWidget" | "loadPolicySelect" | "loadTemplatePages", () => Promise<WidgetCode>>
+>;
 
 export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
   let unmountPolicySelect: (() => void) | undefined;
@@ -69,6 +73,9 @@ export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
     },
     async loadPolicySelect(userid = null) {
       unmountPolicySelect = await start("loadPolicySelect", userid);
+    },
+    async loadTemplatePages() {
+      await start("loadTemplatePages");
     },
     destroyInsuranceCardNumberSelect() {
       unmountPolicySelect?.();

@@ -11,7 +11,9 @@ interface SectionModule {
   default: ComponentType;
 }
 
-const sections = Object.values(import.meta.glob<SectionModule>("./sections/*.tsx", { eager: true }));
+const sections = Object.values(
+  import.meta.glob<SectionModule>(["./sections/*.tsx", "../../pages/**/gallery.tsx"], { eager: true }),
+);
 
 // `?accent=8a1538` shows the kit in a clinic's colour.
 const accent = new URLSearchParams(location.search).get("accent");

@@ -2,8 +2,9 @@
 import { faUserPlus } from "@fortawesome/free-solid-svg-icons";
 import "../../../shell/custom-fields/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import "./deferred-contacts.hbs";
-import "./deferred-people.hbs";
+import "../../../visit/deferred/contact-fields.hbs";
+import "../../../visit/deferred/people-choice.css";
+import "../../../visit/deferred/people-choice.hbs";
 import "./summary_deferred.hbs";
 import "./summary_deferred-mobile.hbs";
 import "./thanks_page.hbs";

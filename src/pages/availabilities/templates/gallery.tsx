@@ -1,0 +1,71 @@
+import { useLayoutEffect, useRef } from "react";
+import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
+import { fakeKiv } from "../../../core/testing.ts";
+import { Example } from "../../../kit/gallery/example.tsx";
+import { loadPagePhrases } from "../../../phrases/translator.ts";
+import { loadRightTemplate } from "../../../screen/templates.ts";
+import baseStyles from "../../../styles/base.css?inline";
+import { examples } from "./examples.ts";
+import "./index.ts";
+
+export const title = "Templates for clinics' own views";
+
+const settings: Record<string, unknown> = {
+  disableReservationsNotes: 0,
+  showDoctorReviews: 1,
+  showResourceLangs: 0,
+  title: "Tre Tigli",
+};
+
+await loadPagePhrases("availabilities");
+
+const styles = `${baseStyles.replace(":root", ":host")}
+  .qv-dialog { position: static; max-width: 100%; }
+  .qv-deprecated-loader, .multipleresource { display: none; }`;
+
+const isMobile = () => window.innerWidth < 699;
+
+registerTemplateHelpers(
+  fakeKiv({
+    config: {
+      get: () => "clinic.example",
+      getCurrencySymbol: () => "€ ",
+      getInstanceConfig: (name: string) => settings[name],
+      getKivImageBaseUrl: () => "",
+      isDesktop: () => !isMobile(),
+      isMobile,
+    },
+    isAdminLoggedIn: () => false,
+    isFromKEZ111: () => false,
+    isOneTimeUser: () => false,
+  }),
+);
+
+/** What stands in the page already is not shown again by a template that names it the same way. */
+function Drawn({ name }: { name: string }) {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const draw = loadRightTemplate(name);
+    if (!place.current || !draw) return;
+    const root = place.current.shadowRoot ?? place.current.attachShadow({ mode: "open" });
+    const markup = draw(examples(isMobile())[name]);
+    root.innerHTML = markup.trim().startsWith("<tr>") ? `<table class="qv-slots__table">${markup}</table>` : markup;
+    for (const style of document.querySelectorAll("style, link[rel=stylesheet]")) root.prepend(style.cloneNode(true));
+    root.prepend(Object.assign(document.createElement("style"), { textContent: styles }));
+    for (const dialog of root.querySelectorAll("dialog")) dialog.open = true;
+    for (const hidden of root.querySelectorAll(".js-availabilities-row")) hidden.classList.remove("qv-hide");
+  }, [name]);
+  return <div ref={place} />;
+}
+
+export default function Templates() {
+  return Object.keys(examples(isMobile())).map((name) =>
+    loadRightTemplate(name) && !(isMobile() && name.endsWith("-desktop")) ? (
+      <div className="gallery-wide" key={name}>
+        <Example name={name}>
+          <Drawn name={name} />
+        </Example>
+      </div>
+    ) : null,
+  );
+}

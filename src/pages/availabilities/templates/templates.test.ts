@@ -1,0 +1,360 @@
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
+import { fakeKiv } from "../../../core/testing.ts";
+import { loadRightTemplate } from "../../../screen/templates.ts";
+import { examples, timesInLines } from "./examples.ts";
+import "./index.ts";
+
+let settings: Record<string, unknown>;
+let isMobile: boolean;
+let isOperator: boolean;
+
+beforeAll(() =>
+  registerTemplateHelpers(
+    fakeKiv({
+      config: {
+        get: () => "clinic.example",
+        getCurrencySymbol: () => "€",
+        getInstanceConfig: (name: string) => settings[name],
+        getKivImageBaseUrl: () => "",
+        isDesktop: () => !isMobile,
+        isMobile: () => isMobile,
+      },
+      isAdminLoggedIn: () => isOperator,
+      isFromKEZ111: () => settings.isFromKEZ111 === 1,
+      isOneTimeUser: () => settings.isOneTimeUser === 1,
+    }),
+  ),
+);
+
+beforeEach(() => {
+  [settings, isMobile, isOperator] = [{ disableReservationsNotes: 0, title: "Tre Tigli" }, false, false];
+});
+
+/** Draws a believable record with some fields of the case's own. */
+function draw(name: string, fields: object = {}): HTMLElement {
+  const place = document.createElement("div");
+  const markup = loadRightTemplate(name)?.({ ...examples(isMobile)[name], ...fields }) ?? "";
+  place.innerHTML = markup.trim().startsWith("<tr>") ? `<table>${markup}</table>` : markup;
+  return place;
+}
+
+interface Case {
+  phone?: boolean;
+  operator?: boolean;
+  settings?: Record<string, unknown>;
+  fields?: object;
+  has?: string[];
+  lacks?: string[];
+}
+
+const comparing = { showInsuranceComparison: true, firstAvailabilityComparisonInsurance: undefined };
+const hiddenComparison = '.js-comparison-insurance-result[style="display: none;"] .js-button-show-comparison-insurance';
+
+test.each<[string, string, Case]>([
+  // The operator's list
+  ["availabilities-admin-container", "key of the risky times", { has: [".qv-admin-availabilities-key-item--suggest"] }],
+  [
+    "availabilities-admin-container",
+    "no key at 100",
+    { settings: { promoteSlotMinRiskPercent: "100" }, lacks: [".qv-admin-availabilities-key"] },
+  ],
+  [
+    "availabilities-admin-container",
+    "moving an appointment",
+    {
+      fields: { showCalendarInSearchAvailabilities: true },
+      has: [".js-cancelRescheduling"],
+      lacks: ["#changeSearch", "#copySearch"],
+    },
+  ],
+  [
+    "availabilities-admin-container",
+    "moving on a phone",
+    {
+      phone: true,
+      fields: { showCalendarInSearchAvailabilities: true },
+      has: ["#copySearch"],
+      lacks: [".js-cancelRescheduling", "[data-qv-calendar]"],
+    },
+  ],
+  ["availabilities-admin-container", "comparison on its way", { fields: comparing, has: [hiddenComparison] }],
+  [
+    "availabilities-admin-container",
+    "first week",
+    { fields: { hasPrevResults: false }, has: [".js-next-results"], lacks: [".js-prev-results"] },
+  ],
+  // Nothing free
+  [
+    "availabilities-fallback",
+    "a request instead",
+    {
+      fields: { showDeferredRequestBanner: true },
+      has: ["#deferred_request_fallback", ".js-comparison-insurance-result"],
+      lacks: ["h2"],
+    },
+  ],
+  ["availabilities-fallback", "comparison", { has: ['.comparison-subtitle[style="display: none;"]'] }],
+  ["availabilities-fallback-deferred-banner", "phone", { phone: true, has: [".qv-container #send_request"] }],
+  ["availabilities-fallback-deferred-banner", "desktop", { has: ["#send_request"], lacks: [".qv-container"] }],
+  // Dialogs, which the dialog region opens by their role
+  [
+    "availabilities-lock-dialog",
+    "buttons",
+    { has: ['[role="dialog"] #research-availabilities', '[data-dismiss="modal"]'] },
+  ],
+  ["availabilities-neighbour-dialog", "offer as markup", { has: ["#yes_click_modal", ".modal-body strong"] }],
+  [
+    "availabilities-summary-dialog",
+    "empty banner",
+    { fields: { kivSummaryAvailabilityBanner: "" }, has: ['[data-dismiss="modal"]'] },
+  ],
+  [
+    "availabilities-patient-data-container",
+    "phone",
+    { phone: true, has: ['[data-trigger="changePatient:click"]', '[data-memberid="1001"]'] },
+  ],
+  ["availabilities-patient-data-container", "desktop", { lacks: ['[data-trigger="changePatient:click"]'] }],
+  // Several appointments at once
+  [
+    "availabilities-multiple-row",
+    "hidden doctor",
+    {
+      fields: { availabilities: [{ start_date: "04/02/2026", resource_face_img_link: "/face.png" }] },
+      has: [".qv-icon-hospital-alt", '[data-model-id="77"]'],
+      lacks: ["img"],
+    },
+  ],
+  [
+    "availabilities-multiple-summary",
+    "patient",
+    {
+      has: [
+        '[note-id="77200"]',
+        '[container-note-id="77201"].qv-hide',
+        "#visit1_custom_fields_container.qv-hide #visit1_custom_fields",
+        ".js-book-btn:not(.qv-hide)",
+        '[data-trigger-param="1001"].active input:checked',
+      ],
+      lacks: ["#search_user_div"],
+    },
+  ],
+  [
+    "availabilities-multiple-summary",
+    "operator",
+    {
+      operator: true,
+      has: ["#search_user_div", "#recent-user-btn", ".js-book-btn.qv-hide", ".change-patient.qv-hide"],
+      lacks: ["[name=group]", "[name=communication_phone]"],
+    },
+  ],
+  [
+    "availabilities-multiple-summary",
+    "operator's phone",
+    {
+      phone: true,
+      operator: true,
+      has: [".js-book-btn.hide", ".register_patient"],
+      lacks: [".change-patient", "[name=summary]", ".back_to_availabilities"],
+    },
+  ],
+  [
+    "availabilities-multiple-summary",
+    "one-time user",
+    { settings: { isOneTimeUser: 1 }, has: ["[name=group]"], lacks: ['[data-trigger="addParent:click"]'] },
+  ],
+  // One appointment
+  [
+    "availabilities-summary",
+    "contacts",
+    { has: [".qv-input-container--required [name=communication_phone]", "[name=communication_email]"] },
+  ],
+  [
+    "availabilities-summary",
+    "no contact phone",
+    { phone: true, fields: { communicationPhone: "0" }, lacks: ["[name=communication_phone]"] },
+  ],
+  [
+    "availabilities-summary",
+    "coupon to redeem",
+    {
+      fields: { coupon: "1" },
+      has: ["#coupon_number", "[name=coupon_number_alert]", "#verifyCoupon"],
+      lacks: ["#cancelCoupon"],
+    },
+  ],
+  [
+    "availabilities-summary",
+    "coupon redeemed",
+    { phone: true, fields: { couponid: "7" }, has: ["#cancelCoupon"], lacks: ["#coupon_number"] },
+  ],
+  [
+    "availabilities-summary",
+    "operator",
+    {
+      operator: true,
+      fields: { isAdminLoggedIn: true },
+      has: ["#search_user_div", ".js-book-btn.qv-hide", '[data-submit-origin="1"]', ".change-patient"],
+      lacks: ["#coupon_number", "#prescriptionContainer", "[name=group]"],
+    },
+  ],
+  [
+    "availabilities-summary",
+    "patient who must stay",
+    { operator: true, fields: { isAdminLoggedIn: true, hideSelectUser: true }, lacks: [".change-patient"] },
+  ],
+  [
+    "availabilities-summary",
+    "card to store first",
+    { fields: { showGoToAddPaymentMethod: true }, has: [".js-goToPaymentMethod"], lacks: [".submit"] },
+  ],
+  [
+    "availabilities-summary",
+    "prices hidden",
+    { fields: { showPrice: false }, lacks: [".qv-price", ".qv-slots__price-line", "#coupon_number"] },
+  ],
+  [
+    "availabilities-summary",
+    "notes switched off",
+    {
+      settings: { disableReservationsNotes: undefined },
+      fields: { summaryFromLStorage: "Wheelchair" },
+      has: ["#summary_textarea:not(.qv-hide)"],
+      lacks: ["#new_note_link"],
+    },
+  ],
+  [
+    "availabilities-summary",
+    "reviews",
+    { settings: { showDoctorReviews: "1" }, has: ["#rating-container-301_demo #doctor-rating-301_demo"] },
+  ],
+  ["availabilities-summary", "no reviews", { phone: true, lacks: [".rating"] }],
+  [
+    "availabilities-summary",
+    "pages of the phone",
+    {
+      phone: true,
+      has: [
+        '#new_note_link[data-next-nested-page="summary_note"]',
+        '#summary_textarea.hide[data-nested-page="summary_note"]',
+        '[data-nested-page="summary_priority"] [value=U]',
+        '.goToResource[data-machid="301"]',
+        '.goToLocation[data-areaid="1"]',
+      ],
+    },
+  ],
+  // The week
+  [
+    "availabilities-weekly-container",
+    "moving an appointment",
+    {
+      fields: { isRescheduleFlow: true },
+      has: ["th .js-cancelRescheduling", "#weekly-availabilities-table"],
+      lacks: [".js-back-to-criteria"],
+    },
+  ],
+  [
+    "availabilities-weekly-container",
+    "no way back",
+    { settings: { isFromKEZ111: 1 }, lacks: [".js-back-to-criteria"] },
+  ],
+  [
+    "availabilities-weekly-container",
+    "first week",
+    { fields: { hasPrevResults: false }, has: [".js-prev-results.qv-pointer-disabled"] },
+  ],
+  [
+    "availabilities-weekly-container",
+    "price of the comparison",
+    {
+      fields: { showCompareInsurancePrice: false },
+      has: [".js-comparison-insurance-result-date"],
+      lacks: [".js-comparison-insurance-result-price"],
+    },
+  ],
+  ["availabilities-weekly-container", "operator", { operator: true, has: ["#changeSearch", "#copySearch"] }],
+  [
+    "availabilities-weekly-row-desktop",
+    "no place",
+    {
+      fields: { showAreas: false, showResource: false },
+      has: [".qv-icon-hospital-alt"],
+      lacks: ["[data-areaid]", "[data-machid]"],
+    },
+  ],
+  [
+    "availabilities-weekly-row-mobile",
+    "days with times",
+    {
+      phone: true,
+      has: [".js-availabilities-row.qv-hide .singleresource", '[forDay-id="day1"]', ".js-prev-avl-btn[disabled]"],
+      lacks: ['[day-id="day2"]', '[forDay-id="day7"]'],
+    },
+  ],
+])("%s: %s", (name, _, { phone = false, operator = false, fields, has = [], lacks = [], ...more }) => {
+  [isMobile, isOperator, settings] = [phone, operator, { ...settings, ...more.settings }];
+  const drawn = draw(name, fields);
+  expect(has.filter((selector) => !drawn.querySelector(selector))).toEqual([]);
+  expect(lacks.filter((selector) => drawn.querySelector(selector))).toEqual([]);
+});
+
+test("times beyond the first lines wait behind a button", () => {
+  const counts = (name: string, count: number, perLine: number) => {
+    const drawn = draw(name, { datas: [timesInLines(count, perLine)] });
+    return [
+      drawn.querySelectorAll("[data-model-id]").length,
+      drawn.querySelectorAll("[day-id].qv-hide").length,
+      drawn.querySelectorAll("[forDay-id=day1]").length,
+    ];
+  };
+  expect([9, 10, 12].map((count) => counts("availabilities-admin-row", count, 5))).toEqual([
+    [9, 0, 0],
+    [10, 1, 1],
+    [12, 3, 1],
+  ]);
+  isMobile = true;
+  expect([3, 4].map((count) => counts("availabilities-admin-row", count, 4))).toEqual([
+    [3, 0, 0],
+    [4, 1, 1],
+  ]);
+});
+
+test("a doctor's calendar opens at an address that no id can change", () => {
+  const [slot] = timesInLines(1, 5);
+  const drawn = draw("availabilities-admin-row", { datas: [[{ ...slot, machid: "3&x=1#", areaid: "1 2" }]] });
+  expect(drawn.querySelector<HTMLElement>(".rescalendar-link")?.dataset.href).toBe(
+    "http://clinic.example/index.php?pg=printableResCalendar&weeks=1&view=1&fromKiv=1&machid=3%26x%3D1%23&areaid=1%202&date=2-4-2026",
+  );
+});
+
+test("the patient's names stand as they are told apart", () => {
+  const patient = { fname: "Ana", lname: "Ruiz", lname_2: "", phone: "1", email: "" };
+  expect(draw("availabilities-patient-data-container", patient).textContent?.trim()).toBe("Ana Ruiz  - 1");
+  const known = { ...patient, social_name: "Alex", lname_2: "Gil", email: "a@b.example" };
+  expect(draw("availabilities-patient-data-container", known).textContent?.trim()).toBe(
+    "Ana/Alex Ruiz Gil - 1  a@b.example",
+  );
+});
+
+/** Dates that go through a formatter, and the clinic's own texts, which are markup. */
+const notTyped =
+  /^(start_date.*|date_str|summaryAvailabilityAdditionalInfo|description|discountMessage|msg|kivSummaryAvailabilityBanner|availabilitiesCommunicationText)$/;
+
+function withTypedMarkup(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withTypedMarkup);
+  if (typeof value === "string") return `${value}<b class="typed">"x</b>`;
+  if (typeof value !== "object" || !value) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, each]) => [name, notTyped.test(name) ? each : withTypedMarkup(each)]),
+  );
+}
+
+test.each([false, true])("what people typed never becomes markup (phone: %s)", (phone) => {
+  isMobile = phone;
+  settings = { ...settings, showDoctorReviews: 1, showResourceLangs: 1 };
+  const records = Object.entries(examples(phone)).map(([name, record]) =>
+    draw(name, withTypedMarkup(record) as object),
+  );
+  expect(records.flatMap((drawn) => [...drawn.querySelectorAll(".typed")])).toEqual([]);
+  expect(records.filter((drawn) => drawn.textContent?.includes('<b class="typed">')).length).toBeGreaterThan(8);
+});
