@@ -30,7 +30,8 @@ const pageOf = (file: string) => /^pages\/([^/]+)\//.exec(file)?.[1];
 function allowed(from: string, target: string): boolean {
   const room = from.split("/")[0] ?? "";
   const targetRoom = target.split("/")[0] ?? "";
-  if (!from.includes("/")) return true;
+  // Style sheets know no code.
+  if (!from.includes("/") || targetRoom === "styles") return true;
   if (room !== targetRoom) return rooms[room]?.includes(targetRoom) ?? false;
   // Of another page only what its index offers; the table of pages itself loads them on demand.
   return room !== "pages" || pageOf(from) === pageOf(target) || /^pages\/[^/]+\/index\.tsx?$/.test(target);
