@@ -2,10 +2,10 @@ import type { Store } from "@reduxjs/toolkit";
 import type { ReactNode } from "react";
 import type { Kiv } from "../core/kiv.ts";
 import { ReactHost } from "../screen/react-host.tsx";
-import { UiGlobalStyles } from "./global-styles.tsx";
 import { KivProvider } from "./kiv-context.ts";
-import { themeBuilder } from "./theme-builder.ts";
-import { UiThemeProvider } from "./theme-context.tsx";
+import { UiGlobalStyles } from "./theme/global-styles.tsx";
+import { themeBuilder } from "./theme/theme-builder.ts";
+import { UiThemeProvider } from "./theme/theme-context.tsx";
 
 /** A view for a region that shows a page built from the kit, in the clinic's theme and with the page's store. */
 export function kitView(KIV: Kiv, tree: ReactNode, store?: Store): ReactHost {

@@ -1,14 +1,14 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { UiAreaMapCard } from "./area-map-card.tsx";
-import { UiBookButton } from "./book-button.tsx";
-import { UiButton } from "./button.tsx";
-import { highlightRuns } from "./highlight-text.tsx";
-import { UiIcon } from "./icon.tsx";
-import type { UiIconName } from "./icons.ts";
-import { UiReservationCard } from "./reservation-card.tsx";
-import { UiSearchBox, UiSearchResultItem } from "./search-box.tsx";
-import { UiText } from "./text.tsx";
+import { UiButton } from "./actions/button.tsx";
+import { UiAreaMapCard } from "./clinic/area-map-card.tsx";
+import { UiBookButton } from "./clinic/book-button.tsx";
+import { UiReservationCard } from "./clinic/reservation-card.tsx";
+import { highlightRuns } from "./display/highlight-text.tsx";
+import { UiIcon } from "./display/icon.tsx";
+import type { UiIconName } from "./display/icons.ts";
+import { UiText } from "./display/text.tsx";
+import { UiSearchBox, UiSearchResultItem } from "./inputs/search-box.tsx";
 import { withClickOutside } from "./with-click-outside.tsx";
 
 afterEach(() => {

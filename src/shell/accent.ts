@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { accentColor, readable, textOn, tint } from "../kit/contrast.ts";
+import { accentColor, readable, textOn, tint } from "../kit/theme/contrast.ts";
 
 const PAGE_BACKGROUND = "#f4f7f8";
 const DARK_TEXT = "#1f2d33";

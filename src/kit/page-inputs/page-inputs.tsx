@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { classes } from "../elements.ts";
-import { useFollowedValue } from "../field.tsx";
+import { useFollowedValue } from "../inputs/field.tsx";
 import "./page-inputs.css";
 
 interface SimpleButtonProps {

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
-import { documentUploadBody } from "../../kit/upload-document.ts";
+import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";

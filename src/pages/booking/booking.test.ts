@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { restoreDocuments } from "../../kit/upload-document.ts";
+import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import {
   type BookingStep,
   setBookingMode,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { setSelectedUser } from "../../kit/patient-search.ts";
-import { restoreDocuments } from "../../kit/upload-document.ts";
+import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
+import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { setBookingData, setCustomFields, updateSelectedAvailability } from "../../visit/store/index.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";

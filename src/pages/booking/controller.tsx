@@ -1,9 +1,9 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
+import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { kitView } from "../../kit/kit-view.tsx";
-import { setSelectedUser } from "../../kit/patient-search.ts";
-import { restoreDocuments } from "../../kit/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";

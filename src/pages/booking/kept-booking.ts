@@ -1,7 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
-import type { UploadedDocument } from "../../kit/upload-document.ts";
+import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import {
   type AvailabilitiesState,
   type BookingData,

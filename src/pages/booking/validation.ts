@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
-import type { UploadedDocument } from "../../kit/upload-document.ts";
+import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {
   type AvailabilitiesState,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
-import { noteMarkup } from "../../kit/note-markup.ts";
+import { noteMarkup } from "../../kit/clinic/note-markup.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { history } from "../../screen/index.ts";
 import { searchRoute } from "./actions/book-again.ts";

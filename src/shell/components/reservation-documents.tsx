@@ -2,8 +2,7 @@ import { useEffect, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
-import { UiDocumentUpload } from "../../kit/document-upload.tsx";
-import { UiConfirmDialog, UiFlexBox, UiIcon, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
+import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
   deleteDocument,
@@ -12,7 +11,8 @@ import {
   type UploadDocumentState,
   type UploadedDocument,
   uploadDocumentReducer,
-} from "../../kit/upload-document.ts";
+} from "../../kit/clinic/upload-document.ts";
+import { UiConfirmDialog, UiFlexBox, UiIcon, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";

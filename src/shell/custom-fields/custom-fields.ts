@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { layOutDate } from "../../kit/date-layout.ts";
+import { layOutDate } from "../../kit/inputs/date-layout.ts";
 import { t } from "../../phrases/translator.ts";
 import { loadRightTemplate, templateEngine, type View } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";

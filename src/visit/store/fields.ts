@@ -1,7 +1,7 @@
 import { createAction } from "@reduxjs/toolkit";
 import type { Id } from "../../core/envelope.ts";
-import { searchPatientReducer } from "../../kit/patient-search.ts";
-import { uploadDocumentReducer } from "../../kit/upload-document.ts";
+import { searchPatientReducer } from "../../kit/clinic/patient-search.ts";
+import { uploadDocumentReducer } from "../../kit/clinic/upload-document.ts";
 import { policiesReducer } from "../../records/policies-state.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { bookingReducers } from "./booking-fields.ts";

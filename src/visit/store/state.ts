@@ -1,7 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { ApiStatus } from "../../core/requests/api-status.ts";
-import type { PatientSearchState } from "../../kit/patient-search.ts";
-import type { UploadDocumentState } from "../../kit/upload-document.ts";
+import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
+import type { UploadDocumentState } from "../../kit/clinic/upload-document.ts";
 import type { PoliciesRoot } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ComparedGroup, ComparedTimes, OtherInsurance } from "../comparison.ts";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { glyphs } from "../../icons.ts";
+import { glyphs } from "../../display/icons.ts";
 import {
   UiActionRow,
   UiBackButton,

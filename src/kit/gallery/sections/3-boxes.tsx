@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { UiArrowLink } from "../../arrow-link.tsx";
+import { UiArrowLink } from "../../actions/arrow-link.tsx";
 import {
   UiAvatarText,
   UiBookButton,
@@ -17,7 +17,7 @@ import {
   UiTitledSection,
   useMobileLayout,
 } from "../../index.ts";
-import { UiSearchBox, UiSearchResultItem } from "../../search-box.tsx";
+import { UiSearchBox, UiSearchResultItem } from "../../inputs/search-box.tsx";
 import { withClickOutside } from "../../with-click-outside.tsx";
 import { Example } from "../example.tsx";
 

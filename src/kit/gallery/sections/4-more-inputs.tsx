@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../calendar/datepicker.ts";
-import { UiDocumentUpload } from "../../document-upload.tsx";
+import { UiDocumentUpload } from "../../clinic/document-upload.tsx";
 import {
   type PasswordRule,
   UiAsyncSelect,

@@ -1,5 +1,7 @@
 import { Provider } from "react-redux";
 import { StoreFactory } from "../../../core/session/store-factory.ts";
+import { searchPatientReducer } from "../../clinic/patient-search.ts";
+import { PatientSearchField } from "../../clinic/patient-search-field.tsx";
 import {
   KivProvider,
   UiAreaMapCard,
@@ -16,8 +18,6 @@ import {
   UiTitleText,
   UiTooltip,
 } from "../../index.ts";
-import { searchPatientReducer } from "../../patient-search.ts";
-import { PatientSearchField } from "../../patient-search-field.tsx";
 import { Example } from "../example.tsx";
 import { galleryKiv } from "../gallery-kiv.ts";
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiDialog } from "../../../kit/dialog.tsx";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { UiDialog } from "../../../kit/overlays/dialog.tsx";
 import { t } from "../../../phrases/translator.ts";
 import { getElementDialogPlacement } from "../../../shell/components/element-dialog-placement.ts";
 import type { AgendaOf } from "./resource-agenda-dialog.tsx";

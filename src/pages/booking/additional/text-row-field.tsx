@@ -1,6 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
-import { FieldError } from "../../../kit/field.tsx";
 import { UiButton, UiDialog, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
+import { FieldError } from "../../../kit/inputs/field.tsx";
 import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import type { BookingField } from "../../../visit/store/index.ts";

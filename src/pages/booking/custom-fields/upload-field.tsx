@@ -1,7 +1,7 @@
 import { useEffect } from "react";
-import { UiDocumentUpload } from "../../../kit/document-upload.tsx";
+import { UiDocumentUpload } from "../../../kit/clinic/document-upload.tsx";
+import { addDocument, deleteDocument, setInitData, useUploads } from "../../../kit/clinic/upload-document.ts";
 import { UiFlexBox, useKiv } from "../../../kit/index.ts";
-import { addDocument, deleteDocument, setInitData, useUploads } from "../../../kit/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { uploadFieldProps } from "./field-props.ts";

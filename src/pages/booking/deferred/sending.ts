@@ -5,7 +5,7 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import { documentUploadBody } from "../../../kit/upload-document.ts";
+import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";

@@ -11,7 +11,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
-import { uploadDocumentReducer } from "../../../kit/upload-document.ts";
+import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";

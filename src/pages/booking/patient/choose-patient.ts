@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import { restoreDocuments } from "../../../kit/upload-document.ts";
+import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";

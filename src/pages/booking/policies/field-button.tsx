@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useId } from "react";
-import { FieldContext, FieldError } from "../../../kit/field.tsx";
+import { FieldContext, FieldError } from "../../../kit/inputs/field.tsx";
 
 interface FieldButtonProps {
   value: string;

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { UiActionRow, UiIcon, type UiIconName, UiText } from "../../../kit/index.ts";
-import type { UiColor } from "../../../kit/theme.ts";
+import type { UiColor } from "../../../kit/theme/theme.ts";
 import { t } from "../../../phrases/translator.ts";
 import {
   POLICY_VIEW_INFO_ADD,

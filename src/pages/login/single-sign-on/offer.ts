@@ -1,6 +1,6 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { accentColor, textOn } from "../../../kit/contrast.ts";
+import { accentColor, textOn } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";

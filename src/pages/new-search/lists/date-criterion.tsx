@@ -8,7 +8,7 @@ import { MONTHS, SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { useSearch } from "../store/context.ts";
 import { selectCriterion } from "../store/selection.ts";
-import "../../../kit/date-picker.css";
+import "../../../kit/inputs/date-picker.css";
 
 export interface DateCriterionProps {
   criterion: Criterion;

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { setSelectedUser } from "../../../kit/patient-search.ts";
+import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isLocation } from "../criteria/keys.ts";

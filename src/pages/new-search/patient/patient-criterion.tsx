@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect } from "react";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
+import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
-import { getPatient } from "../../../kit/patient-search.ts";
-import { PatientSearchField } from "../../../kit/patient-search-field.tsx";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";

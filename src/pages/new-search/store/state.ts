@@ -1,5 +1,5 @@
 import { combineReducers, type UnknownAction } from "@reduxjs/toolkit";
-import { type PatientSearchState, searchPatientReducer } from "../../../kit/patient-search.ts";
+import { type PatientSearchState, searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import { MANUAL_CART } from "../criteria/constants.ts";
 import { type CriteriaAction, criteriaReducer } from "../criteria/reducer.ts";
 import type { Bundle, CartEntry, Criterion, CriterionName, MultipleCart } from "../criteria/types.ts";

@@ -1,6 +1,6 @@
 import type { ChangeEvent, HTMLAttributes } from "react";
-import { dateLength } from "../../../kit/date-layout.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { dateLength } from "../../../kit/inputs/date-layout.ts";
 import { t } from "../../../phrases/translator.ts";
 import { BirthplaceInput } from "./birthplace-input.tsx";
 import { ConsentField } from "./consent-field.tsx";

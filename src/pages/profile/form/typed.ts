@@ -1,7 +1,7 @@
 import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { inDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type DatePart, layOutDate } from "../../../kit/date-layout.ts";
+import { type DatePart, layOutDate } from "../../../kit/inputs/date-layout.ts";
 import type { FormField } from "./types.ts";
 
 export const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);

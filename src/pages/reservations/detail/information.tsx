@@ -1,5 +1,5 @@
+import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { UiDivider, UiTitleText, useKiv } from "../../../kit/index.ts";
-import { noteMarkup } from "../../../kit/note-markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";

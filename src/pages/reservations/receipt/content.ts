@@ -4,9 +4,9 @@ import {
   humanDateToDateObjYear,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { accentColor } from "../../../kit/contrast.ts";
-import { noteMarkup } from "../../../kit/note-markup.ts";
-import { statusTagLook } from "../../../kit/reservation-status-tag.tsx";
+import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
+import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
+import { accentColor } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";

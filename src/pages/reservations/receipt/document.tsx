@@ -3,8 +3,8 @@ import italic from "@expo-google-fonts/roboto/400Regular_Italic/Roboto_400Regula
 import medium from "@expo-google-fonts/roboto/500Medium/Roboto_500Medium.ttf?url";
 import semiBold from "@expo-google-fonts/work-sans/600SemiBold/WorkSans_600SemiBold.ttf?url";
 import { Document, Font, Image, Link, Page, StyleSheet, Text, View } from "@react-pdf/renderer";
-import { readable } from "../../../kit/contrast.ts";
-import { uiTheme } from "../../../kit/theme.ts";
+import { readable } from "../../../kit/theme/contrast.ts";
+import { uiTheme } from "../../../kit/theme/theme.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { PriceRow } from "../price/price.ts";
 import type { ReceiptContent } from "./content.ts";

@@ -1,0 +1,18 @@
+import "../display/banner.css";
+
+interface UiImageButtonProps {
+  imgSrc: string;
+  onClick: () => void;
+  /** What the image says. */
+  label: string;
+}
+
+export const UiImageButton = ({ imgSrc, onClick, label }: UiImageButtonProps) => (
+  <button
+    type="button"
+    className="ui-image-button"
+    style={{ backgroundImage: `url(${JSON.stringify(imgSrc)})` }}
+    aria-label={label}
+    onClick={() => onClick()}
+  />
+);

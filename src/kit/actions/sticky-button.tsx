@@ -1,0 +1,40 @@
+import { type CSSProperties, memo, type ReactNode } from "react";
+import { useUiTheme } from "../theme/theme-context.tsx";
+import "./button.css";
+
+interface UiStickyButtonProps {
+  children?: ReactNode;
+  onClick?: () => void;
+  disabled?: boolean;
+  e2eid?: string;
+}
+
+/** The page's main action on a phone, always within reach of the thumb. */
+export const UiStickyButton = memo((props: UiStickyButtonProps) => (
+  <div className="ui-bottom-bar">
+    <UiBarButton {...props} />
+  </div>
+));
+
+/** The full-width button of a bottom bar. */
+export function UiBarButton({ children, onClick, disabled, e2eid }: UiStickyButtonProps) {
+  const { button, layout } = useUiTheme();
+  const style: CSSProperties = {
+    ...button.base,
+    ...(disabled && button.disabled),
+    paddingBlock: layout.padding.micro,
+    minHeight: layout.baseHeights.normal,
+  };
+  return (
+    <button
+      type="button"
+      className="ui-bar-button"
+      style={style}
+      aria-disabled={disabled || undefined}
+      onClick={() => !disabled && onClick?.()}
+      data-e2eid={e2eid}
+    >
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,121 @@
+import { memo, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
+import { UiBarButton } from "../actions/sticky-button.tsx";
+import { UiRefBox } from "../display/ref-box.tsx";
+import { UiText } from "../display/text.tsx";
+import { classes } from "../elements.ts";
+import { UiDialog } from "../overlays/dialog.tsx";
+import { useMobileLayout } from "../theme/theme-context.tsx";
+import "./book-button.css";
+
+interface BookButtonTexts {
+  title: string;
+  description: string;
+  firstStepButtonTitle: string;
+  secondStepButtonTitle: string;
+}
+
+interface UiBookButtonProps {
+  data: BookButtonTexts;
+  /** Asked before the confirmation opens; `false` keeps it closed. */
+  validate?: () => boolean;
+  onClick?: () => void;
+  disabled?: boolean;
+}
+
+interface LayoutProps {
+  data: BookButtonTexts;
+  disabled: boolean;
+  confirming: boolean;
+  next: () => void;
+  back: () => void;
+}
+
+/**
+ * Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap must
+ * neither agree to what nobody has read nor close it.
+ */
+const DEAF_MS = 500;
+
+/** Books on the second click only: the first one shows what the patient agrees to. */
+export const UiBookButton = memo(({ data, validate, onClick, disabled = false }: UiBookButtonProps) => {
+  const [confirming, setConfirming] = useState(false);
+  const openedAt = useRef(0);
+  const isDeaf = () => performance.now() - openedAt.current < DEAF_MS;
+  const back = () => {
+    if (!isDeaf()) setConfirming(false);
+  };
+  const next = () => {
+    if (confirming && isDeaf()) return;
+    if (!confirming && validate?.() === false) return;
+    openedAt.current = performance.now();
+    setConfirming(!confirming);
+    if (confirming && !disabled) onClick?.();
+  };
+  const Layout = useMobileLayout() ? Sheet : DialogButton;
+  return <Layout data={data} disabled={disabled} confirming={confirming} next={next} back={back} />;
+});
+
+function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {
+  const anchor = useRef<HTMLDivElement>(null);
+  return (
+    <>
+      <UiRefBox ref={anchor}>
+        <UiButton disabled={disabled} onClick={next} width="100%" e2eid="summary-book-btn">
+          {data.firstStepButtonTitle}
+        </UiButton>
+      </UiRefBox>
+      <UiDialog
+        open={confirming}
+        title={data.title}
+        onClose={back}
+        anchorEl={anchor.current}
+        e2eid="summary-book-payment-dialog"
+      >
+        <UiDialog.Content>{data.description}</UiDialog.Content>
+        <UiDialog.Footer>
+          <UiButton type="light" onClick={back} e2eid="summary-book-dialog-cancel">
+            {t("Cancel")}
+          </UiButton>
+          <UiButton onClick={next} e2eid="summary-book-dialog-proceed">
+            {data.secondStepButtonTitle}
+          </UiButton>
+        </UiDialog.Footer>
+      </UiDialog>
+    </>
+  );
+}
+
+function Sheet({ data, disabled, confirming, next, back }: LayoutProps) {
+  return createPortal(
+    <>
+      {confirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
+      <div className={classes("ui-bottom-bar ui-book-sheet", confirming && "ui-book-sheet--open")}>
+        <div className="ui-book-sheet__text">
+          <UiText size="large" weight="bold">
+            {data.title}
+          </UiText>
+          <div className="ui-book-sheet__description" aria-live="polite">
+            <UiText size="medium">{data.description}</UiText>
+          </div>
+        </div>
+        {/* Above the button, where no second tap of a double tap falls. */}
+        {confirming && (
+          <UiButton type="text" onClick={back} e2eid="summary-book-dialog-cancel">
+            {t("Cancel")}
+          </UiButton>
+        )}
+        <UiBarButton
+          disabled={disabled}
+          onClick={next}
+          e2eid={confirming ? "summary-book-dialog-proceed" : "summary-book-btn"}
+        >
+          {confirming ? data.secondStepButtonTitle : data.firstStepButtonTitle}
+        </UiBarButton>
+      </div>
+    </>,
+    document.body,
+  );
+}

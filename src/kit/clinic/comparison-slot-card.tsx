@@ -1,0 +1,64 @@
+import type { ReactNode } from "react";
+import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
+import { UiCard } from "../display/card.tsx";
+import { UiDivider } from "../display/divider.tsx";
+import { UiText } from "../display/text.tsx";
+import { classes } from "../elements.ts";
+import { useMobileLayout } from "../theme/theme-context.tsx";
+import "./comparison-slot-card.css";
+
+interface UiComparisonSlotCardProps {
+  title?: string;
+  subtitle?: string;
+  /** The card belongs to the insurance that the patient's own is compared with. */
+  coloredHeader?: boolean;
+  time?: string;
+  price?: string;
+  slotCount?: number;
+  onClick?: () => void;
+}
+
+export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
+  const { title = "", subtitle = "", coloredHeader, time = "", price = "", slotCount = 0, onClick } = props;
+  const mobile = useMobileLayout();
+  const hook = coloredHeader ? "comparison-compared" : "comparison";
+  return (
+    <UiCard width="100%" shadow e2eid={`${hook}-slot`}>
+      <div className={classes("ui-comparison__heading", coloredHeader && "ui-comparison__heading--colored")}>
+        <UiText size={mobile ? "medium" : "large"} weight="semiBold">
+          {mobile ? title : `${title} ${subtitle}`}
+        </UiText>
+        {mobile && <UiText>{subtitle}</UiText>}
+      </div>
+      <UiDivider />
+      <Row label={t("Kiv Compare Insurance Slot From Time")}>{time}</Row>
+      <UiDivider />
+      {price && (
+        <>
+          <Row label={t("Kiv Compare Insurance Slot From Price")} e2eid={`${hook}-price`}>
+            {price}
+          </Row>
+          <UiDivider />
+        </>
+      )}
+      <div className="ui-comparison__row">
+        <span>
+          <strong>{slotCount}</strong>&nbsp;{t("KIV Compare Insurance Availability Number")}
+        </span>
+      </div>
+      <div className="ui-comparison__row">
+        <UiButton type="light" onClick={onClick} e2eid={`${hook}-slot-select`}>
+          {t("Select")}
+        </UiButton>
+      </div>
+    </UiCard>
+  );
+}
+
+const Row = ({ label, children, e2eid }: { label: string; children: ReactNode; e2eid?: string }) => (
+  <div className="ui-comparison__row" data-e2eid={e2eid}>
+    <span>{label}</span>
+    <strong>{children}</strong>
+  </div>
+);

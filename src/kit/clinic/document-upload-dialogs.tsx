@@ -1,0 +1,120 @@
+import { useState } from "react";
+import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
+import { UiIcon } from "../display/icon.tsx";
+import { UiText } from "../display/text.tsx";
+import { UiCheckbox } from "../inputs/checkbox.tsx";
+import { FieldError } from "../inputs/field.tsx";
+import { UiTextInput } from "../inputs/text-input.tsx";
+import { UiDialog } from "../overlays/dialog.tsx";
+import { supportedExtensions } from "./file-types.ts";
+import type { UploadState } from "./upload-state.ts";
+
+export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
+  const chooseAnother = () => {
+    upload.reset();
+    upload.chooseFile();
+  };
+  return (
+    <UiDialog
+      open={upload.status === "STATUS_FILE_NOT_SUPPORTED"}
+      title={t("KIV Upload File Not Supported Title")}
+      onClose={upload.reset}
+      anchorEl={upload.uploadRef.current}
+    >
+      <UiDialog.Content>
+        <UiText size="medium">{t("KIV Upload File Not Supported Description")}</UiText>
+        <ul className="ui-upload__extensions">
+          {supportedExtensions(upload.isAdmin).map((extension) => (
+            <li key={extension}>{extension.toUpperCase()}</li>
+          ))}
+        </ul>
+      </UiDialog.Content>
+      <UiDialog.Footer>
+        <UiButton onClick={chooseAnother}>{t("KIV Upload Another Document")}</UiButton>
+      </UiDialog.Footer>
+    </UiDialog>
+  );
+}
+
+export function UploadDialog({ upload, policy }: { upload: UploadState; policy?: string }) {
+  const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
+  const [problem, setProblem] = useState<string>();
+  const [sending, setSending] = useState(false);
+  const isReading = status === "STATUS_READ_POLICY";
+
+  const close = () => {
+    if (sending) return;
+    upload.reset();
+    setProblem(undefined);
+  };
+  const insert = async () => {
+    const file = upload.inputRef.current?.files?.[0];
+    if (!privacyAccepted) return setProblem(t("KIV Dialog Upload Document Privacy Validation Error"));
+    if (!file) return;
+    setProblem(undefined);
+    setSending(true);
+    try {
+      await upload.uploadDoc?.(file);
+      setStatus("STATUS_POLICY_ACCEPTED");
+    } catch {
+      setProblem(t("KIV Summary Upload Document Error"));
+    }
+    setSending(false);
+  };
+  const tick = () => {
+    setPrivacyAccepted(!privacyAccepted);
+    setProblem(undefined);
+  };
+
+  return (
+    <UiDialog
+      open={isReading || status === "STATUS_FILE_SUPPORTED"}
+      title={isReading ? undefined : t("KIV Dialog Upload Document Title")}
+      label={t("KIV Dialog Upload Document Privacy")}
+      onClose={close}
+      anchorEl={upload.uploadRef.current}
+    >
+      <UiDialog.Content>
+        {isReading ? (
+          <>
+            <button
+              type="button"
+              className="ui-square-button ui-upload__mark ui-upload__mark--back"
+              aria-label={t("Back")}
+              onClick={() => setStatus("STATUS_FILE_SUPPORTED")}
+            >
+              <UiIcon name="AngleLeftSolid" color="text" size="large" />
+            </button>
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+            {policy && <UiText size="medium" dangerouslySetInnerHTML={policy} />}
+          </>
+        ) : (
+          <>
+            <UiTextInput
+              disabled
+              icon="FileArrowUpLight"
+              placeholder={upload.filename}
+              label={`${t("KIV Chosen Document")} ${upload.filename}`}
+            />
+            {!isAdmin && (
+              <UiCheckbox checked={privacyAccepted} onClick={tick}>
+                <button type="button" className="ui-inline-link" onClick={() => setStatus("STATUS_READ_POLICY")}>
+                  {t("KIV Dialog Upload Document Privacy")}
+                </button>
+              </UiCheckbox>
+            )}
+            {problem && <FieldError>{problem}</FieldError>}
+          </>
+        )}
+      </UiDialog.Content>
+      {!isReading && (
+        <UiDialog.Footer>
+          <UiButton loading={sending} onClick={insert}>
+            {t("Insert")}
+          </UiButton>
+        </UiDialog.Footer>
+      )}
+    </UiDialog>
+  );
+}

@@ -1,0 +1,132 @@
+import { useEffect, useState } from "react";
+import { useDispatch, useSelector } from "react-redux";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import type { PageStore } from "../../core/session/store-factory.ts";
+import { t } from "../../phrases/translator.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { UiDivider } from "../display/divider.tsx";
+import { UiText } from "../display/text.tsx";
+import { classes, returnFocus } from "../elements.ts";
+import { UiSearchResultItem } from "../inputs/search-box.tsx";
+import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "../inputs/search-row.tsx";
+import { useKiv } from "../kiv-context.ts";
+import { UiPopover } from "../overlays/popover.tsx";
+import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
+import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
+import "./patient-search-field.css";
+
+interface PatientSearchFieldProps extends ClickOutsideProps {
+  defaultValue?: string | null;
+  /** Finds only patients with an appointment to come. */
+  optFutureRes?: boolean;
+  placeholder?: string;
+  noResultPlaceholder?: string;
+}
+
+type StateWithSearch = { searchPatient: PatientSearchState };
+
+function SearchField(props: PatientSearchFieldProps) {
+  const { defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
+  const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results") } = props;
+  const KIV = useKiv();
+  const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
+  const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
+  const [text, setText] = useState(defaultValue ?? "");
+  const [row, setRow] = useState<HTMLDivElement | null>(null);
+  const isSearched = text.length >= LEAST_LETTERS;
+  const isFixed = !empty(KIV.querystring.userid);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
+  useEffect(() => {
+    const search = (query: string | null) => dispatch(getPatients(KIV, { query, optFutureRes }));
+    if (!isSearched) {
+      search(null);
+      return;
+    }
+    const timer = setTimeout(() => search(text), SEARCH_DELAY);
+    return () => clearTimeout(timer);
+  }, [text]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
+  useEffect(() => {
+    const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;
+    if ((isDone && isSearched && !selectedUser) !== open) toggle?.();
+  }, [patients.status]);
+
+  const type = (typed: string) => {
+    if (selectedUser) dispatch(setSelectedUser(null));
+    setText(typed);
+  };
+
+  return (
+    <div ref={hocRef} className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}>
+      <SearchRow
+        rowRef={setRow}
+        loading={patients.status === ApiStatus.pending}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        disabled={isFixed}
+        value={selectedUser?.firstRow ?? text}
+        onChange={(event) => type(event.target.value)}
+      />
+      <UiPopover open={open && isSearched && !selectedUser} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
+        <Results
+          patients={patients}
+          searched={text}
+          nobody={noResultPlaceholder}
+          onChoose={(patient) => {
+            dispatch(setSelectedUser(patient));
+            returnFocus(row?.querySelector("input"));
+            toggle?.();
+          }}
+        />
+      </UiPopover>
+    </div>
+  );
+}
+
+interface ResultsProps {
+  patients: PatientSearchState["patients"];
+  searched: string;
+  nobody: string;
+  onChoose: (patient: PatientSearchState["patients"]["data"][number]) => void;
+}
+
+function Results({ patients: { data, error }, searched, nobody, onChoose }: ResultsProps) {
+  const [drawn, setDrawn] = useState(PORTION);
+  const [end, setEnd] = useState<HTMLElement | null>(null);
+  useEffect(() => {
+    if (!end) return;
+    const watcher = new IntersectionObserver(([mark]) => mark?.isIntersecting && setDrawn((count) => count + PORTION));
+    watcher.observe(end);
+    return () => watcher.disconnect();
+  }, [end]);
+
+  if (error || !data.length) {
+    return (
+      <div role="status">
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {error ? <UiText color="danger" dangerouslySetInnerHTML={error} /> : <UiText>{nobody}</UiText>}
+      </div>
+    );
+  }
+  return (
+    <>
+      {data.slice(0, drawn).map((patient, at) => (
+        <div key={patient.memberid}>
+          {at > 0 && <UiDivider />}
+          <UiSearchResultItem
+            firstRow={patient.firstRow}
+            secondRow={patient.secondRow}
+            searchedString={searched}
+            onClick={() => onChoose(patient)}
+          />
+        </div>
+      ))}
+      {drawn < data.length && <div key={drawn} ref={setEnd} />}
+    </>
+  );
+}
+
+/** Finds the patient on whose behalf an operator works. The chosen one is `searchPatient.selectedUser` of the store. */
+export const PatientSearchField = withClickOutside(SearchField);

@@ -1,0 +1,143 @@
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { StoreFactory } from "../../core/session/store-factory.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import { KivProvider } from "../kiv-context.ts";
+import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";
+import { PatientSearchField } from "./patient-search-field.tsx";
+
+const found = (...names: string[]): ResponseEnvelope => ({
+  result: "OK",
+  return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
+});
+
+function clinic({ legacy = 0, querystring = {} } = {}) {
+  const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
+  const alert = vi.fn();
+  const KIV = fakeKiv({
+    querystring,
+    ajaxRest,
+    constants: { EXTERNAL_USER: 0 },
+    config: { getInstanceConfig: () => legacy },
+  });
+  KIV.commands.setHandler("KIV:alert", alert);
+  const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
+  return { KIV, ajaxRest, alert, store, state: () => store.getState().searchPatient };
+}
+
+test("an answer to an earlier search never replaces the latest one's, nor does an old error hide it", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  const answers: ((answer: ResponseEnvelope) => void)[] = [];
+  ajaxRest.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const first = store.dispatch(getPatients(KIV, { query: "ann" }));
+  const second = store.dispatch(getPatients(KIV, { query: "anna" }));
+  answers[1]?.(found("Anna"));
+  await second;
+  answers[0]?.({ result: "ERROR", msg: "Too many" });
+  await first;
+  expect(state().patients).toMatchObject({
+    status: ApiStatus.fulfilled,
+    error: null,
+    data: [{ firstRow: "Anna Rossi" }],
+  });
+
+  const refused = store.dispatch(getPatients(KIV, { query: "xxx" }));
+  answers[2]?.({ result: "ERROR", msg: "" });
+  await refused;
+  expect(state().patients).toMatchObject({ status: ApiStatus.rejected, error: expect.stringMatching(/./) });
+  await store.dispatch(getPatients(KIV, { query: null }));
+  expect(state().patients).toMatchObject({ error: null, data: [] });
+  expect(ajaxRest).toHaveBeenCalledTimes(3);
+});
+
+test("a patient is fetched by the id of the clinic's own system where it searches there", async () => {
+  const { KIV, ajaxRest, store, state } = clinic({ legacy: 1 });
+  ajaxRest.mockResolvedValue(found("Eva", "Ida"));
+  await store.dispatch(getPatient(KIV, "7"));
+  expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
+    searchPath: "users/_legacy_n_upsert",
+    querystring: { legacyid: "7" },
+  });
+  expect(state().selectedUser?.raw.memberid).toBe("Eva");
+
+  ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
+  await store.dispatch(getPatient(KIV, { memberid: 7 }));
+  expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/7");
+});
+
+test("an unknown patient is reported with the id as text, and the chosen one stays", async () => {
+  const { KIV, ajaxRest, alert, store, state } = clinic();
+  ajaxRest.mockResolvedValueOnce({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await store.dispatch(getPatient(KIV, 1));
+  ajaxRest.mockResolvedValueOnce({ result: "ERROR" });
+  await store.dispatch(getPatient(KIV, "<img src=x>"));
+  expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
+  expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
+  expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: { memberid: 1 } });
+});
+
+test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  const answers: ((answer: ResponseEnvelope) => void)[] = [];
+  ajaxRest.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const fetching = store.dispatch(getPatient(KIV, 1));
+  store.dispatch(setSelectedUser({ firstRow: "Ida", secondRow: "", memberid: 2, raw: {} }));
+  answers[0]?.({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await fetching;
+  expect(state().selectedUser?.memberid).toBe(2);
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+test("the field searches from three letters on, once the typing rests, and holds the chosen patient", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  ajaxRest.mockImplementation(async () => found("Anna", "Hannah"));
+  render(
+    <KivProvider value={KIV}>
+      <Provider store={store}>
+        <PatientSearchField />
+      </Provider>
+    </KivProvider>,
+  );
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  const type = (value: string) => fireEvent.change(field, { target: { value } });
+  type("an");
+  await wait(1000);
+  expect([ajaxRest.mock.calls.length, screen.queryAllByRole("button").length]).toEqual([0, 0]);
+  type("ann");
+  await wait(399);
+  type("anna");
+  await wait(399);
+  expect(ajaxRest).not.toHaveBeenCalled();
+  await wait(1);
+  expect(ajaxRest).toHaveBeenCalledTimes(1);
+
+  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  expect([field.value, screen.queryAllByRole("button").length]).toEqual(["Anna Rossi", 0]);
+  type("Anna Rossix");
+  await wait(400);
+  expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 2]);
+});
+
+test("a patient that the page's address names cannot be changed", () => {
+  const { KIV, store } = clinic({ querystring: { userid: "5" } });
+  render(
+    <KivProvider value={KIV}>
+      <Provider store={store}>
+        <PatientSearchField />
+      </Provider>
+    </KivProvider>,
+  );
+  expect(screen.getByRole<HTMLInputElement>("textbox").disabled).toBe(true);
+});

@@ -1,0 +1,133 @@
+import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
+import { type Id, itemsOf } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { platformAction } from "../../core/requests/platform-action.ts";
+import { t } from "../../phrases/translator.ts";
+import { fullName, type UserFields } from "../../records/user-fields.ts";
+import { getUserById, searchLegacyUsers, searchPatients } from "../../records/user-requests.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
+
+/** A patient as the search shows one. */
+export interface PatientSearchRow {
+  /** Names the patient; also the field's text once the patient is chosen. */
+  firstRow: string;
+  secondRow: string;
+  memberid: Id;
+  raw: UserFields;
+}
+
+export interface PatientSearchState {
+  patients: {
+    data: PatientSearchRow[];
+    error: string | null;
+    status: ApiStatus;
+    /** The latest search; answers to earlier ones are dropped. */
+    latest?: string;
+  };
+  patient: {
+    error: string | null;
+    status: ApiStatus;
+    /** The latest request, until somebody else is chosen; answers to earlier ones must not change the patient. */
+    latest?: string;
+  };
+  selectedUser: PatientSearchRow | null;
+}
+
+/** What tells two patients of the same name apart. */
+function toRow(raw: UserFields): PatientSearchRow {
+  const details = [raw.birthday_formatted ?? raw.birthday, raw.idnumber, raw.phone, raw.email];
+  return {
+    firstRow: fullName(raw).trim(),
+    secondRow: details.filter((detail) => !empty(detail)).join(" · "),
+    memberid: raw.memberid ?? raw.userid ?? raw.id ?? "",
+    raw,
+  };
+}
+
+/** Finds patients by a text; without one there are none. */
+export const getPatients = platformAction(
+  "searchPatient/getPatients",
+  async (KIV, { query, optFutureRes }: { query: string | null; optFutureRes?: boolean }) => {
+    if (!query || empty(query)) return [];
+    const answer = await searchPatients(KIV, { query, optFutureRes });
+    if (answer.result === "ERROR") throw new Error(answer.msg);
+    return itemsOf(answer.return).map(toRow);
+  },
+);
+
+/** An id from outside may be the clinic's own; a `memberid` is always the platform's. */
+export type PatientId = Id | { memberid: Id };
+
+const idText = (id: PatientId): Id => (typeof id === "object" ? id.memberid : id);
+
+async function fetchPatient(KIV: Kiv, id: PatientId): Promise<UserFields> {
+  const isLegacy = typeof id !== "object" && !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const found = isLegacy
+    ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
+    : await getUserById(KIV, idText(id));
+  if (!found) throw new Error("The patient does not exist");
+  return found;
+}
+
+/** Fetches one patient, whom the page's address names, and chooses the patient. */
+export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: PatientId) => {
+  try {
+    return [toRow(await fetchPatient(KIV, id))];
+  } catch {
+    const msg = t("KIV Searched Patient Not Exists", [escapeMarkup(idText(id))]);
+    KIV.execute("KIV:alert", { type: "danger", msg });
+    throw new Error(msg);
+  }
+});
+
+const initialState: PatientSearchState = {
+  patients: { data: [], error: null, status: ApiStatus.initial },
+  patient: { error: null, status: ApiStatus.initial },
+  selectedUser: null,
+};
+
+const slice = createSlice({
+  name: "searchPatient",
+  initialState,
+  reducers: {
+    setSelectedUser(state, { payload }: PayloadAction<PatientSearchRow | null>) {
+      state.patient.latest = undefined;
+      state.selectedUser = payload;
+    },
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(getPatients.pending, ({ patients }, { meta }) => {
+        patients.status = ApiStatus.pending;
+        patients.error = null;
+        patients.latest = meta.requestId;
+      })
+      .addCase(getPatients.fulfilled, ({ patients }, { payload, meta }) => {
+        if (patients.latest !== meta.requestId) return;
+        patients.status = ApiStatus.fulfilled;
+        patients.data = payload;
+      })
+      .addCase(getPatients.rejected, ({ patients }, { error, meta }) => {
+        if (patients.latest !== meta.requestId) return;
+        patients.status = ApiStatus.rejected;
+        patients.error = error.message || t("KIV Patient Search Failed");
+      })
+      .addCase(getPatient.pending, ({ patient }, { meta }) => {
+        patient.status = ApiStatus.pending;
+        patient.latest = meta.requestId;
+      })
+      .addCase(getPatient.fulfilled, (state, { payload: [row], meta }) => {
+        state.patient.status = ApiStatus.fulfilled;
+        if (row && state.patient.latest === meta.requestId) state.selectedUser = row;
+      })
+      .addCase(getPatient.rejected, ({ patient }, { error }) => {
+        patient.status = ApiStatus.rejected;
+        patient.error = error.message ?? null;
+      }),
+});
+
+export const { setSelectedUser } = slice.actions;
+/** Mounted under the key `searchPatient`. */
+export const searchPatientReducer = slice.reducer;

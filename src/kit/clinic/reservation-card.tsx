@@ -1,0 +1,90 @@
+import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
+import { UiDivider } from "../display/divider.tsx";
+import { UiIcon } from "../display/icon.tsx";
+import type { UiIconName } from "../display/icons.ts";
+import { UiText } from "../display/text.tsx";
+import { clickable } from "../elements.ts";
+import { UiReservationStatusTag } from "./reservation-status-tag.tsx";
+import "./reservation-card.css";
+
+export interface ReservationCardData {
+  /** Date and time as they are shown. */
+  date?: string;
+  activity: string;
+  typology: string;
+  resource?: string;
+  area?: string;
+  insurance?: string;
+  tags?: string[];
+  onClick?: () => void;
+  onBookAgain?: () => void;
+  onReschedule?: () => void;
+  onCancel?: () => void;
+}
+
+export function UiReservationCard({ data }: { data: ReservationCardData }) {
+  const { date, activity, typology, resource, area, insurance, tags = [] } = data;
+  const lines: [UiIconName, string | undefined][] = [
+    ["ClipboardLight", `${typology} - ${activity}`],
+    ["UserDoctorLight", resource],
+    ["ShieldLight", insurance],
+    ["BuildingLight", area],
+  ];
+  const actions = [
+    { label: "KIV Book Again", icon: "CalendarDaysLight", run: data.onBookAgain },
+    { label: "Kiv Reschedule Button", icon: "ClockRotateLeftLight", run: data.onReschedule },
+    { label: "Cancel Reservation", icon: "TrashCanLight", run: data.onCancel, danger: true },
+  ] as const;
+  const offered = actions.filter((action) => action.run);
+
+  return (
+    <div className="ui-reservation">
+      <div className="ui-reservation__summary" {...clickable(data.onClick)}>
+        <div className="ui-reservation__about">
+          <UiText size="medium" weight="medium">
+            {date}
+          </UiText>
+          <div className="ui-reservation__lines">
+            {lines.map(
+              ([icon, text]) =>
+                text && (
+                  <UiText key={icon} color="text_light" icon={{ name: icon, color: "primary" }}>
+                    {text}
+                  </UiText>
+                ),
+            )}
+          </div>
+          {tags.length > 0 && (
+            <div className="ui-reservation__tags">
+              {tags.map((tag) => (
+                <UiReservationStatusTag key={tag} type={tag} />
+              ))}
+            </div>
+          )}
+        </div>
+        <UiIcon name="ChevronRightSolid" color="auro_metal_saurus" />
+      </div>
+      {offered.length > 0 && (
+        <>
+          <UiDivider />
+          <div className="ui-reservation__actions">
+            {offered.map(({ label, icon, run, ...look }) => (
+              <UiButton
+                key={label}
+                type="text"
+                size="small"
+                icon={icon}
+                onClick={run}
+                link={!("danger" in look)}
+                {...look}
+              >
+                {t(label)}
+              </UiButton>
+            ))}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}

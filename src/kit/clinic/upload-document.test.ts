@@ -1,0 +1,65 @@
+import { expect, test, vi } from "vitest";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { StoreFactory } from "../../core/session/store-factory.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import {
+  addDocument,
+  deleteDocument,
+  documentUploadBody,
+  loadDocuments,
+  setInitData,
+  updateToken,
+  uploadDocumentReducer,
+} from "./upload-document.ts";
+
+function page(mode: "online" | "offline") {
+  const ajaxRest = vi.fn();
+  const alert = vi.fn();
+  const KIV = fakeKiv({ ajaxRest, constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" } });
+  KIV.commands.setHandler("KIV:alert", alert);
+  const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
+  store.dispatch(setInitData({ mode, reservation: { resid: "9@park" } }));
+  return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
+}
+
+const file = new File(["hello"], "letter.pdf", { type: "application/pdf" });
+
+test("a document waits in the page until there is an appointment to send it to", async () => {
+  const { KIV, ajaxRest, store, state } = page("offline");
+  await store.dispatch(addDocument(KIV, { file, id: "custom_2", type: 3 }));
+  const [waiting] = state().documents.data;
+  expect(documentUploadBody(waiting ?? {})).toEqual({
+    filename: "letter.pdf",
+    content: "data:application/pdf;base64,aGVsbG8=",
+    type: 3,
+    custom_field: "custom_2",
+  });
+  await store.dispatch(deleteDocument(KIV, { downloadid: waiting?.downloadid ?? "" }));
+  expect(state().documents.data).toEqual([]);
+  expect(ajaxRest).not.toHaveBeenCalled();
+});
+
+test("the documents of an appointment follow what the platform accepts", async () => {
+  const { KIV, ajaxRest, alert, store, state } = page("online");
+  ajaxRest.mockResolvedValueOnce({ result: "OK", return: { results: [{ downloadid: 1, token: "old" }] } });
+  await store.dispatch(loadDocuments(KIV, {}));
+  const silent = store.dispatch(loadDocuments(KIV, { silent: true }));
+  expect(state().documents.apiStatus).toBe(ApiStatus.fulfilled);
+  ajaxRest.mockResolvedValue({ result: "ERROR", msg: "No" });
+  await silent;
+
+  await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  await store.dispatch(addDocument(KIV, { file }));
+  expect(state()).toMatchObject({
+    documents: { data: [{ downloadid: 1 }] },
+    deleteDocument: { apiStatus: ApiStatus.rejected, error: "No" },
+    addDocument: { apiStatus: ApiStatus.rejected },
+  });
+  expect(alert).toHaveBeenCalledTimes(1);
+
+  ajaxRest.mockResolvedValue({ result: "OK", return: { token: "new" } });
+  await store.dispatch(updateToken(KIV, { downloadid: 2 }));
+  expect(state().documents.data[0]?.token).toBe("old");
+  await store.dispatch(updateToken(KIV, { downloadid: 1 }));
+  expect(state().documents.data[0]?.token).toBe("new");
+});

@@ -1,0 +1,215 @@
+import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type UnknownAction } from "@reduxjs/toolkit";
+import { useDispatch, useSelector } from "react-redux";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
+import { platformAction } from "../../core/requests/platform-action.ts";
+import { TokenService } from "../../core/requests/token-service.ts";
+import { t } from "../../phrases/translator.ts";
+import { uploadReservationDocument } from "../../records/reservation-requests.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+
+export interface UploadedDocument {
+  /** The platform's id, or one of our own while the document waits in the page. */
+  downloadid: Id;
+  token: string;
+  /** Key of the clinic's upload field that the document was chosen for. */
+  id?: string;
+  filename?: string;
+  /** What kind of document it is, such as `constants.DOCUMENT_GENERIC`. */
+  type?: number | string;
+  /** The file as a data address, as long as it waits in the page. */
+  content?: string;
+  category_description?: string;
+  created?: string;
+}
+
+interface RequestState {
+  apiStatus: ApiStatus;
+  error: string | null;
+}
+
+export interface UploadDocumentState {
+  /** `constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE`, or `…OFFLINE_MODE` while there is no appointment yet. */
+  mode: string | null;
+  reservation: { resid?: Id } | null;
+  documents: RequestState & { data: UploadedDocument[] };
+  addDocument: RequestState;
+  deleteDocument: RequestState;
+  updateToken: RequestState;
+}
+
+/** The body with which a document that waited in the page is uploaded to its appointment or request. */
+export const documentUploadBody = ({ filename = "", content = "", type = 3, id = "" }: Partial<UploadedDocument>) => ({
+  filename,
+  content,
+  type,
+  custom_field: id,
+});
+
+type StateWithDocuments = { uploadDocument: UploadDocumentState };
+const stateOf = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
+
+const isOffline = (KIV: Kiv, { mode }: UploadDocumentState) => mode === KIV.constants.KIV_UPLOAD_DOCUMENT_OFFLINE_MODE;
+
+const documentsPath = ({ reservation }: UploadDocumentState, downloadid?: Id) =>
+  `reservations/${pathSegment(reservation?.resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
+
+function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
+  if (answer.result !== "OK") throw new Error(answer.msg);
+  return answer.return;
+}
+
+const readContent = (file: File): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+
+export const loadDocuments = platformAction(
+  "uploadDocument/loadDocuments",
+  async (KIV, _: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
+    const current = stateOf(state);
+    if (isOffline(KIV, current)) return { documents: current.documents.data };
+    const request = { searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
+    const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
+    return { documents: itemsOf(list) };
+  },
+);
+
+interface NewDocument {
+  file: File;
+  /** Key of the clinic's upload field. */
+  id?: string;
+  type?: number | string;
+}
+
+export const addDocument = platformAction(
+  "uploadDocument/addDocument",
+  async (KIV, { file, id, type }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
+    try {
+      const current = stateOf(state);
+      const content = await readContent(file);
+      const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
+      if (isOffline(KIV, current)) return { document };
+      const answer = await uploadReservationDocument(
+        KIV,
+        documentUploadBody(document),
+        current.reservation?.resid ?? "",
+      );
+      const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
+      return { document: { ...document, content: undefined, ...stored } };
+    } catch (error) {
+      KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Summary Upload Document Error") });
+      throw error;
+    }
+  },
+);
+
+export const deleteDocument = platformAction(
+  "uploadDocument/deleteDocument",
+  async (KIV, { downloadid }: { downloadid: Id }, state) => {
+    const current = stateOf(state);
+    if (!isOffline(KIV, current)) {
+      const options = { method: "DELETE" as const };
+      accepted(await KIV.ajaxRest({ searchPath: documentsPath(current, downloadid), ajax: { options } }));
+    }
+    return { downloadid };
+  },
+);
+
+/** A new token for the address under which the document opens. */
+export const updateToken = platformAction(
+  "uploadDocument/updateToken",
+  async (KIV, { downloadid }: { downloadid: Id }) => {
+    const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;
+    const { token } = await TokenService(
+      KIV,
+      GET_TOKEN_ENTITY_DOWNLOAD,
+      downloadid,
+      GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT,
+      true,
+    );
+    return { downloadid, token };
+  },
+);
+
+const idle: RequestState = { apiStatus: ApiStatus.initial, error: null };
+const initialState: UploadDocumentState = {
+  mode: null,
+  reservation: null,
+  documents: { ...idle, data: [] },
+  addDocument: idle,
+  deleteDocument: idle,
+  updateToken: idle,
+};
+
+const fail = (request: RequestState, error: { message?: string }) => {
+  request.apiStatus = ApiStatus.rejected;
+  request.error = error.message ?? "";
+};
+
+const slice = createSlice({
+  name: "uploadDocument",
+  initialState,
+  reducers: {
+    setInitData(state, { payload }: PayloadAction<Pick<UploadDocumentState, "mode" | "reservation">>) {
+      state.mode = payload.mode;
+      state.reservation = payload.reservation;
+    },
+    /** Files that the page has kept while the patient was elsewhere. */
+    restoreDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
+      state.documents.data = payload;
+    },
+    resetAddDocumentApiStatus(state) {
+      state.addDocument.apiStatus = ApiStatus.initial;
+    },
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(loadDocuments.pending, ({ documents }, { meta }) => {
+        if (meta.arg?.silent !== true) documents.apiStatus = ApiStatus.pending;
+      })
+      .addCase(loadDocuments.fulfilled, ({ documents }, { payload }) => {
+        documents.apiStatus = ApiStatus.fulfilled;
+        documents.data = payload.documents;
+      })
+      .addCase(loadDocuments.rejected, ({ documents }, { error }) => fail(documents, error))
+      .addCase(addDocument.pending, (state) => {
+        state.addDocument.apiStatus = ApiStatus.pending;
+      })
+      .addCase(addDocument.fulfilled, (state, { payload }) => {
+        state.addDocument.apiStatus = ApiStatus.fulfilled;
+        state.documents.data.push(payload.document);
+      })
+      .addCase(addDocument.rejected, (state, { error }) => fail(state.addDocument, error))
+      .addCase(deleteDocument.pending, (state) => {
+        state.deleteDocument.apiStatus = ApiStatus.pending;
+      })
+      .addCase(deleteDocument.fulfilled, (state, { payload }) => {
+        state.deleteDocument.apiStatus = ApiStatus.fulfilled;
+        state.documents.data = state.documents.data.filter(({ downloadid }) => downloadid !== payload.downloadid);
+      })
+      .addCase(deleteDocument.rejected, (state, { error }) => fail(state.deleteDocument, error))
+      .addCase(updateToken.pending, (state) => {
+        state.updateToken.apiStatus = ApiStatus.pending;
+      })
+      .addCase(updateToken.fulfilled, (state, { payload }) => {
+        state.updateToken.apiStatus = ApiStatus.fulfilled;
+        const renewed = state.documents.data.find(({ downloadid }) => downloadid === payload.downloadid);
+        if (renewed) renewed.token = payload.token;
+      })
+      .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
+});
+
+export const { setInitData, restoreDocuments, resetAddDocumentApiStatus } = slice.actions;
+/** Mounted under the key `uploadDocument`. */
+export const uploadDocumentReducer = slice.reducer;
+
+/** The documents of whatever page's store, and how to change them. */
+export const useUploads = (): [UploadDocumentState, ThunkDispatch<StateWithDocuments, unknown, UnknownAction>] => [
+  useSelector((state: StateWithDocuments) => state.uploadDocument),
+  useDispatch(),
+];

@@ -1,0 +1,50 @@
+import type { ReactNode } from "react";
+import { classes, clickable } from "../elements.ts";
+import { safeMarkup } from "../markup.ts";
+import type { UiColor, UiFontFamily, UiFontSize, UiFontWeight } from "../theme/theme.ts";
+import { UiIcon } from "./icon.tsx";
+import type { UiIconName } from "./icons.ts";
+import "./text.css";
+
+export interface UiTextProps {
+  children?: ReactNode;
+  color?: UiColor;
+  /** Markup that is shown in place of the children. */
+  dangerouslySetInnerHTML?: string;
+  icon?: { name: UiIconName | ""; color?: UiColor };
+  size?: UiFontSize;
+  weight?: UiFontWeight;
+  /** Makes the line a link. */
+  onClick?: () => void;
+  fontFamily?: UiFontFamily;
+  /** Leaves the icon's place empty, so that lines with and without icon stand in one column. */
+  blankIcon?: boolean;
+  e2eid?: string;
+}
+
+export function UiText(props: UiTextProps) {
+  const { children, color, dangerouslySetInnerHTML, icon, onClick, blankIcon, e2eid } = props;
+  const { size = "standard", weight = "regular", fontFamily = "roboto" } = props;
+  const style = {
+    color: color && !onClick ? `var(--ui-ink-${color})` : undefined,
+    fontSize: `var(--ui-text-${size}, var(--ui-text-standard))`,
+    fontWeight: `var(--ui-weight-${weight}, var(--ui-weight-regular))`,
+    fontFamily: `var(--ui-font-${fontFamily}, var(--ui-font-roboto))`,
+  };
+  const text = { className: "ui-text__content", "data-e2eid": e2eid };
+  return (
+    <div className={classes("ui-text", !!onClick && "ui-text--link")} style={style} {...clickable(onClick, "link")}>
+      {blankIcon ? (
+        <span className="ui-text__blank" />
+      ) : (
+        icon?.name && <UiIcon name={icon.name} color={icon.color} size={size} e2eid={e2eid && `${e2eid}-icon`} />
+      )}
+      {dangerouslySetInnerHTML ? (
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by safeMarkup
+        <div {...text} dangerouslySetInnerHTML={safeMarkup(dangerouslySetInnerHTML)} />
+      ) : (
+        <div {...text}>{children}</div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import { type ReactNode, useId } from "react";
+import { UiIcon } from "../display/icon.tsx";
+import { classes } from "../elements.ts";
+import { useField } from "./field.tsx";
+import "./checkbox.css";
+
+type CheckMarkType = "standard" | "round";
+
+interface UiCheckboxProps<Value> {
+  checked?: boolean;
+  value?: Value;
+  onClick?: (value: Value | undefined) => void;
+  type?: CheckMarkType;
+  /** The text beside the box. It does not tick, as it may hold links. */
+  children?: ReactNode;
+  /** Names the box when there is no text beside it. */
+  label?: string;
+  error?: string;
+  disabled?: boolean;
+  e2eid?: string;
+}
+
+export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
+  const { checked = false, value, onClick, type = "standard", children, label, error, disabled } = props;
+  const textId = useId();
+  const { attributes, errorLine } = useField({ label, error });
+  return (
+    <div className="ui-checkbox">
+      <div className="ui-checkbox__row">
+        {/* biome-ignore lint/a11y/useSemanticElements: a native box would tick by itself; here the caller decides */}
+        <button
+          type="button"
+          role="checkbox"
+          aria-checked={checked}
+          className="ui-checkbox__box"
+          disabled={disabled}
+          onClick={() => onClick?.(value)}
+          data-e2eid={props.e2eid}
+          {...attributes}
+          aria-labelledby={children ? textId : attributes["aria-labelledby"]}
+        >
+          <CheckMark checked={checked} type={type} />
+        </button>
+        {children && (
+          <div id={textId} className="ui-checkbox__text">
+            {children}
+          </div>
+        )}
+      </div>
+      {errorLine}
+    </div>
+  );
+}
+
+/** The drawn box alone, for rows that tick as a whole. */
+export const CheckMark = ({ checked, type = "standard" }: { checked: boolean; type?: CheckMarkType }) => (
+  <span className={classes("ui-check-mark", `ui-check-mark--${type}`, checked && "ui-check-mark--checked")}>
+    {checked && <UiIcon name="CheckSolid" />}
+  </span>
+);

@@ -1,0 +1,150 @@
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { UiConsentCheckbox } from "../clinic/consent-checkbox.tsx";
+import { UiNoteField } from "../clinic/note-field.tsx";
+import { UiCheckbox } from "./checkbox.tsx";
+import { UiFormField } from "./form-field.tsx";
+import { UiOptionList } from "./option-list.tsx";
+import { UiSelectField } from "./select-field.tsx";
+import { UiTextArea } from "./text-area.tsx";
+import { UiTextInput } from "./text-input.tsx";
+
+afterEach(cleanup);
+
+const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
+const button = (name: string | RegExp) => screen.getByRole("button", { name });
+const values = (field: HTMLElement) => (field as HTMLInputElement).value;
+
+test.each([
+  ["letters in a number", { type: "number" as const }, "12", "12a", false],
+  ["an emptied number", { type: "number" as const }, "12", "", true],
+  ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", false],
+  ["a text without limit", {}, "12345", "123456", true],
+])("the text input judges %s", (_, props, before, typed, accepted) => {
+  const onChange = vi.fn();
+  render(<UiTextInput value={before} onChange={onChange} {...props} />);
+  const field = screen.getByRole("textbox");
+  type(field, typed);
+  expect(values(field)).toBe(accepted ? typed : before);
+  expect(onChange.mock.calls).toEqual(accepted ? [[typed]] : []);
+});
+
+test("the text input shows what the caller sets, and hands over its text on Enter", () => {
+  const submit = vi.fn();
+  const { rerender } = render(<UiTextInput value="a" keySubmit={submit} />);
+  const field = screen.getByRole("textbox");
+  type(field, "typed");
+  rerender(<UiTextInput value="b" keySubmit={submit} />);
+  expect(values(field)).toBe("b");
+  type(field, "bc");
+  fireEvent.keyUp(field, { key: "x" });
+  fireEvent.keyUp(field, { key: "Enter" });
+  expect(submit.mock.calls).toEqual([["bc"]]);
+});
+
+test("title, description and error belong to the input for a screen reader", () => {
+  render(
+    <UiFormField title="Family name" description="As <b>on your card</b><img src=x onerror=alert(1)>" isRequired>
+      <UiTextInput error="Missing" isRequired />
+    </UiFormField>,
+  );
+  const field = screen.getByRole("textbox", { name: /Family name/ });
+  const about = field
+    .getAttribute("aria-describedby")
+    ?.split(" ")
+    .map((id) => document.getElementById(id));
+  expect(about?.map((element) => element?.textContent)).toEqual(["Missing", "As on your card"]);
+  expect(document.querySelector("[onerror]")).toBeNull();
+});
+
+test("the text area takes a thousand characters and no more", () => {
+  const onChange = vi.fn();
+  render(<UiTextArea onChange={onChange} />);
+  const field = screen.getByRole("textbox");
+  type(field, "x".repeat(1000));
+  type(field, "x".repeat(1001));
+  expect(values(field)).toHaveLength(1000);
+  expect(onChange).toHaveBeenCalledTimes(1);
+});
+
+test("a note can be replaced by an empty one, but an empty field cannot be sent", () => {
+  const onSubmit = vi.fn();
+  const { unmount } = render(<UiNoteField title="Note" onSubmit={onSubmit} />);
+  fireEvent.click(button(/Note/));
+  fireEvent.click(button("Insert"));
+  expect(onSubmit).not.toHaveBeenCalled();
+  unmount();
+
+  render(<UiNoteField title="Note" value="old" onSubmit={onSubmit} />);
+  fireEvent.click(button(/Note/));
+  type(screen.getByRole("textbox"), "");
+  fireEvent.click(button("Insert"));
+  expect(onSubmit.mock.calls).toEqual([[""]]);
+});
+
+const doctors = [
+  { label: "Dr Conti", value: 1 },
+  { label: "Dr Rossi", value: "1" },
+  { label: "Dr Conti", value: 3 },
+];
+const optionNames = () => screen.queryAllByRole("option").map((option) => option.textContent);
+
+test("the select field filters its options, reports the choice and shows all again", () => {
+  const onSelect = vi.fn();
+  render(<UiSelectField title="Doctor" options={doctors} onSelect={onSelect} />);
+  fireEvent.click(button(/Doctor/));
+  type(screen.getByRole("textbox"), "ROSS");
+  expect(optionNames()).toEqual(["Dr Rossi"]);
+  type(screen.getByRole("textbox"), "nobody");
+  expect(screen.queryByText("No Results")).not.toBeNull();
+  type(screen.getByRole("textbox"), "conti");
+  fireEvent.click(screen.getAllByRole("option")[1] as HTMLElement);
+  expect(onSelect.mock.calls).toEqual([[doctors[2]]]);
+
+  fireEvent.click(screen.getByText("Select").closest("button") as HTMLElement);
+  const ticked = screen.getAllByRole("option").map((option) => option.getAttribute("aria-selected"));
+  expect(ticked).toEqual(["false", "false", "true"]);
+});
+
+test("a field that is drawn anew shows what was chosen before", () => {
+  render(<UiSelectField title="Doctor" options={doctors} value="1" />);
+  render(<UiConsentCheckbox text="I read the notice" checked />);
+  expect(button(/Doctor Dr Rossi/)).toBeTruthy();
+  expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
+});
+
+test("the option list ticks by the exact value and reports a click on the ticked row too", () => {
+  const onSelect = vi.fn();
+  const family = vi.fn();
+  render(<UiOptionList options={doctors} selected={{ label: "", value: "1" }} onSelect={onSelect} onClick={family} />);
+  expect(screen.getByRole("option", { selected: true }).textContent).toBe("Dr Rossi");
+  fireEvent.click(screen.getByRole("option", { selected: true }));
+  fireEvent.click(button("Family Select User"));
+  expect(onSelect.mock.calls).toEqual([[doctors[1]]]);
+  expect(family).toHaveBeenCalledTimes(1);
+});
+
+test("the checkbox hands back its value, and its label does not tick", () => {
+  const onClick = vi.fn();
+  const box = (disabled: boolean) => (
+    <UiCheckbox value={{ id: 7 }} onClick={onClick} disabled={disabled}>
+      I agree
+    </UiCheckbox>
+  );
+  const { rerender } = render(box(false));
+  fireEvent.click(screen.getByText("I agree"));
+  fireEvent.click(screen.getByRole("checkbox", { name: "I agree" }));
+  rerender(box(true));
+  fireEvent.click(screen.getByRole("checkbox"));
+  expect(onClick.mock.calls).toEqual([[{ id: 7 }]]);
+});
+
+test("reading a consent does not give it", () => {
+  const onCheck = vi.fn();
+  render(<UiConsentCheckbox text="I read the" placeholder="notice" dialogContent="<p>Words</p>" onCheck={onCheck} />);
+  fireEvent.click(screen.getByRole("checkbox"));
+  fireEvent.click(button("notice"));
+  expect(screen.queryByText("Words")).not.toBeNull();
+  fireEvent.click(button("Close"));
+  expect(onCheck.mock.calls).toEqual([[true]]);
+});

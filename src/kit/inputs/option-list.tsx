@@ -1,0 +1,28 @@
+import { t } from "../../phrases/translator.ts";
+import { UiActionRow } from "../actions/action-row.tsx";
+import { useLatePart } from "../use-late-part.ts";
+import { choiceList, type UiOption } from "./choices.ts";
+
+interface UiOptionListProps<Option extends UiOption> {
+  options: readonly Option[];
+  selected?: UiOption;
+  onSelect?: (option: Option) => void;
+  /** Adds a row for choosing a member of the family. */
+  onClick?: () => void;
+  /** Names the list for screen readers. */
+  label?: string;
+}
+
+export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...list }: UiOptionListProps<Option>) {
+  const ChoiceList = useLatePart(choiceList, true);
+  return (
+    <div>
+      {ChoiceList && <ChoiceList {...list} onSelect={(option) => onSelect?.(option as Option)} />}
+      {onClick && (
+        <UiActionRow icon="PlusSolid" onClick={onClick}>
+          {t("Family Select User")}
+        </UiActionRow>
+      )}
+    </div>
+  );
+}

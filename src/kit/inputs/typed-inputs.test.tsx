@@ -1,0 +1,100 @@
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NumericTextField } from "../page-inputs/page-inputs.tsx";
+import { UiCodeInput } from "./code-input.tsx";
+import { UiDateInput } from "./date-input.tsx";
+import { type DatePart, layOutDate } from "./date-layout.ts";
+import { UiPasswordRulesInput } from "./password-rules-input.tsx";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+const type = (element: Element, value: string) => fireEvent.change(element, { target: { value } });
+
+test.each<[string, DatePart[], string]>([
+  ["1", ["d", "m", "Y"], "1"],
+  ["13", ["d", "m", "Y"], "13/"],
+  ["13092020", ["d", "m", "Y"], "13/09/2020"],
+  ["492020", ["d", "m", "Y"], "04/09/2020"],
+  ["4-9-2020", ["d", "m", "Y"], "04/09/2020"],
+  ["12312020", ["m", "d", "Y"], "12/31/2020"],
+  ["20201231", ["Y", "m", "d"], "2020/12/31"],
+  ["102020", ["m", "Y"], "10/2020"],
+  ["20209", ["Y"], "2020"],
+])("%s is laid out by the pattern %s", (typed, pattern, shown) => {
+  expect(layOutDate(typed, pattern)).toBe(shown);
+});
+
+test("separators of a date can be deleted, and a new value replaces what was typed", () => {
+  const { rerender } = render(<UiDateInput />);
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  type(field, "13");
+  expect(field.value).toBe("13/");
+  type(field, "13");
+  expect(field.value).toBe("13");
+  rerender(<UiDateInput value="01/02/2003" />);
+  expect(field.value).toBe("01/02/2003");
+});
+
+test("a code is typed box by box, pasted as a whole and corrected in place", () => {
+  const onChange = vi.fn();
+  const ref = { current: null as HTMLInputElement | null };
+  render(<UiCodeInput ref={ref} length={4} onChange={onChange} />);
+  const box = (at: number) => screen.getAllByRole("textbox")[at] as HTMLElement;
+  type(box(0), "a");
+  expect(onChange).not.toHaveBeenCalled();
+  type(box(0), "1");
+  expect(document.activeElement).toBe(box(1));
+  fireEvent.paste(box(1), { clipboardData: { getData: () => " 2 34 5" } });
+  expect(onChange).toHaveBeenLastCalledWith("1234");
+  expect(document.activeElement).not.toBe(box(3));
+  box(2).focus();
+  type(box(2), "");
+  expect(onChange).toHaveBeenLastCalledWith("124");
+  expect([document.activeElement, ref.current?.value]).toEqual([box(2), "124"]);
+});
+
+test("the page never keeps a password that is no longer in the input", () => {
+  const [onChange, resetRules, onEdit] = [vi.fn(), vi.fn(), vi.fn()];
+  render(<UiPasswordRulesInput placeholder="New password" {...{ onChange, resetRules, onEdit }} />);
+  const field = screen.getByLabelText("New password");
+  const calls = () => [onChange.mock.calls.flat(), resetRules.mock.calls.length];
+  type(field, "a");
+  type(field, "ab");
+  wait(1000);
+  expect(calls()).toEqual([[], 0]);
+  expect(onEdit).toHaveBeenCalledTimes(2);
+  type(field, "abc");
+  wait(499);
+  type(field, "abcd");
+  wait(499);
+  expect(calls()).toEqual([[], 0]);
+  wait(1);
+  expect(calls()).toEqual([["abcd"], 0]);
+  type(field, "abcde");
+  fireEvent.blur(field);
+  expect(calls()).toEqual([["abcd", "abcde"], 0]);
+  type(field, "ab");
+  expect(calls()).toEqual([["abcd", "abcde"], 1]);
+  type(field, "abc");
+  type(field, "ab");
+  wait(1000);
+  expect(calls()).toEqual([["abcd", "abcde"], 1]);
+  type(field, "");
+  wait(500);
+  expect(calls()).toEqual([["abcd", "abcde"], 2]);
+});
+
+test("a limited field refuses what does not fit, and can always be emptied", () => {
+  const onChange = vi.fn();
+  render(<NumericTextField placeholder="Code" onlyNumbers charsLimit="5" onChange={onChange} _value="123" />);
+  const field = screen.getByLabelText("Code");
+  for (const text of ["12a", "123456", "12345", ""]) type(field, text);
+  expect(onChange.mock.calls.flat()).toEqual(["12345", ""]);
+});

@@ -1,0 +1,33 @@
+import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
+import { UiDialog } from "./dialog.tsx";
+
+interface UiConfirmDialogProps {
+  open?: boolean;
+  /** The question. */
+  label?: string;
+  loading?: boolean;
+  onConfirm?: () => void;
+  confirmLabel?: string;
+  /** Without it there is no cancel button. */
+  onCancel?: () => void;
+  cancelLabel?: string;
+  anchorEl?: Element | null;
+}
+
+/** A question that has to be answered: the dialog closes by its buttons only. */
+export const UiConfirmDialog = (props: UiConfirmDialogProps) => (
+  <UiDialog open={props.open} label={props.label} closeButton={false} outClick={false} anchorEl={props.anchorEl}>
+    <UiDialog.Content>{props.label}</UiDialog.Content>
+    <UiDialog.Footer>
+      {props.onCancel && (
+        <UiButton type="light" disabled={props.loading} onClick={props.onCancel}>
+          {props.cancelLabel ?? t("Cancel")}
+        </UiButton>
+      )}
+      <UiButton loading={props.loading} onClick={props.onConfirm}>
+        {props.confirmLabel ?? t("Confirm")}
+      </UiButton>
+    </UiDialog.Footer>
+  </UiDialog>
+);

@@ -1,0 +1,118 @@
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
+import { t } from "../../phrases/translator.ts";
+import { UiIcon } from "../display/icon.tsx";
+import { classes } from "../elements.ts";
+import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
+import { dialogPlacement } from "./dialog-placement.ts";
+import "../actions/button.css";
+import "./dialog.css";
+import type { UiDialogProps } from "./dialog.tsx";
+
+const FADE = 300;
+
+export function DialogFrame(props: UiDialogProps) {
+  const { open = false, children, title, closeButton = true, onClose, outClick = true, fullScreen = false } = props;
+  const { maxHeight = "22rem", customStyle, overflow } = props;
+  const { layout } = useUiTheme();
+  const mobile = useMobileLayout();
+  const { mounted, shown } = useFade(open);
+  const placement = usePlacement(open, fullScreen, maxHeight, props.anchorEl);
+
+  const closable = !!onClose && (closeButton || outClick);
+  useWayBack(open && closable, onClose);
+
+  const hasContent = children !== undefined && children !== null && children !== false && children !== "";
+  if (!(open || mounted) || !hasContent) return null;
+
+  const measure: CSSProperties = fullScreen
+    ? { width: "100%", height: "100%", borderRadius: 0 }
+    : {
+        width: mobile ? "90%" : layout.dialogBaseWidth,
+        ...(!customStyle && { maxWidth: layout.dialogBaseWidth, maxHeight: `min(${maxHeight}, 100%)` }),
+      };
+  return (
+    <ModalOverlay
+      className={classes("ui-dialog__overlay", shown && "ui-dialog__overlay--shown")}
+      isOpen={open}
+      isExiting={!open}
+      isDismissable={outClick && !!onClose}
+      isKeyboardDismissDisabled={!closable}
+      onOpenChange={(stays) => !stays && onClose?.()}
+    >
+      <Modal
+        className={classes("ui-dialog", fullScreen && "ui-dialog--full")}
+        style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement, ...customStyle }}
+        data-e2eid={props.e2eid}
+      >
+        <Dialog className="ui-dialog__column" aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}>
+          {(title || closeButton) && (
+            <div className="ui-dialog__header" ref={props.titleAnchorEl}>
+              {title && (
+                <Heading slot="title" level={2} className="ui-dialog__title">
+                  {title}
+                </Heading>
+              )}
+              {closeButton && onClose && (
+                <button
+                  type="button"
+                  className="ui-square-button ui-dialog__close"
+                  data-e2eid="dialog-close"
+                  aria-label={t("Close")}
+                  onClick={() => onClose()}
+                >
+                  <UiIcon name="XmarkSolid" color="black" size="large" />
+                </button>
+              )}
+            </div>
+          )}
+          {children}
+        </Dialog>
+      </Modal>
+    </ModalOverlay>
+  );
+}
+
+interface CloseWatcher {
+  onclose: (() => void) | null;
+  destroy(): void;
+}
+
+/** On phones "back" closes what fills the screen, instead of leaving the page behind it. */
+function useWayBack(isOpen: boolean, onClose: (() => void) | undefined): void {
+  const close = useRef(onClose);
+  close.current = onClose;
+  useEffect(() => {
+    const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };
+    if (!isOpen || !CloseWatcher) return;
+    const watcher = new CloseWatcher();
+    watcher.onclose = () => close.current?.();
+    return () => watcher.destroy();
+  }, [isOpen]);
+}
+
+/** Keeps the dialog in the page while it fades out, and lets it come into the page before it fades in. */
+function useFade(open: boolean): { mounted: boolean; shown: boolean } {
+  const [mounted, setMounted] = useState(open);
+  const [shown, setShown] = useState(open);
+  useEffect(() => {
+    if (open) setMounted(true);
+    else setShown(false);
+    const timer = open ? setTimeout(() => setShown(true)) : setTimeout(() => setMounted(false), FADE);
+    return () => clearTimeout(timer);
+  }, [open]);
+  return { mounted, shown: open && shown };
+}
+
+function usePlacement(open: boolean, fullScreen: boolean, maxHeight: string, anchor: Element | null | undefined) {
+  const { iframe, KIVLauncher } = useUiTheme();
+  const [placement, setPlacement] = useState<CSSProperties>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog in view must not jump, so only opening places it
+  useLayoutEffect(() => {
+    if (!open || fullScreen || !anchor || !iframe || KIVLauncher) return;
+    const { top, bottom } = anchor.getBoundingClientRect();
+    const page = { bottom: document.body.getBoundingClientRect().bottom, height: document.body.clientHeight };
+    setPlacement((before) => dialogPlacement({ top, bottom }, page, Number.parseInt(maxHeight, 10)) ?? before);
+  }, [open]);
+  return placement;
+}

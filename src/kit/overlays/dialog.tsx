@@ -1,0 +1,33 @@
+import type { CSSProperties, ReactNode, Ref } from "react";
+import { latePart } from "../late-part.ts";
+import { useLatePart } from "../use-late-part.ts";
+
+const dialogFrame = latePart(async () => (await import("./dialog-frame.tsx")).DialogFrame);
+
+export interface UiDialogProps {
+  open?: boolean;
+  children?: ReactNode;
+  title?: string;
+  /** Says what the dialog is for to screen readers when it has no title. */
+  label?: string;
+  closeButton?: boolean;
+  /** Asked by the close mark, the backdrop and Escape; the dialog goes when the caller sets `open` to false. */
+  onClose?: () => void;
+  outClick?: boolean;
+  fullScreen?: boolean;
+  maxHeight?: string;
+  customStyle?: CSSProperties;
+  overflow?: boolean;
+  /** The element that opened the dialog, beside which it stands inside a frame taller than the window. */
+  anchorEl?: Element | null;
+  titleAnchorEl?: Ref<HTMLDivElement>;
+  e2eid?: string;
+}
+
+export function UiDialog(props: UiDialogProps) {
+  const DialogFrame = useLatePart(dialogFrame, props.open ?? false, props.onClose);
+  return DialogFrame && <DialogFrame {...props} />;
+}
+
+UiDialog.Content = ({ children }: { children?: ReactNode }) => children;
+UiDialog.Footer = ({ children }: { children?: ReactNode }) => <div className="ui-dialog__footer">{children}</div>;
