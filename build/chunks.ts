@@ -27,6 +27,6 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     importedBy("main.ts", "app", 3),
     importedBy("shell/frame.ts", "frame", 2),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
-    { name: "kit", test: /\/src\/kit\/[^/]+\.tsx$/, minShareCount: 8, priority: 1 },
+    { name: "kit", test: /\/src\/kit\/.+\.tsx$/, minShareCount: 8, priority: 1 },
   ],
 };

@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { accentColor, readable } from "../../kit/contrast.ts";
+import { accentColor, readable } from "../../kit/theme/contrast.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 
 type Digits = number | string;

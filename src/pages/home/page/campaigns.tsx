@@ -1,8 +1,8 @@
 import { type CSSProperties, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { sendAppEvents } from "../../../core/requests/app-events.ts";
-import { accentColor, contrast, readable } from "../../../kit/contrast.ts";
 import { useKiv, useUiTheme } from "../../../kit/index.ts";
+import { accentColor, contrast, readable } from "../../../kit/theme/contrast.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Campaign } from "../store.ts";
