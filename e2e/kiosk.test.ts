@@ -61,6 +61,22 @@ test.each(sizes)(
   },
 );
 
+test("on a kiosk a payment ends with thanks too", async () => {
+  const page = await run.open(
+    `?kiosk=7#availabilities/query/${encodeQuery("activityid=901&activityTitle=Nutrition advice&insuranceid=1")}`,
+  );
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page, "petra.lenz");
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/#payment/);
+  await page.getByRole("button", { name: "Pay now" }).click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  await run.pass(11);
+  await page.waitForURL(/#search/);
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+  expect(await leftovers(page)).not.toMatch(/Petra|Lenz|1017/);
+});
+
 test.each([
   ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
   ["unanswered", { status: 502, answer: "Bad gateway" }],

@@ -159,6 +159,49 @@ test("a payment request shows how it stands, also after a reload", async () => {
   await expectNoBarriers(page);
 });
 
+test("a request that was not paid can be paid from the page of its success; one that is too late says so", async () => {
+  const page = await openPayment("request/8101/userid/1017/success", phone);
+  await page.getByRole("heading", { name: "This has not been paid yet" }).waitFor();
+  await expectNoBarriers(page);
+  await payNow(page).click();
+  await page.waitForURL(/8101\/userid\/1017$/);
+  await payNow(page).click();
+  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+
+  await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
+  await button(page, /^(Pay now|Continue)$/).click();
+  await page.getByText("The time to pay this is over.").waitFor();
+  expect(await page.getByRole("main").getByRole("button").count()).toBe(0);
+});
+
+test("what GetNet calls an error is no failure while the clinic cannot be asked", async () => {
+  const page = await openPayment("request/8104/userid/1017", phone);
+  const checkout = page.frameLocator("#getnet-checkout");
+  await button(page, "Continue").click();
+  await checkout.getByLabel("Card number").fill("4000 0000 0000 0006");
+  const lookUp = "GET payment_requests/8104";
+  app.platform.control({ fail: [{ match: lookUp, times: 0, drop: true }] });
+  await checkout.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByText("We are checking whether your payment has arrived.").waitFor();
+  await app.pass(15);
+  await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
+});
+
+test("an appointment that is cancelled while its payment is open tells of the money", async () => {
+  app.platform.control({ settings: { displayReservationCancelReason: 0 } });
+  const page = await openPayment("pay/7206", phone);
+  await payNow(page).click();
+  await button(page, "Cancel and go back").waitFor();
+  const other = await app.openBeside(page, "#reservations/print/7206");
+  await button(other, "Cancel appointment").click();
+  const dialog = other.getByRole("dialog");
+  await dialog.getByText(/You have begun to pay/).waitFor();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  await button(page, /^Pay €/).click();
+  await atAppointment(page, "7206");
+  await page.getByText(/call the clinic about your money/).waitFor();
+});
+
 test("the phone app pays a booking on the clinic's page, which returns to the appointment", async () => {
   const page = await app.open("?forceMobileApp=1&dbName=demo#login", phone);
   await page.route("**/customers/demo.js", (route) =>

@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { objectToQueryString } from "../utilities/query.ts";
+import { paymentMethod } from "./payment-methods.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { isReservationApprovedByLegacy, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
 import { secondSurname } from "./user-fields.ts";
@@ -34,23 +35,6 @@ declare module "../core/config/instance-settings.ts" {
 
 /** A button of the clinic's own on an appointment, which opens for example its invoice. */
 export type CustomButton = "reservationCustomButton" | "reservationCustomButton2";
-
-const PAYABLE_METHODS: string[] = [
-  constants.PAYMENT_METHOD_PAYPAL,
-  constants.PAYMENT_METHOD_PAYMILL,
-  constants.PAYMENT_METHOD_BRAINTREE,
-  constants.PAYMENT_METHOD_BRAINTREE_3D,
-  constants.PAYMENT_METHOD_CARTASI,
-  constants.PAYMENT_METHOD_REDSYS,
-  constants.PAYMENT_METHOD_INGENICO,
-  constants.PAYMENT_METHOD_ADYEN,
-  constants.PAYMENT_METHOD_GETNET,
-  constants.PAYMENT_METHOD_PPPLUS,
-  constants.PAYMENT_METHOD_CONEKTA,
-  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
-  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
-  constants.PAYMENT_METHOD_TRANSBANK,
-];
 
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
 
@@ -83,22 +67,16 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
     !isReservationStartPast(KIV, reservation) &&
     !empty(reservation.activityPrice) &&
-    PAYABLE_METHODS.includes(reservation.payment_method ?? "") &&
+    paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation)
   );
 }
 
-const PAY_LINK_METHODS: string[] = [
-  constants.PAYMENT_METHOD_CONEKTA,
-  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
-  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
-];
-
 /** Whether the patient must know that what was paid by a link does not come back. */
 export const showNonRefundableInfo = (KIV: Kiv, { is_refundable, payment_method }: ReservationFields): boolean =>
   is_refundable === false &&
-  PAY_LINK_METHODS.includes(payment_method ?? "") &&
+  paymentMethod(payment_method)?.isPaidByLink === true &&
   !empty(KIV.config.getInstanceConfig("enablePayByLink"));
 
 export const isBookAgainHidden = (KIV: Kiv): boolean =>

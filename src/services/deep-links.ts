@@ -65,7 +65,7 @@ function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): 
           }
         : {
             page: "reservations",
-            route: `reservations/cancel/userid/${user}`,
+            route: user ? `reservations/cancel/userid/${user}` : "reservations",
             open: () => KIV.goToMyReservations(userid, alert, true, true),
           };
     case "document":

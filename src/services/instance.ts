@@ -2,21 +2,13 @@ import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { PageRoute } from "../core/navigation/page-route.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { paymentMethod } from "../records/payment-methods.ts";
 
 /** Methods that leave the app for the provider's own page. `leaveOutCartaSi` asks for the others only. */
 export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {
   requireApp(KIV);
-  const { constants } = KIV;
-  const external: string[] = [
-    constants.PAYMENT_METHOD_PAYPAL,
-    constants.PAYMENT_METHOD_CARTASI,
-    constants.PAYMENT_METHOD_REDSYS,
-    constants.PAYMENT_METHOD_INGENICO,
-    constants.PAYMENT_METHOD_CONEKTA,
-    constants.PAYMENT_METHOD_CONEKTA_HOSTED,
-    constants.PAYMENT_METHOD_TRANSBANK,
-  ];
-  return external.includes(method) && !(leaveOutCartaSi && method === constants.PAYMENT_METHOD_CARTASI);
+  const leaves = paymentMethod(method)?.leaves;
+  return leaves === "app" || (leaves === "page" && !leaveOutCartaSi);
 }
 
 export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {

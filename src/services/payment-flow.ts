@@ -7,7 +7,7 @@ import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { paymentKey, rememberUnderWay } from "./payments-under-way.ts";
+import { findUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -74,7 +74,8 @@ async function payInBrowserView(
       return;
     }
     // The patient may be back before the clinic has heard of the payment.
-    rememberUnderWay(KIV, paymentKey(kind, id), "provider");
+    const key = paymentKey(kind, id);
+    if (!findUnderWay(KIV, key)) rememberUnderWay(KIV, key, "app");
     const colour = KIV.config.getInstanceConfig("kiv_buttonBckgnd");
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
       barColor: `#${colour}`,

@@ -2,11 +2,11 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 
 /**
- * What every window of this browser has to know of a payment without an outcome: `sent` to the platform, or left to the
- * `provider`. It holds nothing of the card, and is forgotten as soon as the outcome is known.
+ * What every window of this browser has to know of a payment without an outcome: `sent` to the platform, left to the
+ * `provider`, or begun in the browser that the phone `app` has opened. It holds nothing of the card, and is forgotten as soon as the outcome is known.
  */
 export interface UnderWay {
-  by: "sent" | "provider";
+  by: "sent" | "provider" | "app";
   ownerid: Id | undefined;
   /** Milliseconds. */
   at: number;

@@ -44,7 +44,9 @@ export function shortcutMembers(KIV: Kiv): ShortcutMembers {
     goToMyReservations(userid, alert, cancelled, force) {
       const user = pathSegment(userid);
       if (!KIV.isAdminLoggedIn()) {
-        const parts = [!empty(cancelled) && "cancel", user && `userid/${user}`, force && "force/true"];
+        // A clinic that hides this view has the ordinary list all the same.
+        const isCancelView = !empty(cancelled) && KIV.TM.isMenuPageVisibileForUserRole("cancelReservations");
+        const parts = [isCancelView && "cancel", user && `userid/${user}`, force && "force/true"];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (usesNewerPage(KIV, "patients")) {
         open("patients", user ? `user/${user}` : "", alert, force);

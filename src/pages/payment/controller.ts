@@ -11,7 +11,7 @@ import { documentEnds } from "./ends/document.ts";
 import type { EndsOf, PaymentEnds, ProviderEnd } from "./ends/ends.ts";
 import { requestEnds } from "./ends/request.ts";
 import { reservationEnds } from "./ends/reservation.ts";
-import type { CardModel, PaymentKind, PaymentModel } from "./model.ts";
+import type { CardModel, PaymentKind } from "./model.ts";
 import { getPaymentEntity, type OpenedPayment } from "./payment-model.ts";
 import { RefusedEntity } from "./requests.ts";
 import { saveUserPayment } from "./stored-card.ts";
@@ -79,16 +79,24 @@ export async function openPayment(
     return;
   }
   const { response: entity, provider, payment_model } = opened;
-  if (isLeft() || !payment_model) return;
+  if (isLeft() || (provider && !payment_model)) return;
   const ends = endsOf[kind](KIV, entity, id, userid);
   if (ends.turnsAway(provider)) return;
+  if (!provider || !payment_model) {
+    tellFailure(KIV, new RefusedEntity(t("Kiv Payment Provider Error")), false);
+    return;
+  }
   const amounts = [payment_model.amount, named ?? payment_model.amount];
-  showProvider(KIV, { ...opened, payment_model }, { kind, id, userid, amounts }, ends, isLeft);
+  showProvider(KIV, { response: entity, provider, payment_model }, { kind, id, userid, amounts }, ends, isLeft);
 }
 
 function showProvider(
   KIV: Kiv,
-  { response: entity, provider, payment_model }: OpenedPayment & { payment_model: PaymentModel },
+  {
+    response: entity,
+    provider,
+    payment_model,
+  }: Required<{ [Name in keyof OpenedPayment]: NonNullable<OpenedPayment[Name]> }>,
   { kind, id, userid, amounts }: Pick<RunningPayment, "kind" | "id" | "userid" | "amounts">,
   ends: PaymentEnds,
   isLeft: () => boolean,
@@ -140,7 +148,7 @@ function showProvider(
     findOut(KIV, payment, before.at);
     return;
   }
-  if (before) {
+  if (before?.by === "provider") {
     tellOfProvider(KIV, payment, before);
   } else if (!empty(entity.payment_legacy_message)) {
     KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });

@@ -73,6 +73,8 @@ export function register(KIV: Kiv): void {
   });
   KIV.on("payment:document", (id, userid) => KIV.forceNavigate(address("document", id, "userid", userid)));
   KIV.on("payment:payRequest", (id, userid, outcome = null, alert = null) => {
+    // What was said about the wait is over.
+    KIV.execute("KIV:clearAlert");
     if (alert && !empty(alert)) KIV.execute("KIV:alert", alert);
     const route = address("request", id, "userid", userid, ...(outcome ? [outcome] : []));
     // An outcome takes the place of the page that has led to it, which would only lead there again.

@@ -4,6 +4,7 @@ import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
+import { KIOSK_END } from "./kiosk.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "./model.ts";
 import { loadProvider } from "./providers/index.ts";
 import { getPayable } from "./requests.ts";
@@ -13,8 +14,10 @@ type Person = Id | null | undefined;
 
 const underscored = (text: string) => text.replaceAll(" ", "_");
 
-function returnPages(kind: PaymentKind, entityId: Id, person: Person) {
+function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) {
   const [id, userid] = [pathSegment(entityId), pathSegment(person)];
+  // The next person must not find this one's appointment.
+  if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_END };
   switch (kind) {
     case "reservation":
       return {
@@ -40,7 +43,7 @@ export function fetchingPaymentParams(
 ): Record<string, unknown> {
   const entry = entryAddress(KIV);
   const addresses = returnAddresses(KIV, kind, id, userid, episodeid, { success: entry, cancel: entry, error: entry });
-  const { ok, cancel } = returnPages(kind, id, userid);
+  const { ok, cancel } = returnPages(KIV, kind, id, userid);
   return {
     from_payment: 1,
     payment_redirect_success_url: addresses.success,
@@ -132,8 +135,9 @@ export function createPaymentModel(
 
 export interface OpenedPayment {
   response: PaymentEntity;
-  provider: ProviderModule;
-  /** Missing when the provider has led the patient elsewhere. */
+  /** Missing where there is nothing to pay online. */
+  provider: ProviderModule | undefined;
+  /** Missing without a provider, or when it has led the patient elsewhere. */
   payment_model: PaymentModel | undefined;
 }
 
@@ -145,7 +149,7 @@ export async function getPaymentEntity(KIV: Kiv, id: Id, userid: Person, kind: P
   const query = fetchingPaymentParams(KIV, kind, id, userid, episodeid);
   const response = await getPayable(KIV, kind, id, userid, query);
   const provider = await loadProvider(KIV, response.payment_method, response.payment_data);
-  if (!provider) throw new Error(`There is no provider for the payment method "${response.payment_method}"`);
+  if (!provider) return { response, provider, payment_model: undefined };
   const model = createPaymentModel(KIV, id, userid, response, kind);
   const payment_model = provider.ProviderUtilities.completePaymentModel(
     KIV,

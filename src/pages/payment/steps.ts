@@ -10,11 +10,11 @@
  * | checking | leave | done | too late to pay, or another price or state by now: the patient is led to it |
  * | checking | pass | provider | the provider may start: its form, script or frame has the word |
  * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
- * | provider | close | form | the provider's window was closed without paying |
  * | provider | post | sending | the platform is asked to charge |
  * | provider | wait | waiting | the provider charges by itself, and the platform is asked until it knows |
  * | provider | handOver | away | the browser goes to the provider's own page |
- * | provider, waiting | end | done | the provider has reported the end |
+ * | provider, waiting | report | unknown | the provider's window says how it ended, and the platform is asked |
+ * | provider, waiting | end | done | the payment is over for this page, or the wait for it |
  * | sending | accepted | done | paid |
  * | sending | refused | provider | nothing was charged; the patient may try again, or with another card |
  * | sending | ongoing | provider | the provider needs one more step, such as a code from the bank |
@@ -23,7 +23,8 @@
  * | sending | silence | unknown | no usable answer: the card may have been charged |
  * | form, provider, unknown | found | done | the platform knows of the payment |
  * | unknown | missing | provider | it does not, even after a while: only now can the patient pay again |
- * | waiting | close | form | |
+ * | unknown | end | done | the platform agrees that the provider's window has ended without a payment, or will hear of it |
+ * | unknown | close | form | the same, and the patient stays on the page |
  *
  * `done` and `away` lead nowhere. Whoever comes back opens the page anew, and it asks the platform first.
  */
@@ -32,11 +33,11 @@ const edges = {
   checking: { stop: "form", leave: "done", pass: "provider" },
   provider: {
     press: "checking",
-    close: "form",
     post: "sending",
     wait: "waiting",
     handOver: "away",
     end: "done",
+    report: "unknown",
     found: "done",
   },
   sending: {
@@ -47,8 +48,8 @@ const edges = {
     found: "done",
     silence: "unknown",
   },
-  waiting: { close: "form", end: "done" },
-  unknown: { found: "done", missing: "provider" },
+  waiting: { end: "done", report: "unknown" },
+  unknown: { found: "done", missing: "provider", end: "done", close: "form" },
   away: {},
   done: {},
 } as const;

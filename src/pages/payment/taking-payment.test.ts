@@ -27,7 +27,8 @@ const provider: ProviderModule = {
     actionAfterErrorAlert: afterRefusal,
   },
 };
-vi.mock("./providers/index.ts", () => ({ loadProvider: async () => provider }));
+let provided: ProviderModule | undefined = provider;
+vi.mock("./providers/index.ts", () => ({ loadProvider: async () => provided }));
 
 const GET = "GET reservations/12";
 const PAY = "POST reservations/12/_pay";
@@ -238,18 +239,60 @@ test.each([
   ["error", 0, "list", "danger"],
   ["close", 0, "list", "warning"],
   ["close", 2, "appointment", "success"],
-  ["error", "lost", "list", "danger"],
 ] as const)("the provider's %s in state %s leads to the truth", async (end, state, place, type) => {
   const app = await opened();
   FakeView.way = WAIT_FOR_PROVIDER;
   app.view.submit = () => {};
   app.view.submitClicked();
   await settled();
-  app.replies[GET] = [state === "lost" ? state : withStatus(state)];
+  app.replies[GET] = [withStatus(state)];
   app.view.trigger("form:iframe:submit", end);
   app.view.trigger("form:iframe:submit", end);
   await settled();
   expect(app.visits).toEqual([expect.arrayContaining([place, expect.objectContaining({ type })])]);
+});
+
+test("what the provider calls an error is looked up until the platform can tell", async () => {
+  const app = await opened();
+  app.view.submit = () => {};
+  app.view.submitClicked();
+  await settled();
+  app.replies[GET] = ["lost"];
+  app.view.trigger("form:iframe:submit", "error");
+  await settled(MINUTE);
+  expect([app.visits, app.alerts]).toEqual([[], []]);
+  app.replies[GET] = [withStatus(2)];
+  app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
+  await settled();
+  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+});
+
+test("who has paid for an appointment that was cancelled meanwhile hears of the money", async () => {
+  const app = await opened({ [GET]: [withStatus(0), withStatus(2, { is_pending: 3 })] });
+  app.view.submitClicked();
+  await settled();
+  const alert = { type: "warning", msg: "Kiv Payment Of Cancelled Received" };
+  expect(app.visits).toEqual([["appointment", "12", "7", alert, true]]);
+});
+
+test("where there is nothing to pay online the appointment says so", async () => {
+  const unpayable = withStatus(0, { payment_required: 0, payment_method: "" });
+  provided = undefined;
+  const app = await opened({ [GET]: [unpayable] });
+  provided = provider;
+  expect([app.visits[0]?.[0], app.visits[0]?.[3]]).toEqual([
+    "appointment",
+    { type: "warning", msg: "Payment Forbidden Unverified Patient" },
+  ]);
+});
+
+test("on a kiosk the payment ends with the page that signs the patient out", async () => {
+  const app = await opened({ [PAY]: [ok()] }, paymentKiv({ members: { isKioskKiv: () => "7" } }));
+  app.view.submitClicked();
+  await settled();
+  expect(app.visits).toEqual([["page", "availabilities", "kiosk", { alert: expect.any(Object) }]]);
+  app.view.clearPayment();
+  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk"]);
 });
 
 test("a further step of the provider belongs to the same payment", async () => {

@@ -72,14 +72,23 @@ export function forgetAppointments(KIV: Kiv): void {
 }
 
 function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
-  forgetUnderWay(KIV, payment.key);
+  // The page of a request forgets it, once its record tells of the money too.
+  if (payment.kind === "request") leaveToProvider(KIV, payment);
+  else forgetUnderWay(KIV, payment.key);
   forgetAppointments(KIV);
   payment.ends.paid(msg);
 }
 
 /** Leads to the outcome of a payment that the platform has, wherever it came from. */
-const arriveAsFound = (KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void =>
-  arrive(KIV, payment, isConfirmed(now) ? undefined : t("Kiv Payment Being Confirmed"));
+function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void {
+  if (!payment.ends.isCalledOff(now)) {
+    arrive(KIV, payment, isConfirmed(now) ? undefined : t("Kiv Payment Being Confirmed"));
+    return;
+  }
+  forgetUnderWay(KIV, payment.key);
+  forgetAppointments(KIV);
+  payment.ends.calledOff(now);
+}
 
 const isSameAmount = (one: Digits, other: Digits) => String(one) === String(other) || Number(one) === Number(other);
 
@@ -97,7 +106,7 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
     arriveAsFound(KIV, payment, now);
   } else if (ends.isCalledOff(now)) {
     forgetAppointments(KIV);
-    ends.calledOff();
+    ends.calledOff(now);
   } else {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
     reopen(amount);
@@ -285,8 +294,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
 export async function takeReport(KIV: Kiv, payment: RunningPayment, end: ProviderEnd): Promise<void> {
   const { view, ends, kind } = payment;
   const { progress } = view;
-  const event = end === "close" && kind === "request" ? "close" : "end";
-  if (payment.isOver() || !progress.advance(event)) return;
+  if (payment.isOver() || !progress.advance("report")) return;
   if (end === "success") {
     // The platform may hear of it later than the patient.
     leaveToProvider(KIV, payment);
@@ -294,13 +302,18 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
     KIV.TM.blockLoading();
     const now = await statusNow(KIV, payment);
     if (payment.isOver()) return;
+    if (!now) {
+      await findOut(KIV, payment);
+      return;
+    }
     KIV.TM.unblockLoading();
-    if (now && isPaid(now)) {
+    if (isPaid(now)) {
       progress.advance("found");
       arriveAsFound(KIV, payment, now);
       return;
     }
   }
+  progress.advance(end === "close" && kind === "request" ? "close" : "end");
   if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
 }
 

@@ -63,6 +63,7 @@ export function paymentKiv({
       isLoggedIn: () => true,
       isAdminLoggedIn: () => false,
       isFromKEZ111: () => false,
+      isKioskKiv: () => false,
       isAuthModeEnabled: () => false,
       isFromAuthModePayment: () => false,
       fromMobileApp: () => undefined,

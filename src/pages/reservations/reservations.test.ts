@@ -142,6 +142,12 @@ it("lists what is to come, and latest first what is past or cancelled", () => {
 });
 
 it.each<[string, ReservationFields, string]>([
+  [
+    "what is to be paid at the clinic",
+    { online_activityPrice: "45", activityPrice: 50, payment_status: 0 },
+    "€\u00a050",
+  ],
+  ["what is to be paid online", { online_activityPrice: "45", activityPrice: 50, payment_required: 2 }, "€\u00a045"],
   ["what was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€\u00a040"],
   [
     "the online price",

@@ -17,7 +17,7 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, insuranceIdOf, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
-import { isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
+import { cashPrice, isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
 const hidesResource = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
@@ -118,7 +118,9 @@ function SummaryPrice() {
   const listed = isMultiple ? totalPrice(slots) : toCents(slot.activityPrice);
   const { insurance_isHiddenPrice } = slot;
   if (!isPriceVisible(KIV, { activityPrice: listed / 100, insurance_isHiddenPrice })) return null;
-  const cents = isMultiple ? listed : priceInMode(slot, mode);
+  // Nobody pays online at the front desk.
+  const price = KIV.isAdminLoggedIn() ? cashPrice(slot) : priceInMode(slot, mode);
+  const cents = isMultiple ? listed : price;
   return (
     <Line icon="TagLight">
       <span className="qv-summary__price">

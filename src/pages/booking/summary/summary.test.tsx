@@ -39,6 +39,15 @@ const hook = (name: string) => document.querySelector(`[data-e2eid="${name}"]`);
 const button = (name: string | RegExp) => screen.getByRole("button", { name });
 const payable = { activityPrice: "50.5", payment_required: 1, coupon: 0 } as const;
 
+it.each([
+  ["a patient", false, "45"],
+  ["the front desk", true, "50.50"],
+])("tells %s the price that will be paid", async (_, isStaff, price) => {
+  const discounted = slot({ ...payable, online_activityPrice: "45", discounted_amount: 5, discount: 1 });
+  await open([discounted], {}, { isAdminLoggedIn: () => isStaff });
+  expect(hook("summary-price")?.textContent).toContain(price);
+});
+
 describe("a patient whom the clinic does not trust", () => {
   const untrusted = { isUserTrusted: () => false };
   const free = slot({ payment_required: 0, activityPrice: "20" });

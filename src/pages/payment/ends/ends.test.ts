@@ -134,19 +134,24 @@ test("waits for a payment request until its state changes", () => {
 test.each([
   ["success", 2, ResponseSuccess, /Success/],
   ["success", 1, ResponseSuccess, /Pending/],
-  ["success", 0, ResponseSuccess, /Pending/],
+  ["success", 0, ResponsePending, /Open/],
+  ["success", 0, ResponseSuccess, /Pending/, { isUnderWay: true }],
   ["success", 3, ResponseSuccess, /Refunded/],
-  ["success", null, ResponsePending, /Pending/],
+  ["success", null, ResponsePending, /Pending/, { isUnderWay: true }],
+  ["success", 0, ResponseFailed, /Failed/, { refusal: "Too late" }],
   ["failed", 0, ResponseFailed, /Failed/],
   ["failed", 1, ResponseSuccess, /Pending/],
   ["failed", 2, ResponseSuccess, /Success/],
   ["success", undefined, ResponseFailed, /Failed/],
-] as const)('the page "%s" of a request in state %s tells the truth', (response, payment_status, View, title) => {
-  const request = payment_status === undefined ? undefined : { payment_status, created: 1, price: "5" };
-  const view = outcomeView(paymentKiv().KIV, request, response, () => {});
-  expect(view).toBeInstanceOf(View);
-  expect(view.render().find("h1")?.textContent).toMatch(title);
-});
+] as const)(
+  'the page "%s" of a request in state %s tells the truth',
+  (response, payment_status, View, title, known: { isUnderWay?: boolean; refusal?: string } = {}) => {
+    const request = payment_status === undefined ? undefined : { payment_status, created: 1, price: "5" };
+    const view = outcomeView(paymentKiv().KIV, request, response, { pay: () => {}, ...known });
+    expect(view).toBeInstanceOf(View);
+    expect(view.render().find("h1")?.textContent).toMatch(title);
+  },
+);
 
 test("a payment request shows its confirmation when it comes, and no failure while nobody can tell", async () => {
   vi.useFakeTimers();

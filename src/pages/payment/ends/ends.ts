@@ -10,7 +10,7 @@ import type { PaymentEntity } from "../model.ts";
 /** Where a payment leads, by what has become of it. Each operation leaves the payment page, unless it says otherwise. */
 export interface PaymentEnds {
   /** True when this cannot be paid, or need not be, and the patient has been led to the page that says why. */
-  turnsAway(provider: ProviderModule): boolean;
+  turnsAway(provider: ProviderModule | undefined): boolean;
   /** The platform knows of the money. `msg` is markup. */
   paid(msg?: string): void;
   /** The provider's window has reported how it ended. False when the patient stays on the page. */
@@ -19,7 +19,7 @@ export interface PaymentEnds {
   refused(answer: ResponseEnvelope): boolean;
   /** Whether there is no longer anything to pay for. */
   isCalledOff(now: PaymentEntity): boolean;
-  calledOff(): void;
+  calledOff(now: PaymentEntity): void;
   /** Whether the record that the platform now shows ends the wait for a provider. */
   endsWait(now: PaymentEntity): boolean;
   /** After the wait; without a record the time was up. */
@@ -36,6 +36,12 @@ export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumbe
 /** Whether the provider has confirmed the money; a payment that was only submitted may still fail. */
 export const isConfirmed = ({ payment_status }: PaymentEntity): boolean =>
   [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED].some((state) => state === wholeNumber(payment_status));
+
+/** Given back, or on its way back. */
+export const isRefunded = ({ payment_status }: PaymentEntity): boolean =>
+  [constants.RES_REFUNDED_PAYMENT, constants.RES_SUBMITTED_REFUND].some(
+    (state) => state === wholeNumber(payment_status),
+  );
 
 /** A missing state is another one than "to be paid". */
 export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolean =>

@@ -1,6 +1,7 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import { danger, type EndsOf, hasOtherState, isPaid, showToOpener, success, warning } from "./ends.ts";
+import { rememberFinalRefusal } from "../refused-requests.ts";
+import { danger, type EndsOf, hasOtherState, isPaid, showToOpener, success } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
@@ -24,7 +25,11 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
     },
     refused({ exception = "", msg = "" }) {
       const isFinal = FINAL_REFUSALS.includes(exception);
-      if (isFinal) toFailure(warning(msg));
+      if (isFinal) {
+        rememberFinalRefusal(KIV, id, msg);
+        // The outcome's own page says why.
+        toFailure(null);
+      }
       return isFinal;
     },
     isCalledOff: () => false,

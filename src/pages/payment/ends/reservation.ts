@@ -3,6 +3,8 @@ import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { endOnKiosk } from "../kiosk.ts";
+import type { PaymentEntity } from "../model.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
 import {
   closePage,
@@ -11,10 +13,15 @@ import {
   handBack,
   hasOtherState,
   isPaid,
+  isRefunded,
   showToOpener,
   success,
   warning,
 } from "./ends.ts";
+
+/** The appointment is cancelled, and the clinic has the patient's money, or gives it back. */
+const paidInVain = (entity: PaymentEntity): string =>
+  t(isRefunded(entity) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
 
 export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
@@ -24,6 +31,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   /** The phone app shows the outcome by itself when it has opened the page. */
   const lead = (alert: AlertOptions | null, open: () => void) => {
     closePage(KIV);
+    if (KIV.isKioskKiv()) return endOnKiosk(KIV, alert);
     if (!callingApp(KIV, "reservation")) return open();
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
@@ -36,23 +44,28 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     lead(alert, () => KIV.goToMyReservations(patient, alert, cancelled));
   const backToAppointment = (alert: AlertOptions | null) =>
     lead(alert, () => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
-  const calledOff = () => toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
+  const calledOff = (now: PaymentEntity) => {
+    if (isPaid(now)) toAppointment(warning(paidInVain(now)), true);
+    else toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
+  };
 
   return {
     turnsAway(provider) {
       const states: number[] = [RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW];
-      if (!provider.ProviderUtilities.checkReservationResponse(entity)) {
+      if (provider?.ProviderUtilities.checkReservationResponse(entity) === false) {
         toList(danger(t("Kiv Payment Provider Error")), true);
       } else if (empty(entity.resid)) {
         toList(danger(t("Reservation Not Available")));
       } else if (states.includes(wholeNumber(entity.is_pending))) {
-        toAppointment(warning(t("KIV Reservation Not Payable")));
+        toAppointment(warning(isPaid(entity) ? paidInVain(entity) : t("KIV Reservation Not Payable")));
       } else if (!empty(entity.insurance_payment_disabled)) {
         toList(warning(t("Kiv Payment Disabled Alert")), true);
       } else if (isReservationPaymentDisabled(entity)) {
         toAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
       } else if (isPaid(entity)) {
         toAppointment(success(t("Appointment Already Paid")), true);
+      } else if (!provider) {
+        toAppointment(warning(t("Kiv Payment Provider Error")), true);
       } else {
         return false;
       }
@@ -76,7 +89,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     calledOff,
     endsWait: (now) => !empty(now.resid) && (isReservationCancelled(now) || hasOtherState(now, entity)),
     waited(now) {
-      if (now && isReservationCancelled(now)) calledOff();
+      if (now && isReservationCancelled(now)) calledOff(now);
       else if (now && isPaid(now) && callingApp(KIV, "reservation"))
         backToAppointment(success(t("Pay Success Banner")));
       else backToAppointment(null);

@@ -3,11 +3,13 @@ import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
-import { isConfirmed, isPaid } from "../ends/ends.ts";
+import { hasOtherState, isConfirmed, isPaid, isRefunded } from "../ends/ends.ts";
 import type { PaymentEntity } from "../model.ts";
+import { finalRefusal } from "../refused-requests.ts";
 import { getPayable, lookUp, RefusedEntity } from "../requests.ts";
 import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./views.ts";
 
@@ -16,18 +18,26 @@ export type RequestResponse = "success" | "failed";
 const dateAndTime = (KIV: Kiv, seconds: number) =>
   `${formatInstanceDate(KIV, new Date(seconds * 1000))} - ${formatTimeFromTimestamp(KIV, seconds)}`;
 
+interface KnownHere {
+  pay: () => void;
+  /** The patient has begun to pay in this browser. */
+  isUnderWay?: boolean;
+  /** Why the request can no longer be paid. */
+  refusal?: string;
+}
+
 /** What the platform knows of the payment wins over what the address says of it. */
 export function outcomeView(
   KIV: Kiv,
   request: PaymentEntity | undefined,
   response: RequestResponse,
-  payAgain: () => void,
+  { pay, isUnderWay = false, refusal }: KnownHere,
 ) {
-  const status = wholeNumber(request?.payment_status);
-  const isOneOf = (...states: number[]) => states.includes(status);
   const verified = request !== undefined && isConfirmed(request);
-  if (!request || (response === "failed" && !isPaid(request))) return new ResponseFailed(payAgain);
-  if (Number.isNaN(status)) return new ResponsePending();
+  const hasFailed = response === "failed" || refusal !== undefined;
+  if (!request || (hasFailed && !isPaid(request))) return new ResponseFailed(pay, refusal);
+  if (!isPaid(request) && !isUnderWay) return new ResponsePending(pay);
+  if (Number.isNaN(wholeNumber(request.payment_status))) return new ResponsePending();
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
     item,
@@ -36,7 +46,7 @@ export function outcomeView(
     paymentid,
     payment_date: empty(payment_timestamp) ? "" : dateAndTime(KIV, Number(payment_timestamp)),
     verified,
-    refunded: isOneOf(constants.RES_REFUNDED_PAYMENT, constants.RES_SUBMITTED_REFUND),
+    refunded: isRefunded(request),
   };
   return new ResponseSuccess(KIV, details);
 }
@@ -49,8 +59,15 @@ const isSettled = ({ payment_status }: PaymentEntity): boolean =>
 export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: RequestResponse): Promise<void> {
   const route = KIV.getCurrentRoute();
   const isLeft = () => KIV.getCurrentRoute() !== route;
+  const key = paymentKey("request", id);
+  let refusal = finalRefusal(KIV, id);
   const show = (request?: PaymentEntity) => {
-    const view = outcomeView(KIV, request, response, () => KIV.trigger("payment:payRequest", id, userid));
+    if (request && isPaid(request)) forgetUnderWay(KIV, key);
+    const view = outcomeView(KIV, request, response, {
+      pay: () => KIV.trigger("payment:payRequest", id, userid),
+      isUnderWay: findUnderWay(KIV, key) !== undefined,
+      refusal,
+    });
     KIV.mainRegion.show(view);
     return view;
   };
@@ -62,22 +79,30 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
     if (isLeft() || !KIV.isLoggedIn()) return;
     // Without an answer nobody knows whether the payment has failed.
     if (!(failure instanceof RefusedEntity)) return showFailedPage(KIV, "payment", route ?? "payment");
+    refusal = failure.message || refusal;
   }
   if (isLeft()) return;
   KIV.TM.unblockLoading();
   KIV.trigger("showBack", false);
-  const view = show(request);
-  if (view instanceof ResponseFailed || (request && isSettled(request))) return;
+  follow(request);
 
-  const poller = Pollinger({
-    pollingFunction: () => lookUp(KIV, "request", id),
-    stopFunction: (now) => now !== undefined && isSettled(now),
-    timeout: 5000,
-    maxExecutionTime: constants.PAYMENT_MAX_MINUTES_TIMEOUT * 60_000,
-    stopOnWindowsChange: true,
-  });
-  view.on("destroy", poller.halt);
-  // After that time the page goes on saying that the payment is not confirmed.
-  const confirmed = await poller.run().catch(() => undefined);
-  if (confirmed && !isLeft()) show(confirmed);
+  /** The page changes with the record, also from "not paid yet"; after a while it goes on saying what was known last. */
+  function follow(known?: PaymentEntity): void {
+    const view = show(known);
+    if (!known || refusal !== undefined || isSettled(known)) return;
+    const poller = Pollinger({
+      pollingFunction: () => lookUp(KIV, "request", id),
+      stopFunction: (now) => now !== undefined && hasOtherState(now, known),
+      timeout: 5000,
+      maxExecutionTime: constants.PAYMENT_MAX_MINUTES_TIMEOUT * 60_000,
+      stopOnWindowsChange: true,
+    });
+    view.on("destroy", poller.halt);
+    poller.run().then(
+      (now) => {
+        if (!isLeft()) follow(now);
+      },
+      () => {},
+    );
+  }
 }

@@ -58,12 +58,17 @@ export class ResponseSuccess extends View {
 export class ResponseFailed extends View {
   override template = "payment-response-failed";
 
-  constructor(private readonly payAgain: () => void) {
+  /** `reason` is why no other attempt can mend it. */
+  constructor(
+    private readonly payAgain: () => void,
+    private readonly reason = "",
+  ) {
     super();
   }
 
   override data() {
-    return { ...frame("danger", t("KIV Payment Request Failed")), canRetry: true };
+    const next = this.reason ? { about: this.reason } : { button: t("Kiv Payment To Request") };
+    return { ...frame("danger", t("KIV Payment Request Failed")), ...next };
   }
 
   override events() {
@@ -74,7 +79,22 @@ export class ResponseFailed extends View {
 export class ResponsePending extends View {
   override template = "payment-response-pending";
 
+  /** Without `pay` the patient has paid as far as this browser knows, and must not be asked to do it again. */
+  constructor(private readonly pay?: () => void) {
+    super();
+  }
+
   override data() {
-    return frame("warning", t("KIV Payment Request Pending"));
+    return this.pay
+      ? {
+          ...frame("warning", t("Kiv Payment Request Open")),
+          about: t("Kiv Payment Request Open Text"),
+          button: t("Pay Now"),
+        }
+      : frame("warning", t("KIV Payment Request Pending"));
+  }
+
+  override events() {
+    return { "click .js-pay-again": () => this.pay?.() };
   }
 }

@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
+import { paymentMethod } from "../../../records/payment-methods.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
@@ -35,12 +36,6 @@ export interface PayData extends Partial<PaymentModel> {
   enablePaymentTerm?: number;
   paymentConditionText?: string;
 }
-
-const PAY_LINK_METHODS: string[] = [
-  constants.PAYMENT_METHOD_CONEKTA,
-  constants.PAYMENT_METHOD_CONEKTA_HOSTED,
-  constants.PAYMENT_METHOD_CONEKTA_EMBEDDED,
-];
 
 const withSign = (KIV: Kiv, sign: string, amount: unknown, type: unknown): string =>
   wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${KIV.config.getCurrencySymbol()} ${amount}`;
@@ -101,7 +96,7 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     kez111ReservationLabel: kez111Label(KIV, entity),
     ...(hasRefundPolicy(entity) && {
       showPolicyRefundDescription:
-        PAY_LINK_METHODS.includes(entity.payment_method ?? "") &&
+        paymentMethod(entity.payment_method)?.isPaidByLink === true &&
         !empty(KIV.config.getInstanceConfig("enablePayByLink")),
       cancellation_advance: refundText(KIV, entity),
     }),

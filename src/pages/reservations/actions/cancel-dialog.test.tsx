@@ -23,6 +23,9 @@ test.each([
     ajaxRest: async () => ({ result: answer ? "OK" : "ERROR", return: answer }),
     isFromKEZ111: () => false,
     getLoggedUserId: () => "1",
+    permanentLocalStorage: {
+      get: () => ({ "reservation/5": { by: "provider", ownerid: "1", at: Date.now() } }),
+    },
     config: {
       getInstanceConfig: () => undefined,
       isMobile: () => false,
@@ -44,4 +47,6 @@ test.each([
     </Provider>,
   );
   expect(await screen.findByText(text)).toBeDefined();
+  // Whoever is at the provider's page may pay for what is cancelled here.
+  expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(answer ? 0 : 1);
 });

@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
-import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiText, useKiv } from "../../../kit/index.ts";
+import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
+import { isPaymentUnderWay } from "../price/late-payment.ts";
 import { useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
 import {
@@ -84,6 +85,9 @@ export function CancelDialog({ reservation: shown, open, onClose, anchorEl }: Ac
             </div>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
             <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation)} />
+            {isPaymentUnderWay(KIV, reservation) && (
+              <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
+            )}
             {hasReasons && (
               <UiFormField title={t("Cancel Reason")}>
                 <UiAsyncSelect options={reasons} onChange={setReason} />

@@ -2,7 +2,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { isPaymentUnderWay } from "../price/late-payment.ts";
 
 const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
@@ -38,7 +40,9 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 /** What the clinic wants to be read before the appointment itself. */
 export function Notices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
+  const isPaidPerhaps = isReservationCancelled(reservation) && isPaymentUnderWay(KIV, reservation);
   const notices = [
+    { text: isPaidPerhaps ? t("Kiv Payment Under Way Cancelled") : "", onClick: undefined },
     { text: certification(KIV), onClick: undefined },
     {
       text: asksForPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
-import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { getReservationStatusTag, isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   activityTitle,
@@ -19,12 +19,17 @@ import { BookAgainButton } from "./book-again-button.tsx";
 
 const SETTLED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
+/** The online price holds for whoever has paid online, or has to; the page of the appointment counts surcharges to it. */
+const isPriceOnline = (reservation: ReservationFields): boolean =>
+  wholeNumber(reservation.payment_status) > 0 || isPaymentCompulsory(reservation) || !empty(reservation.surcharges);
+
 /** What was paid, or else what is to be paid; empty where the clinic shows no prices. */
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
   const { payment_status, price_end, online_activityPrice, activityPrice } = reservation;
   const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
   const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !empty(price_end);
-  const price = isSettled ? price_end : empty(online_activityPrice) ? activityPrice : online_activityPrice;
+  const due = isPriceOnline(reservation) && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
+  const price = isSettled ? price_end : due;
   return isShown && !empty(price) ? showPrice(KIV, price) : "";
 }
 

@@ -1,12 +1,19 @@
 import { useEffect } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
 import { fetchReservationList } from "../operations.ts";
 import { useReservationsDispatch } from "../store.ts";
+
+/** The patient has begun to pay in this browser, and the clinic has not heard of it. */
+export const isPaymentUnderWay = (KIV: Kiv, { resid, payment_status }: ReservationFields): boolean =>
+  !(wholeNumber(payment_status) > 0) && findUnderWay(KIV, paymentKey("reservation", resid ?? "")) !== undefined;
 
 /**
  * Whoever comes back from a provider may be here before the clinic has heard of the payment. The page shows it as soon
@@ -17,7 +24,8 @@ export function useLatePayment(reservation: ReservationFields): void {
   const dispatch = useReservationsDispatch();
   const resid = reservation.resid ?? "";
   const key = paymentKey("reservation", resid);
-  const isAwaited = isPayButtonVisible(KIV, reservation) && findUnderWay(KIV, key) !== undefined;
+  const isCancelled = isReservationCancelled(reservation);
+  const isAwaited = (isCancelled || isPayButtonVisible(KIV, reservation)) && isPaymentUnderWay(KIV, reservation);
 
   useEffect(() => {
     if (!isAwaited) return;
@@ -32,6 +40,7 @@ export function useLatePayment(reservation: ReservationFields): void {
       forgetUnderWay(KIV, key);
       KIV.clearResponseCacheItemsByJsonFn("reservations");
       dispatch(fetchReservationList(KIV, resid));
+      if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Arrived After Cancellation") });
     };
     // When the time is up the page goes on saying that the payment is not confirmed.
     poller.run().then(show, () => {});
@@ -39,5 +48,5 @@ export function useLatePayment(reservation: ReservationFields): void {
       isLeft = true;
       poller.halt();
     };
-  }, [KIV, dispatch, resid, key, isAwaited]);
+  }, [KIV, dispatch, resid, key, isAwaited, isCancelled]);
 }
