@@ -2,7 +2,7 @@ import { requireApp } from "../core/app-argument.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { PageRoute } from "../core/navigation/page-route.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { paymentMethod } from "../records/payment-methods.ts";
+import { paymentMethod } from "./payment-methods.ts";
 
 /** Methods that leave the app for the provider's own page. `leaveOutCartaSi` asks for the others only. */
 export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {

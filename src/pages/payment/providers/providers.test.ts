@@ -1,12 +1,19 @@
 import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
+import { paymentMethodNames } from "../../../services/payment-methods.ts";
 import { redirectQuery } from "./form-post/conekta-data.ts";
 import { returnWhenClosed } from "./form-post/in-app-payment.ts";
 import { outcomeOf } from "./getnet/index.ts";
+import { loadProvider } from "./index.ts";
 import { cardBrand } from "./paymill/card-brand.ts";
 import { hundredths, readExpiry, tokenRequest, withSlash } from "./paymill/card-entry.ts";
 import type { Paymill } from "./paymill/sdk.ts";
 import { chosenWay } from "./redsys/index.ts";
+
+it.each(paymentMethodNames)("has the code of the method that other pages offer: %s", async (method) => {
+  const KIV = fakeKiv({ retryLoad: (load: () => Promise<unknown>) => load() });
+  expect(await loadProvider(KIV, method)).toHaveProperty("ProviderView");
+});
 
 it.each([
   ["12,50", 1250],
