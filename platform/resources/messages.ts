@@ -16,7 +16,7 @@ interface Message {
 }
 
 const offerText = (clinic: Clinic, start: WallSeconds) =>
-  `An earlier time has become free for you on ${clinic.date(start)}. Would you like it instead of your appointment?`;
+  `An earlier time has become free for you: ${clinic.date(start)} at ${timeText(start)}. Would you like it instead of your appointment?`;
 
 const messages = perClinic((clinic): Message[] => {
   const now = clinic.unix();

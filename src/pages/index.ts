@@ -387,6 +387,7 @@ export const pages: PageTable = {
     beforeSignIn: ["maintenance"],
   },
   notifications: {
+    load: () => import("./notifications/index.ts"),
     links: [{ config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true }],
     backTitle: "App Title Inbox",
   },

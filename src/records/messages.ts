@@ -5,9 +5,18 @@ import type { Kiv } from "../core/kiv.ts";
 export interface UserMessage {
   /** How it was sent: "push", "sms" … */
   channel?: string;
+  /** Unix seconds. */
+  timestamp?: number | string;
+  text?: string;
+  /** The appointment that it is about; in an offer the earlier one. */
+  reservationid?: Id | null;
+  /** Set in an offer: the appointment that would be given back. */
+  waiting_reservationid?: Id | null;
+  replace_reservation_text?: string;
   [field: string]: unknown;
 }
 
+/** Rejects with the answer when it holds no list. */
 export async function getUserMessages(KIV: Kiv, userid: Id, bypassCheck = false): Promise<UserMessage[]> {
   const answer = await KIV.ajaxRest<{ results?: UserMessage[] }>({
     searchPath: "messages",
@@ -15,11 +24,22 @@ export async function getUserMessages(KIV: Kiv, userid: Id, bypassCheck = false)
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: bypassCheck,
   });
-  const messages = answer?.return?.results;
-  if (!messages) throw new Error(answer?.msg || "The messages could not be read");
-  return messages;
+  return answer?.return?.results ?? Promise.reject(answer);
 }
 
-/** All messages when no channel is given. */
-export const filterMessagesByChannel = (messages: UserMessage[], channels: readonly string[]): UserMessage[] =>
-  channels.length === 0 ? messages : messages.filter(({ channel }) => channels.includes(channel ?? ""));
+/** All messages when no channel is named. */
+export const filterMessagesByChannel = (messages: UserMessage[], channels?: string | readonly string[]) =>
+  channels === undefined ? messages : messages.filter(({ channel }) => channel && [channels].flat().includes(channel));
+
+const READ = "notificationsRead";
+const READER = "notificationsReadBy";
+
+/** How many messages to the phone this person has seen; one who was never noted down takes over what is known. */
+export function countReadNotifications(KIV: Kiv): number {
+  const reader = KIV.permanentLocalStorage.get(READER);
+  const isOther = reader !== undefined && String(reader) !== String(KIV.getLoggedUserId());
+  return isOther ? 0 : Number(KIV.permanentLocalStorage.get(READ)) || 0;
+}
+
+export const noteReadNotifications = (KIV: Kiv, count: number): void =>
+  void KIV.permanentLocalStorage.set({ [READ]: count, [READER]: KIV.getLoggedUserId() });

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { filterMessagesByChannel, getUserMessages } from "../../records/messages.ts";
+import { countReadNotifications, filterMessagesByChannel, getUserMessages } from "../../records/messages.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { describePage, noPage } from "./active-page.ts";
 import { createHeaderStore, type HeaderStore } from "./state.ts";
@@ -67,8 +67,7 @@ export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): He
         const messages = await getUserMessages(KIV, userid, true);
         // The answer may come after somebody else has signed in.
         if (KIV.getLoggedUserId() !== userid) return;
-        const read = Number(KIV.permanentLocalStorage.get("notificationsRead")) || 0;
-        const count = filterMessagesByChannel(messages, ["push"]).length - read;
+        const count = filterMessagesByChannel(messages, "push").length - countReadNotifications(KIV);
         actions.setUnreadNotifications(count);
         KIV.localStorage.set("unreadNotifications", count);
       } catch {

@@ -47,7 +47,6 @@ function InsuranceRow() {
 /** On a wide screen the header shows them. */
 function NotificationsRow({ hasNew }: { hasNew: boolean }) {
   const KIV = useKiv();
-  if (!KIV.pages.notifications?.load) return null;
   return (
     <LinkRow
       icon="BellLight"

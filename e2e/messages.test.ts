@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+
+const app = journeys();
+
+test.each(sizes)("on %s a patient takes the earlier time that a message offers", async (_name, viewport) => {
+  const page = await app.open("#login", viewport);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#notifications"));
+  await page.getByText("Please confirm your appointment").waitFor();
+  await expectNoBarriers(page);
+
+  // The answer gets lost on its way: what has become of the appointments is looked up.
+  await page.getByRole("button", { name: "See the earlier time" }).click();
+  await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
+  await expectNoBarriers(page);
+  await page.route(/fn=replace_reservation/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await page.getByRole("button", { name: "Take the earlier time" }).click();
+  await page.waitForURL(/#reservations\/print\/7048/);
+  await page.getByText("Your change has reached the clinic").waitFor();
+  await page.getByText("Eye examination").first().waitFor();
+  expect(app.platform.log().filter(({ call }) => call.includes("replace_reservation"))).toHaveLength(1);
+
+  // Whoever comes back to the message is led to the same appointment.
+  await page.unroute(/fn=replace_reservation/);
+  await page.evaluate(() => location.assign("#notifications"));
+  await page.getByRole("button", { name: "See the earlier time" }).click();
+  await page.getByRole("button", { name: "Take the earlier time" }).click();
+  await page.waitForURL(/#reservations\/print\/7048/);
+});

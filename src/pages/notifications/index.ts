@@ -1,0 +1,22 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { registerMessageRecords } from "../../records/message-records.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { showNotifications } from "./controller.ts";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "notifications:show": [];
+  }
+}
+
+export function register(KIV: Kiv): void {
+  const name = "NotificationsApp";
+  KIV.registerSubApp({ name, page: "notifications" });
+  registerMessageRecords(KIV);
+  const show = () => KIV.executeAction(name, () => showNotifications(KIV));
+  KIV.addInitializer(() => addRoutes({ notifications: show }));
+  KIV.on("notifications:show", () => {
+    KIV.navigate("notifications");
+    show();
+  });
+}

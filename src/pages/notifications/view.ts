@@ -1,0 +1,91 @@
+import { faBell } from "@fortawesome/free-solid-svg-icons";
+import { dateObjToHumanDate } from "../../core/formats/human-dates.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { UserMessage } from "../../records/messages.ts";
+import { View } from "../../screen/index.ts";
+import { registerIcons } from "../../shell/icons.ts";
+import { twoDigits } from "../../utilities/numbers.ts";
+import type { Swap } from "./swap.ts";
+import "./notifications.css";
+import "./notifications-reschedule-dialog.hbs";
+import "./notifications-link.hbs";
+import "./notifications-row.hbs";
+import "./notifications-row-mobile.hbs";
+import "./notifications-table-mobile.hbs";
+
+registerIcons({ bell: faBell });
+
+/** Day first whatever the clinic's format: older messages name their dates in their text that way too. */
+function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
+  const date = new Date(Number(timestamp) * 1000);
+  return `${dateObjToHumanDate(KIV, date, "eu")} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
+
+class ReplaceReservationDialog extends View {
+  override template = "notifications-reschedule-dialog";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly offer: { replace_reservation_text: string },
+    private readonly accept: () => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return this.offer;
+  }
+
+  override events() {
+    const close = () => this.KIV.execute("KIV:dialog:destroy");
+    return {
+      "click .dismiss": close,
+      "click #replaceReservation": () => {
+        close();
+        this.accept();
+      },
+    };
+  }
+}
+
+/** What the clinic has sent to the patient. */
+export class Notifications extends View {
+  override template = "notifications-table-mobile";
+  override behaviors = ["CommonBehavior"];
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly messages: UserMessage[],
+  ) {
+    super();
+  }
+
+  override data() {
+    const messages = this.messages.map((one) => ({ ...one, sendingDate: sendingDate(this.KIV, one) }));
+    return { messagesSize: messages.length, messages };
+  }
+
+  override events() {
+    const { KIV } = this;
+    return {
+      "click .notification-resid": (_: Event, { dataset }: HTMLElement) =>
+        KIV.goToPrintReservation(dataset.entityId ?? ""),
+      "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
+        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "" };
+        const swap: Swap = {
+          resid: dataset.entityId ?? "",
+          replaceable_resid: dataset.entityWaitingReservationid ?? "",
+        };
+        const accept = () => this.trigger("replace:confirm", swap);
+        KIV.execute("KIV:dialog:show", new ReplaceReservationDialog(KIV, offer, accept));
+      },
+    };
+  }
+
+  override onShow() {
+    // A page opened directly is the first of the browser's history, which counts it.
+    const back = () => (window.history.length > 1 ? window.history.back() : this.KIV.changePage("home"));
+    this.KIV.trigger("showBack", true, back);
+    this.KIV.trigger("clearUnreadNotifications");
+  }
+}
