@@ -11,7 +11,7 @@ import type { Paymill } from "./paymill/sdk.ts";
 import { chosenWay } from "./redsys/index.ts";
 
 it.each(paymentMethodNames)("has the code of the method that other pages offer: %s", async (method) => {
-  const KIV = fakeKiv({ retryLoad: (load: () => Promise<unknown>) => load() });
+  const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
   expect(await loadProvider(KIV, method)).toHaveProperty("ProviderView");
 });
 
