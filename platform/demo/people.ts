@@ -105,6 +105,9 @@ const patients = (): Person[] => [
     favorite_resources: ["301", "303"],
     insuranceid: "2",
     preSelectLastBookedInsurance: "2",
+    preSelectLastBookedArea: { areaid: "1", province: "Verona", region: "Veneto" },
+    hometel: "+390455551001",
+    segments_info: [{ title: "Heart programme", label: "8a1f3c" }],
   }),
   relative("1002", "1001", ["Leo", "Rinaldi", "M", "2016-09-03"], "RNLLEO16P03L781K"),
   relative("1003", "1001", ["Teresa", "Rinaldi", "F", "1949-01-28"], "RNLTRS49A68L781V"),
@@ -141,6 +144,9 @@ const patients = (): Person[] => [
     password: "",
     privacy: 0,
   }),
+  // Two people of the same name.
+  patient("1032", ["Ugo", "Sartori", "M", "1951-06-30"], "SRTGUO51H30L781D", verona, { password: "" }),
+  patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padova, { password: "" }),
   patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
 ];
 
@@ -154,6 +160,14 @@ const staff = (): Person[] => [
     password: demoPassword,
     ...operatorRights,
   }),
+  newPerson("202", {
+    fname: "Tina",
+    lname: "Riva",
+    email: "trainee@demo.example",
+    phone: "+393205550202",
+    is_admin: 4,
+    password: demoPassword,
+  }),
   newPerson("301", {
     fname: "Elena",
     lname: "Marchetti",
@@ -166,6 +180,7 @@ const staff = (): Person[] => [
     is_operator_allowed_view_resource_agenda: 1,
     is_allowed_to_access_sensitive_data: 1,
     is_operator_allowed_to_manager_dossier_and_privacy: 1,
+    is_operator_kiv_allowed_voip_calls: 1,
   }),
   newPerson("302", {
     fname: "Paolo",

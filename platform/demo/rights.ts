@@ -28,7 +28,6 @@ const withheld = new Set<string>([
   "is_operator_use_localization_research",
   "is_operator_use_show_only_first_doc_availability",
   "is_advanded_resource_use_related_resource_actions",
-  "is_operator_kiv_allowed_voip_calls",
   "is_operator_allowed_to_manage_only_assigned_resources",
   "is_operator_allowed_to_manage_only_assigned_patients",
 ]);

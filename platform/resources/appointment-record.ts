@@ -219,6 +219,7 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     payment_with_sincro: activity?.viaClinicSystem ? 1 : 0,
     is_refundable: isPaid,
     onlineReservationPaymentRefund: isPaid ? clinic.settings.onlineReservationPaymentRefund : 0,
+    is_partially_refundable: isPaid ? 1 : 0,
     refund_cancel_policy: [
       { cancellation_advance: 72, refund_percent: 100 },
       { cancellation_advance: 24, refund_percent: 50 },

@@ -77,6 +77,7 @@ export const pages: PageTable = {
     beforeSignIn: ["reservations*/print*"],
   },
   agenda: {
+    load: () => import("./agenda/index.ts"),
     links: [
       {
         config: "myReservations",
@@ -91,6 +92,7 @@ export const pages: PageTable = {
     backTitle: "Kiv Appointments",
   },
   patients: {
+    load: () => import("./patients/index.ts"),
     menu: { patients: "patients" },
     links: [
       {
@@ -328,6 +330,7 @@ export const pages: PageTable = {
     beforeSignIn: ["contactus"],
   },
 
+<<<<<<< HEAD
   // The clinic's menu does not say who may open these.
   availabilities: {
     load: () => import("./availabilities/index.ts"),
@@ -353,6 +356,11 @@ export const pages: PageTable = {
     backTitle: "App Title Home",
   },
   first_availability: { backTitle: "First Availability" },
+=======
+  // These stand in no menu.
+  availabilities: { load: () => import("./availabilities/index.ts"), undisturbed: ["availabilities*"] },
+  delay: { load: () => import("./delay/index.ts") },
+>>>>>>> cfb7481 (Pages for the clinic's agenda and its patients: routes, guards and the state that they share)
   login: {
     load: () => import("./login/index.ts"),
     links: [

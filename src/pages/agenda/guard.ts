@@ -1,0 +1,13 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+/** Whether the person may see the clinic's appointments; leads to another page if not. */
+export function agendaGuard(KIV: Kiv): boolean {
+  if (!KIV.isLoggedIn()) {
+    KIV.changePage("login", null, { anchor: { page: "agenda", route: KIV.getCurrentRoute() } });
+    return false;
+  }
+  if (!empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"))) return true;
+  KIV.changePage("reservations");
+  return false;
+}

@@ -1,0 +1,48 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { decodeQuery } from "../../utilities/query.ts";
+import { showDayList } from "./day/view.tsx";
+import { agendaGuard } from "./guard.ts";
+import { showSummary } from "./summary/view.tsx";
+
+export interface AgendaApp extends SubApp {
+  title: string;
+}
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "agenda:show": [];
+  }
+}
+
+export function register(KIV: Kiv): void {
+  const app: AgendaApp = { name: "AgendaApp", page: "agenda", title: "Kiv Appointments" };
+  KIV.registerSubApp(app);
+
+  const guard = () => agendaGuard(KIV);
+  const show = (query?: Id | null) =>
+    KIV.executeAction(
+      app.name,
+      (text: string) => showDayList(KIV, app, text),
+      [decodeQuery(String(query ?? ""))],
+      guard,
+    );
+  const summary = (resid?: Id | null) => {
+    if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, id), [resid], guard);
+    else KIV.trigger("agenda:show");
+  };
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      agenda: () => KIV.trigger("agenda:show"),
+      "agenda/query(/:encoded_querystring)": show,
+      "agenda/:id/summary": summary,
+    }),
+  );
+
+  KIV.on("agenda:show", () => {
+    KIV.navigate("agenda/query", {});
+    show();
+  });
+}

@@ -1,0 +1,77 @@
+import { usesNewerPage } from "../../core/config/front-ends.ts";
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
+import { showClassicConsole } from "./classic/view.ts";
+import { showConsole } from "./console/view.tsx";
+import { patientsGuard } from "./guard.ts";
+import { createPatientsApp } from "./module.ts";
+import { showPrintPage } from "./print/view.tsx";
+
+export type { PatientsApp } from "./module.ts";
+
+type Param = Id | null;
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "patients:show": [userid?: Param];
+    "patients:old_show": [querystring?: string];
+    "patients:print": [resid: Id];
+    "patients:old_print": [resid: Id];
+  }
+}
+
+const queryFor = (userid?: Param) => (empty(userid) ? "&" : `&userid=${pathSegment(userid)}`);
+
+export function register(KIV: Kiv): void {
+  const app = createPatientsApp(KIV);
+  KIV.registerSubApp(app);
+
+  const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
+  const isNew = () => usesNewerPage(KIV, "patients");
+
+  const index = (userid?: Param) => {
+    if (isNew()) run(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
+    else KIV.trigger("patients:old_show", queryFor(userid));
+  };
+  const oldShow = (encoded?: Param) => {
+    if (isNew()) {
+      KIV.trigger("patients:show");
+      return;
+    }
+    const query = decodeQuery(String(encoded ?? ""));
+    const fixed = KIV.querystring.userid;
+    if (!empty(fixed) && !query.includes("userid")) KIV.trigger("patients:old_show", `${query}${queryFor(fixed)}`);
+    else run(() => showClassicConsole(KIV, app, query));
+  };
+  const print = (userid?: Param, id?: Param) =>
+    run(() => showPrintPage(KIV, app, { querystring: queryFor(userid), id: id ?? "", userid }));
+  const oldPrint = (encoded?: Param, id?: Param) =>
+    run(() => showPrintPage(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }));
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      "patients(/user/:userid)": index,
+      "patients(/user/:userid)/print/:id": print,
+      "patients/query(/:encoded_querystring)": oldShow,
+      "patients/query(/:encoded_querystring)/print/:id": oldPrint,
+    }),
+  );
+
+  KIV.on("patients:show", (userid) => {
+    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`, {});
+    index(userid);
+  });
+  KIV.on("patients:old_show", (querystring = "&") => {
+    const encoded = encodeQuery(querystring);
+    KIV.navigate(`patients/query/${encoded}`, {});
+    oldShow(encoded);
+  });
+  const openPrint = (resid: Id) =>
+    KIV.navigate(`${KIV.getCurrentRoute()}/print/${pathSegment(resid)}`, { trigger: true });
+  KIV.on("patients:print", openPrint);
+  KIV.on("patients:old_print", openPrint);
+}

@@ -1,0 +1,77 @@
+import type { Id } from "../../core/envelope.ts";
+import { log } from "../../core/environment.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { Reservation, Reservations } from "../../records/reservation.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
+import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../records/reservation-helpers.ts";
+import type { SubApp } from "../../screen/index.ts";
+import { isAndroidDevice, isMobileApp } from "../../utilities/browser.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { ConsoleStore } from "./console/store.ts";
+
+/** What both consoles and the print page share while the page runs. */
+export interface PatientsApp extends SubApp {
+  title: string;
+  /** What the list on the device was asked for. */
+  searchObject: ReservationFilter;
+  reservations: Reservations;
+  /** Its print page waits for the list. */
+  selectedReservationId: Id | null;
+  lastReservationAdded: Reservation | null;
+  lastReservationModified: Reservation | null;
+  store?: ConsoleStore;
+  loadSearchObject(query: ReservationQuery): ReservationFilter;
+  openReservationCustomButton(resid: Id, button: CustomButton): Promise<void>;
+}
+
+function takeHandedOver(KIV: Kiv, key: string): Reservation | null {
+  const fields = KIV.localStorage.get<ReservationFields>(key);
+  KIV.localStorage.unset(key);
+  return empty(fields) || !fields ? null : KIV.request("reservation:entity:new").set(fields);
+}
+
+export function createPatientsApp(KIV: Kiv): PatientsApp {
+  const fresh = () => ({
+    searchObject: new ReservationFilter(),
+    reservations: KIV.request("reservation:entities:new"),
+    selectedReservationId: null,
+    lastReservationAdded: null,
+    lastReservationModified: null,
+    store: undefined,
+  });
+
+  const app: PatientsApp = {
+    name: "PatientsApp",
+    page: "patients",
+    title: "Menu patients",
+    ...fresh(),
+    onStart() {
+      log(KIV, "starting PatientsApp");
+      Object.assign(app, fresh(), {
+        lastReservationAdded: takeHandedOver(KIV, "last_reservation_added"),
+        lastReservationModified: takeHandedOver(KIV, "last_reservation_modified"),
+      });
+    },
+    onStop() {
+      log(KIV, "stopping PatientsApp");
+      app.reservations.reset();
+      Object.assign(app, fresh());
+    },
+    loadSearchObject(query) {
+      app.searchObject.formatDefaultParams(KIV, query);
+      return app.searchObject.load(query);
+    },
+    async openReservationCustomButton(resid, button) {
+      if (empty(KIV.config.getInstanceConfig(button))) return;
+      KIV.TM.blockLoading();
+      const token = await getCustomButtonToken(KIV, button, resid).catch(() => undefined);
+      KIV.TM.unblockLoading();
+      const address = token && buildCustomButtonUrl(KIV, button, token);
+      if (!address) return;
+      if (isMobileApp() && !isAndroidDevice()) KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");
+      else KIV.bridge.openInSystem(address);
+    },
+  };
+  return app;
+}
