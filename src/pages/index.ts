@@ -330,7 +330,6 @@ export const pages: PageTable = {
     beforeSignIn: ["contactus"],
   },
 
-<<<<<<< HEAD
   // The clinic's menu does not say who may open these.
   availabilities: {
     load: () => import("./availabilities/index.ts"),
@@ -356,11 +355,6 @@ export const pages: PageTable = {
     backTitle: "App Title Home",
   },
   first_availability: { backTitle: "First Availability" },
-=======
-  // These stand in no menu.
-  availabilities: { load: () => import("./availabilities/index.ts"), undisturbed: ["availabilities*"] },
-  delay: { load: () => import("./delay/index.ts") },
->>>>>>> cfb7481 (Pages for the clinic's agenda and its patients: routes, guards and the state that they share)
   login: {
     load: () => import("./login/index.ts"),
     links: [
