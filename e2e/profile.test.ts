@@ -158,7 +158,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   await dialog.getByLabel("What do you want to do?").selectOption("Save all the same");
   await dialog.getByRole("button", { name: "Continue" }).click();
   await alert(page, /The patient has been saved/);
-  await expect.poll(() => page.url()).toMatch(/#patients\/user/);
+  await expect.poll(() => page.url()).toMatch(/#patients\/query\/.*userid/);
 
   await follow(page, "profile/admin/profile/1012");
   await page.getByLabel("E-mail address").fill("patient@demo.example");

@@ -37,7 +37,7 @@ const shell: Settings = {
   desktopMenuConfiguration: desktopMenu,
   menuVisibility: { mobile: 1, desktop: 1 },
   kivPatientBottomBar: bottomBar,
-  enableBetaKivPage: { search: 0, dossier: 0, patients: 1 },
+  enableBetaKivPage: { search: 0, dossier: 0, patients: 0 },
   personalHealthRecord: 1,
   kivShowHaldenCertificationWidget: { desktop: { enabled: 1 }, mobile: { enabled: 0 }, app: { enabled: 0 } },
   kivBanner: "",
