@@ -48,8 +48,17 @@ export const replaceReservationById = (
     ajax: sending("PUT", { replaceable_resid }),
   });
 
-export const deleteReservation = (KIV: Kiv, resid: Id, querystring: RequestData): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ searchPath: `reservations/${pathSegment(resid)}`, querystring, ajax: sending("DELETE") });
+/** Where an appointment is cancelled. */
+export const cancellationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
+  wholeNumber(reserved) === 1 ? `reserved/${pathSegment(reserved_legacyid)}` : `reservations/${pathSegment(resid)}`;
+
+/** Cancels this appointment alone, also where it belongs to a set. */
+export const deleteReservation = (
+  KIV: Kiv,
+  reservation: ReservationFields,
+  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
+): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({ ...options, searchPath: cancellationPath(reservation), ajax: sending("DELETE") });
 
 export const getReservationById = (
   KIV: Kiv,

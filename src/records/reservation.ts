@@ -10,6 +10,7 @@ import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { cancellationPath } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
   isReservationActive,
@@ -176,10 +177,9 @@ export class Reservation extends BaseModel<ReservationFields> {
     options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
   ): Promise<ResponseEnvelope> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
-    const isReserved = wholeNumber(reserved) === 1;
     const answer = await this.app.ajaxRest({
       ...options,
-      searchPath: isReserved ? `reserved/${pathSegment(reserved_legacyid)}` : `reservations/${pathSegment(resid)}`,
+      searchPath: cancellationPath(this.attributes),
       querystring: {
         resid,
         ...(reserved !== null && reserved !== undefined && { reserved_legacyid }),

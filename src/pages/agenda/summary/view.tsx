@@ -1,7 +1,19 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView, UiText } from "../../../kit/index.ts";
+import { kitView } from "../../../kit/index.ts";
+import { OperationsContext } from "./context.ts";
+import { summaryOperations } from "./operations.ts";
+import { AgendaSummaryPage } from "./page.tsx";
+import { createSummaryStore } from "./store.ts";
 
+/** One appointment as its doctor sees it. */
 export function showSummary(KIV: Kiv, resid: Id): void {
-  KIV.mainRegion.show(kitView(KIV, <UiText>{resid}</UiText>));
+  const store = createSummaryStore(KIV, resid);
+  const page = (
+    <OperationsContext value={summaryOperations(KIV, store)}>
+      <AgendaSummaryPage />
+    </OperationsContext>
+  );
+  KIV.mainRegion.show(kitView(KIV, page, store));
+  KIV.trigger("showBack", true);
 }

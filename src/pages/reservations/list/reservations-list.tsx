@@ -12,6 +12,7 @@ import { useReservations, useReservationsDispatch } from "../store.ts";
 import { ReservationCard } from "./reservation-card.tsx";
 import { listedReservations } from "./selection.ts";
 import { UserSelector } from "./user-selector.tsx";
+import "../../../shell/appointment-status.css";
 import "./list.css";
 
 interface ReservationsListProps {

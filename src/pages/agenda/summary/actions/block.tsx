@@ -1,0 +1,132 @@
+import type { Ref } from "react";
+import { UiButton, useKiv } from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+import {
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+  isReservationNoShow,
+} from "../../../../records/reservation-status.ts";
+import { empty } from "../../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../../utilities/path-segment.ts";
+import { useOperations, useReservation } from "../context.ts";
+import { patientId } from "../patient.ts";
+import { useSummary } from "../store.ts";
+import { prescriptionProviders } from "../widgets/operations.ts";
+import { mayCancel, NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.tsx";
+import { CustomButtonDialog } from "./custom-button.tsx";
+
+interface AgendaSummaryActionsProps {
+  startButton: Ref<HTMLButtonElement>;
+  onStart: () => void;
+}
+
+/** Everything that a doctor can do for the patient of an appointment. */
+export function AgendaSummaryActions({ startButton, onStart }: AgendaSummaryActionsProps) {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { setSendLinkModalVisibility } = useOperations();
+  if (!KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "")) return null;
+
+  const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
+  const { meeting_start_url } = reservation;
+  const holdsMeetings = !isOff && !empty(KIV.config.getInstanceConfig("defaultMeetingGateway"));
+  const hasStart = meeting_start_url !== undefined && !KIV.config.isKIVLauncherFromVideoConsultation(KIV);
+  return (
+    <>
+      {holdsMeetings && hasStart && (
+        <UiButton ref={startButton} width="100%" disabled={!meeting_start_url} onClick={onStart} e2eid="start-video">
+          {t("Kiv Resource Start Video Consultation")}
+        </UiButton>
+      )}
+      {holdsMeetings && isRemoteMeetingReservation(reservation) && (
+        <UiButton width="100%" onClick={() => setSendLinkModalVisibility(true)} e2eid="send-join-link">
+          {t("Kiv Resource Send Join Link")}
+        </UiButton>
+      )}
+      <PrescriptionButton />
+      <HealthRecordButton />
+      <CustomButtonDialog />
+      <NewAppointmentButton />
+      <SummonPatientButton />
+      {KIV.config.isDesktop() && !isOff && (
+        <div className="qv-summary__endings">
+          {mayCancel(KIV, reservation) ? (
+            <SummaryActionsMenu icon="CaretDownSolid">
+              <SummaryCancelButton />
+            </SummaryActionsMenu>
+          ) : (
+            <NoShowButton />
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+function PrescriptionButton() {
+  const KIV = useKiv();
+  const { addPrescriptionScript } = useOperations();
+  const isLoading = useSummary((state) => state.prescriptionButtonLoader);
+  const provider = KIV.config.getInstanceConfig("defaultPrescriptionProvider") ?? "";
+  if (!prescriptionProviders.includes(provider)) return null;
+  return (
+    <UiButton
+      type="light"
+      width="100%"
+      icon={isLoading ? undefined : "ArrowUpRightSolid"}
+      loading={isLoading}
+      onClick={() => void addPrescriptionScript(provider)}
+      e2eid="send-prescription"
+    >
+      {t("Kiv Resource Send Prescription")}
+    </UiButton>
+  );
+}
+
+function HealthRecordButton() {
+  const KIV = useKiv();
+  const { addEhrScript } = useOperations();
+  const { resourceid } = useReservation();
+  const isLoading = useSummary((state) => state.ehrButtonLoader);
+  const provider = KIV.config.getInstanceConfig("defaultEhrProvider") ?? "";
+  if (provider !== "osigu" || String(KIV.getLoggedUserId()) !== String(resourceid)) return null;
+  return (
+    <UiButton
+      type="light"
+      width="100%"
+      icon={isLoading ? undefined : "ArrowUpRightSolid"}
+      loading={isLoading}
+      onClick={() => void addEhrScript(provider)}
+      e2eid="open-ehr"
+    >
+      {t("Kiv Resource Send Ehr")}
+    </UiButton>
+  );
+}
+
+function NewAppointmentButton() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  if (!KIV.TM.isMenuPageVisibileForUserRole("search")) return null;
+  const search = () =>
+    KIV.changePage("search", `search/query/userid=${pathSegment(patientId(KIV, reservation))}`, {
+      anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() },
+    });
+  return (
+    <UiButton type="light" width="100%" onClick={search} e2eid="new-appointment">
+      {t("Kiv Resource New Appointment")}
+    </UiButton>
+  );
+}
+
+function SummonPatientButton() {
+  const KIV = useKiv();
+  const { callPatient } = useOperations();
+  const isLoading = useSummary((state) => state.callPatientLoader);
+  if (empty(KIV.config.getInstanceConfig("enableKivSummonPatientButton"))) return null;
+  return (
+    <UiButton width="100%" loading={isLoading} onClick={() => void callPatient()} e2eid="summon-patient">
+      {t("Kiv Resource Summon Patient Button")}
+    </UiButton>
+  );
+}

@@ -1,0 +1,107 @@
+import type { ReactNode } from "react";
+import { useState } from "react";
+import { constants } from "../../../../core/constants.ts";
+import type { Kiv } from "../../../../core/kiv.ts";
+import {
+  type ClickOutsideProps,
+  UiButton,
+  UiIcon,
+  type UiIconName,
+  UiPopover,
+  useKiv,
+  withClickOutside,
+} from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
+import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
+import { empty } from "../../../../utilities/emptiness.ts";
+import { useOperations, useReservation } from "../context.ts";
+
+const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+
+/** Whether a cancellation gives money back. */
+export const isRefunded = (KIV: Kiv, { payment_status }: ReservationFields): boolean =>
+  PAID.includes(wholeNumber(payment_status)) && !empty(KIV.config.getInstanceConfig("onlineReservationPaymentRefund"));
+
+export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
+  isRefunded(KIV, reservation) ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
+
+export const mayCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !isReservationCancelled(reservation) &&
+  !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
+
+export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { setCancelReservationDialogVisibility } = useOperations();
+  if (!mayCancel(KIV, reservation)) return null;
+  const isMobile = KIV.config.isMobile();
+  return (
+    <UiButton
+      type={isMobile ? "text" : "light"}
+      danger
+      onClick={() => {
+        onClick?.();
+        setCancelReservationDialogVisibility(true);
+      }}
+      e2eid="summary-cancel"
+    >
+      {cancelLabel(KIV, reservation)}
+    </UiButton>
+  );
+}
+
+export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () => void }) {
+  const { meeting_status } = useReservation();
+  const { setNoShowupDialogVisibility } = useOperations();
+  return (
+    <UiButton
+      type={link ? "text" : "light"}
+      disabled={wholeNumber(meeting_status) === constants.MEETING_STATUS_ENDED}
+      onClick={() => {
+        onClick?.();
+        setNoShowupDialogVisibility(true);
+      }}
+      e2eid="summary-no-show"
+    >
+      {t("KIV Resource Patient No Show Up")}
+    </UiButton>
+  );
+}
+
+interface MenuProps extends ClickOutsideProps {
+  icon: UiIconName;
+  /** Stands before the button that opens the menu. */
+  children?: ReactNode;
+}
+
+function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
+  const KIV = useKiv();
+  const [button, setButton] = useState<HTMLElement | null>(null);
+  const reservation = useReservation();
+  if (isReservationCancelled(reservation) || isReservationNoShow(reservation)) return null;
+  return (
+    <div ref={hocRef} className="qv-summary__menu">
+      {children}
+      <button
+        ref={setButton}
+        type="button"
+        className="qv-summary__menu-button"
+        aria-label={t("KIV Summary More Actions")}
+        aria-expanded={open}
+        onClick={() => onClick?.()}
+      >
+        <UiIcon name={icon} size="medium" />
+      </button>
+      <UiPopover open={open} anchorEl={button}>
+        <div className="qv-summary__menu-entries">
+          {KIV.config.isMobile() && <SummaryCancelButton onClick={onClick} />}
+          <NoShowButton link onClick={onClick} />
+        </div>
+      </UiPopover>
+    </div>
+  );
+}
+
+/** What ends an appointment stands behind one more step. */
+export const SummaryActionsMenu = withClickOutside(Menu);

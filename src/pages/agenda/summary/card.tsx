@@ -1,0 +1,94 @@
+import { faArrowLeft } from "@fortawesome/free-solid-svg-icons";
+import { useRef, useState } from "react";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { AgendaSummaryActions } from "./actions/block.tsx";
+import { cancelLabel, SummaryActionsMenu } from "./actions/cancel.tsx";
+import { useReservation } from "./context.ts";
+import { ContactRows, DetailsList } from "./details.tsx";
+import { SendJoinLinkDialog } from "./dialogs/join-link.tsx";
+import { SummaryCancelDialog, SummaryNoShowDialog } from "./dialogs/questions.tsx";
+import { patientName } from "./patient.ts";
+import { openMeeting, useVideoRefresh, VideoNote, VideoStatusDialog } from "./video.tsx";
+import "../../../shell/appointment-status.css";
+
+registerIcons({ "arrow-left": faArrowLeft });
+
+export function AgendaSummaryCard() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const [asksForOutcome, setAsksForOutcome] = useState(false);
+  const startButton = useRef<HTMLButtonElement>(null);
+  useVideoRefresh();
+
+  const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
+  const information = reservation.printReservationAdditionalInfo;
+  const isMobile = KIV.config.isMobile();
+  const startVideo = () => {
+    openMeeting(KIV, reservation);
+    if (empty(KIV.config.getInstanceConfig("enableAutoStatusChangeInVideoconsultations"))) setAsksForOutcome(true);
+  };
+  return (
+    <>
+      {information && !empty(information) && (
+        <div className="qv-alert qv-customer-alert">
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+          <div className="qv-alert__content" dangerouslySetInnerHTML={safeMarkup(information)} />
+        </div>
+      )}
+      <article className="qv-summary__card qv-js-open-dialog-summary">
+        <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>{status_text}</div>
+        <div className="qv-summary__body">
+          <div className="qv-summary__details">
+            {isMobile && isReservationCancelled(reservation) && (
+              <p className="qv-reservation-resource-summary-status--cancelled">{cancelLabel(KIV, reservation)}</p>
+            )}
+            <Header />
+            <ContactRows />
+            <DetailsList />
+          </div>
+          <div className="qv-summary__actions">
+            <AgendaSummaryActions startButton={startButton} onStart={startVideo} />
+            <SummaryNoShowDialog />
+            <SendJoinLinkDialog />
+            <SummaryCancelDialog />
+          </div>
+        </div>
+      </article>
+      <VideoStatusDialog
+        open={asksForOutcome}
+        onClose={() => setAsksForOutcome(false)}
+        anchorEl={startButton.current}
+      />
+    </>
+  );
+}
+
+function Header() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { birthday } = reservation;
+  return (
+    <header className="qv-summary__header">
+      {KIV.config.isDesktop() && (
+        <button
+          type="button"
+          className="ui-square-button qv-icon-arrow-left"
+          aria-label={t("KIV Summary Back")}
+          onClick={() => KIV.trigger("agenda:show")}
+        />
+      )}
+      <UiIcon name="UserLight" color="manatee" size="xl" />
+      <div className="qv-summary__patient">
+        <h1>{patientName(reservation)}</h1>
+        {birthday && !empty(birthday) && <p>{t("KIV Summary Born", [birthday])}</p>}
+        <VideoNote />
+      </div>
+      {KIV.config.isMobile() && <SummaryActionsMenu icon="EllipsisVerticalSolid" />}
+    </header>
+  );
+}

@@ -1,0 +1,110 @@
+import { humanDateToDateObjDate } from "../../../core/formats/human-dates.ts";
+import { UiButton, UiDateLine, UiFlexBox, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import {
+  isOnSiteReservation,
+  isReservationCancelled,
+  isReservationNoShow,
+} from "../../../records/reservation-status.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useOperations, useReservation } from "./context.ts";
+import { patientName } from "./patient.ts";
+import { useSummary } from "./store.ts";
+
+/** How to reach the patient, where the clinic shows it. */
+export function ContactRows() {
+  const KIV = useKiv();
+  const { email, typologyTitle, activity_web_title, activityTitle } = useReservation();
+  const showsContacts = !empty(KIV.config.getInstanceConfig("patientContactDataVisibility"));
+  const subject = encodeURIComponent(`${typologyTitle} ${activity_web_title || activityTitle}`);
+  return (
+    <>
+      <PhoneRow showsNumber={showsContacts} />
+      {showsContacts && email && !empty(email) && (
+        <div className="qv-summary__contact">
+          <UiIcon name="EnvelopeLight" color="manatee" size="medium" />
+          <a href={`mailto:${encodeURIComponent(email).replace("%40", "@")}?subject=${subject}`}>{email}</a>
+        </div>
+      )}
+    </>
+  );
+}
+
+function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { setVoipWidgetButton } = useOperations();
+  const isEnabled = useSummary((state) => state.voipWidgetButtonEnabled);
+  const { resid, phone, memberid, portal_memberid } = reservation;
+  const isPortal = KIV.config.isPortalInstance();
+  const target = isPortal ? portal_memberid : memberid;
+  const mayCall = !empty(KIV.getLoggedUserDataField("is_operator_kiv_allowed_voip_calls"));
+  if (empty(phone) || !target || empty(target) || !(showsNumber || mayCall) || isMobileApp()) return null;
+
+  const call = () => {
+    // First, since a call that cannot start gives the button back at once.
+    setVoipWidgetButton(false);
+    KIV.loadVoipWidget(resid ?? null, target, patientName(reservation), () => setVoipWidgetButton(true));
+  };
+  return (
+    <>
+      <div className="qv-summary__contact">
+        <UiIcon name="PhoneFlipSolid" color="manatee" size="medium" />
+        {showsNumber && <span>{phone}</span>}
+        {mayCall && (
+          <UiButton type="text" link size="small" disabled={!isEnabled} onClick={call}>
+            {t("KIV Voip Widget Call Now")}
+          </UiButton>
+        )}
+      </div>
+      {mayCall && !isPortal && (
+        <UiText size="standard" color="text_light">
+          {t("KIV Voip Widget Call Description")}
+        </UiText>
+      )}
+    </>
+  );
+}
+
+export function DetailsList() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { activity_web_title, activityTitle, typologyTitle, resourceid, resourceName } = reservation;
+  const { start_date, start_date_day_week, start_date_month, startTime } = reservation;
+  const { insuranceTitle, areaTitle, address, city } = reservation;
+  const day = humanDateToDateObjDate(KIV, start_date ?? "");
+  const showsInsurance = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
+  return (
+    <UiFlexBox gap="small">
+      <UiText size="medium" icon={{ name: "ClipboardLight", color: "manatee" }}>
+        {`${activity_web_title || activityTitle} - ${typologyTitle}`}
+      </UiText>
+      <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
+        {`${[start_date_day_week, day, start_date_month].join(" ")}, ${startTime}`}
+      </UiDateLine>
+      {String(KIV.getLoggedUserId()) !== String(resourceid) && (
+        <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>
+          {resourceName}
+        </UiText>
+      )}
+      {showsInsurance && (
+        <UiText size="medium" icon={{ name: "ShieldLight", color: "manatee" }}>
+          {insuranceTitle}
+        </UiText>
+      )}
+      {isOnSiteReservation(reservation) && (
+        <div>
+          <UiText size="medium" icon={{ name: "BuildingLight", color: "manatee" }}>
+            {areaTitle}
+          </UiText>
+          {!empty(address) && (
+            <UiText size="medium" color="text_light" blankIcon>
+              {[address, city].filter((part) => !empty(part)).join(", ")}
+            </UiText>
+          )}
+        </div>
+      )}
+    </UiFlexBox>
+  );
+}

@@ -1,0 +1,96 @@
+import { useId, useState } from "react";
+import type { Kiv } from "../../../../core/kiv.ts";
+import { UiButton, UiDialog, useKiv } from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
+import { ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
+import { useOperations, useReservation } from "../context.ts";
+import { patientName } from "../patient.ts";
+import { useSummary } from "../store.ts";
+
+interface Channel {
+  value: string;
+  label: string;
+  /** Missing where the message needs no address. */
+  address?: { value: string; placeholder: string };
+}
+
+/** The ways by which the clinic can send the link of a video visit. */
+export function linkChannels(KIV: Kiv, { email, phone }: ReservationFields): Channel[] {
+  const isOn = (setting: "whatsappEnabled" | "pushEnabled") => wholeNumber(KIV.config.getInstanceConfig(setting)) === 1;
+  const toPhone = { value: phone ?? "", placeholder: t("Kiv Mobile Placeholder") };
+  return [
+    { value: "email", label: t("email"), address: { value: email ?? "", placeholder: t("Kiv Email Placeholder") } },
+    { value: "sms", label: t("SMS"), address: toPhone },
+    ...(isOn("whatsappEnabled") ? [{ value: "whatsapp", label: t("Whatsapp"), address: toPhone }] : []),
+    ...(isOn("pushEnabled") ? [{ value: "push", label: t("Push") }] : []),
+  ];
+}
+
+export function SendJoinLinkDialog() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { sendLinkRequest, setSendLinkModalVisibility } = useOperations();
+  const isOpen = useSummary((state) => state.dialogSendLinkVisibility);
+  const isSending = useSummary((state) => state.sendingLinkRequesting);
+  const channels = linkChannels(KIV, reservation);
+  const [chosen, setChosen] = useState("email");
+  const [input, setInput] = useState(channels[0]?.address?.value ?? "");
+  const id = useId();
+
+  const channel = channels.find(({ value }) => value === chosen);
+  const choose = (value: string) => {
+    setChosen(value);
+    setInput(channels.find((one) => one.value === value)?.address?.value ?? "");
+  };
+  const send = () => void sendLinkRequest({ select: chosen, ...(channel?.address && { input }) });
+  return (
+    <ContentDialog
+      KIV={KIV}
+      open={isOpen}
+      title={t("Kiv Resource Send Join Link Title")}
+      disableBackdropClick
+      openDialogButtonClass="qv-js-open-dialog-summary"
+    >
+      {isSending ? (
+        <SvgSpinner />
+      ) : (
+        <>
+          <UiDialog.Content>
+            <p className="qv-summary__whom">{patientName(reservation)}</p>
+            <div className="qv-summary__field">
+              <label htmlFor={`${id}media`}>{t("Kiv Resource Send Join Link Select Media")}</label>
+              <select id={`${id}media`} value={chosen} onChange={({ target }) => choose(target.value)}>
+                {channels.map(({ value, label }) => (
+                  <option key={value} value={value}>
+                    {label}
+                  </option>
+                ))}
+              </select>
+            </div>
+            {channel?.address && (
+              <div className="qv-summary__field">
+                <label htmlFor={`${id}address`}>{t("Kiv Resource Send Join Link Recipient")}</label>
+                <input
+                  id={`${id}address`}
+                  name="address"
+                  type={chosen === "email" ? "email" : "tel"}
+                  autoComplete="off"
+                  placeholder={channel.address.placeholder}
+                  value={input}
+                  onChange={({ target }) => setInput(target.value)}
+                />
+              </div>
+            )}
+          </UiDialog.Content>
+          <UiDialog.Footer>
+            <UiButton type="light" onClick={() => setSendLinkModalVisibility(false)}>
+              {t("Cancel")}
+            </UiButton>
+            <UiButton onClick={send}>{t("Send")}</UiButton>
+          </UiDialog.Footer>
+        </>
+      )}
+    </ContentDialog>
+  );
+}

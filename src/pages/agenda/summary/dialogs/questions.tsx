@@ -1,0 +1,70 @@
+import { constants } from "../../../../core/constants.ts";
+import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
+import { showNonRefundableInfo } from "../../../../records/reservation-helpers.ts";
+import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
+import { escapeMarkup } from "../../../../utilities/text.ts";
+import { cancelLabel, isRefunded } from "../actions/cancel.tsx";
+import { useOperations, useReservation } from "../context.ts";
+import { patientName } from "../patient.ts";
+import { useSummary } from "../store.ts";
+
+const OPENER = "qv-js-open-dialog-summary";
+
+/** Whom and when it is about. */
+const visitText = (reservation: ReservationFields): string =>
+  `${patientName(reservation)}, ${reservation.start_date} ${reservation.startTime}`;
+
+export function SummaryCancelDialog() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const { cancelReservation, setCancelReservationDialogVisibility } = useOperations();
+  const isOpen = useSummary((state) => state.dialogCancelReservationVisibility);
+  const isSending = useSummary((state) => state.cancelReservationRequest);
+  const question = isRefunded(KIV, reservation)
+    ? t("Kiv Resource Cancel Refund Warning")
+    : t("Kiv Resource Cancel Warning");
+  return (
+    <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick openDialogButtonClass={OPENER}>
+      <UiDialog.Content>
+        <UiText size="medium">{question}</UiText>
+        <p className="qv-summary__whom">{visitText(reservation)}</p>
+        {isSending && <SvgSpinner />}
+        {!isSending && showNonRefundableInfo(KIV, reservation) && (
+          <UiText size="medium" color="text_light">
+            {t("Conekta Pay Link Refund Policy Cancellation Resource")}
+          </UiText>
+        )}
+      </UiDialog.Content>
+      {!isSending && (
+        <UiDialog.Footer>
+          <UiButton type="light" onClick={() => setCancelReservationDialogVisibility(false)}>
+            {t("Kiv Resource Keep")}
+          </UiButton>
+          <UiButton danger onClick={() => void cancelReservation()} e2eid="summary-cancel-confirm">
+            {cancelLabel(KIV, reservation)}
+          </UiButton>
+        </UiDialog.Footer>
+      )}
+    </ContentDialog>
+  );
+}
+
+export function SummaryNoShowDialog() {
+  const reservation = useReservation();
+  const { updateReservations, setNoShowupDialogVisibility } = useOperations();
+  return (
+    <ConfirmActionDialog
+      open={useSummary((state) => state.noShowupDialogVisibility)}
+      title={t("Kiv Resource No Show Up Warning")}
+      description={`<p class="qv-summary__whom">${escapeMarkup(visitText(reservation))}</p>`}
+      confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
+      confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
+      cancelButtonLabel={t("Cancel")}
+      cancelAction={() => setNoShowupDialogVisibility(false)}
+      loaderActive={useSummary((state) => state.updateReservationRequest)}
+      openDialogButtonClass={OPENER}
+    />
+  );
+}

@@ -1,0 +1,122 @@
+import { constants } from "../../../core/constants.ts";
+import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
+import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
+import { bookingNote, type Observation, type ResourceNote, resourceNote } from "./note.ts";
+import type { SummaryContext } from "./operations.ts";
+import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
+
+/** Each change answers whether it was made. The person has been told why not, and what was written must stay. */
+export interface NoteOperations {
+  /** A silent refresh leaves the list on the page until the new one is there. */
+  getResourceNotes(silent?: boolean): Promise<void>;
+  addResourceNote(text: string): Promise<boolean>;
+  updateResourceNote(note: ResourceNote): Promise<boolean>;
+  deleteResourceNote(id: Id): Promise<boolean>;
+}
+
+const withoutAnswer = () => undefined;
+const sameText = (one: string, other: string) => one.replace(/\s+/g, " ").trim() === other.replace(/\s+/g, " ").trim();
+
+export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteOperations {
+  /** A list that was asked for before a change must not undo it on the page. */
+  let latest = 0;
+  /** New notes whose sending got no answer that could be explained. */
+  const unsure = new Set<string>();
+  const { getState, dispatch } = store;
+  const resid = getState().reservationid;
+
+  const readNotes = async (): Promise<Observation[] | undefined> => {
+    const answer = await fetchNotes(KIV, resid, getState().memberid, true).catch(withoutAnswer);
+    return answer?.result === "OK" ? itemsOf(answer.return) : undefined;
+  };
+
+  const getResourceNotes = async (silent = false) => {
+    if (silent && getState().resourceNotes.loader) return;
+    const turn = ++latest;
+    if (!silent) set("NOTES_LOADER", true);
+    const answer = await fetchNotes(KIV, resid, getState().memberid, silent).catch(withoutAnswer);
+    if (turn === latest && answer?.result === "OK") {
+      const own = itemsOf(answer.return).map((note) => resourceNote(KIV, note));
+      dispatch({ type: "SET_RESOURCE_NOTE", state: [...bookingNote(KIV, getState().reservation.data, resid), ...own] });
+    } else if (turn === latest && !silent) {
+      set("NOTES_MISSING", true);
+      if (answer) tell("danger", answer.msg);
+    }
+    if (!silent) set("NOTES_LOADER", false);
+  };
+
+  /** Sends a change; `found` recognises it among the notes that the clinic has, should the answer be lost. */
+  const change = async <Value>(
+    request: () => Promise<ResponseEnvelope<Value>>,
+    found: (notes: Observation[]) => Value | undefined,
+  ): Promise<Value | "unknown" | undefined> => {
+    set("NOTES_LOADER", true);
+    try {
+      const answer = await request().catch(withoutAnswer);
+      latest++;
+      if (answer?.result === "OK" && answer.return) return answer.return;
+      if (!answer) return undefined;
+      if (answer.exception !== NO_ANSWER) {
+        tell("danger", answer.msg);
+        return undefined;
+      }
+      await lateRequestsArrive();
+      const notes = await untilAnswered(readNotes);
+      const made = notes && found(notes);
+      if (!made) tell("warning", notes ? t("KIV Note Not Saved") : t("KIV Note Unknown"));
+      return made ?? (notes ? undefined : "unknown");
+    } finally {
+      set("NOTES_LOADER", false);
+    }
+  };
+
+  const newlyWritten = (text: string) => {
+    const known = new Set(getState().resourceNotes.data.map(({ id }) => String(id)));
+    return (notes: Observation[]) =>
+      notes.find(({ observationid, body }) => !known.has(String(observationid)) && sameText(body, text));
+  };
+
+  return {
+    getResourceNotes,
+
+    async addResourceNote(text) {
+      const found = newlyWritten(text);
+      // The first try may have reached the clinic after all; a second one would write the note twice.
+      const arrived = unsure.has(text) ? await readNotes() : undefined;
+      const note =
+        (arrived && found(arrived)) ?? (await change(() => createNote(KIV, resid, getState().memberid, text), found));
+      if (note === "unknown") unsure.add(text);
+      if (!note || note === "unknown") return false;
+      unsure.delete(text);
+      dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
+      return true;
+    },
+
+    async updateResourceNote({ id, body }) {
+      const isIt = ({ observationid, body: stored }: Observation) =>
+        String(observationid) === String(id) && sameText(stored, body);
+      const note = await change(
+        () => changeNote(KIV, id, body),
+        (notes) => notes.find(isIt),
+      );
+      if (!note || note === "unknown") return false;
+      dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, note) });
+      return true;
+    },
+
+    async deleteResourceNote(id) {
+      const isThere = ({ observationid }: Observation) => String(observationid) === String(id);
+      const removed = await change(
+        () => removeNote(KIV, id),
+        (notes) => (notes.some(isThere) ? undefined : { observationid: id }),
+      );
+      if (!removed || removed === "unknown") return false;
+      dispatch({ type: "DELETE_NOTE", state: removed.observationid });
+      return true;
+    },
+  };
+}
+
+export const isOwnNote = ({ owner }: ResourceNote): boolean => owner === constants.NOTE_OWNER_RESOURCE;

@@ -1,0 +1,38 @@
+import { UiIcon } from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+
+interface NoteCopyButtonProps {
+  /** Selector of the element whose text is copied. */
+  target: string;
+  disabled: boolean;
+  onCopied: () => void;
+}
+
+const textOf = (element: HTMLElement | null): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: lines stay lines
+  element instanceof HTMLTextAreaElement ? element.value : (element?.innerText ?? "");
+
+export function NoteCopyButton({ target, disabled, onCopied }: NoteCopyButtonProps) {
+  const copy = async () => {
+    const text = textOf(document.querySelector<HTMLElement>(target));
+    try {
+      await navigator.clipboard.writeText(text);
+      onCopied();
+    } catch {
+      // Frames of other pages may not write there.
+      window.prompt(t("KIV Copy Note"), text);
+    }
+  };
+  return (
+    <button
+      type="button"
+      className={`ui-square-button copyButton${disabled ? " qv-pointer-disabled" : ""}`}
+      data-clipboard-target={target}
+      aria-label={t("KIV Copy Note")}
+      aria-disabled={disabled || undefined}
+      onClick={() => !disabled && void copy()}
+    >
+      <UiIcon name="CopyLight" size="medium" />
+    </button>
+  );
+}

@@ -1,0 +1,137 @@
+import { useEffect, useRef, useState } from "react";
+import { UiButton, UiDialog, UiIcon, UiNotice, useKiv } from "../../../../kit/index.ts";
+import { noteMarkup } from "../../../../kit/note-markup.ts";
+import { t } from "../../../../phrases/translator.ts";
+import { ContentDialog } from "../../../../shell/components/index.ts";
+import { useReservation } from "../context.ts";
+import type { ResourceNote } from "../note.ts";
+import { isOwnNote } from "../note-operations.ts";
+import { patientName } from "../patient.ts";
+import { NoteCopyButton } from "./copy-button.tsx";
+import type { NoteDrafts } from "./drafts.ts";
+import { NOTE_OPENER, noteTitle } from "./look.ts";
+
+interface ResourceNoteDialogProps {
+  open: boolean;
+  /** None for a new one. */
+  note?: ResourceNote;
+  drafts: NoteDrafts;
+  /** The last try to save did not succeed. */
+  hasFailed: boolean;
+  onSave: (text: string) => Promise<void>;
+  onDelete: () => void;
+  onClose: () => void;
+  onExited: () => void;
+}
+
+export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
+  const { open, note, drafts, onClose } = props;
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const [isViewing, setViewing] = useState(true);
+  const [isCopied, setCopied] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  // A note with changes that are not saved opens with them.
+  useEffect(() => {
+    if (open) setViewing(drafts.read(note) === undefined);
+  }, [open, note, drafts]);
+
+  const copied = () => {
+    setCopied(true);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setCopied(false), 2000);
+  };
+  const isEditing = !note || (isOwnNote(note) && !isViewing);
+  return (
+    <ContentDialog
+      KIV={KIV}
+      open={open}
+      title={noteTitle(note)}
+      showCloseButton
+      disableBackdropClick
+      fullScreen={KIV.config.isMobile()}
+      onClose={onClose}
+      onExited={props.onExited}
+      openDialogButtonClass={NOTE_OPENER}
+    >
+      <p className="qv-summary__whom">{patientName(reservation)}</p>
+      <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>
+      {isEditing ? (
+        <NoteEditor key={note?.id ?? "new"} {...props} onCopied={copied} />
+      ) : (
+        <>
+          <div
+            id="note"
+            className="qv-summary__note-body"
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+            dangerouslySetInnerHTML={{ __html: noteMarkup(note.body) }}
+          />
+          <div className="qv-summary__note-tools">
+            <span className="qv-summary__hint">{note.createDate}</span>
+            <NoteCopyButton target="#note" disabled={!note.body.trim()} onCopied={copied} />
+            {isOwnNote(note) && (
+              <>
+                <button
+                  type="button"
+                  className="ui-square-button"
+                  aria-label={t("KIV Edit Note")}
+                  onClick={() => setViewing(false)}
+                >
+                  <UiIcon name="PenSolid" size="medium" />
+                </button>
+                <button
+                  type="button"
+                  className="ui-square-button"
+                  aria-label={t("KIV Delete Note Dialog Title")}
+                  onClick={props.onDelete}
+                >
+                  <UiIcon name="TrashCanLight" color="danger" size="medium" />
+                </button>
+              </>
+            )}
+          </div>
+        </>
+      )}
+    </ContentDialog>
+  );
+}
+
+/** What is typed is kept on the device until the clinic has it. */
+function NoteEditor({ note, drafts, hasFailed, onSave, onCopied }: ResourceNoteDialogProps & { onCopied: () => void }) {
+  const KIV = useKiv();
+  const [text, setText] = useState(() => drafts.read(note) ?? note?.body ?? "");
+  const [isSaving, setSaving] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
+
+  const change = (typed: string) => {
+    setText(typed);
+    drafts.keep(typed, note);
+  };
+  const save = async () => {
+    setSaving(true);
+    await onSave(text);
+    setSaving(false);
+  };
+  return (
+    <>
+      <textarea
+        ref={field}
+        id="newNote"
+        className="ui-text-area qv-summary__note-field"
+        aria-label={t("KIV Note Dialog Title")}
+        value={text}
+        onChange={({ target }) => change(target.value)}
+      />
+      <div role="alert">{hasFailed && <UiNotice type="danger">{t("KIV Note Kept")}</UiNotice>}</div>
+      <UiDialog.Footer>
+        <NoteCopyButton target="#newNote" disabled={!text.trim()} onCopied={onCopied} />
+        <UiButton width={KIV.config.isMobile() ? "100%" : undefined} loading={isSaving} onClick={() => void save()}>
+          {t("KIV Save Note")}
+        </UiButton>
+      </UiDialog.Footer>
+    </>
+  );
+}

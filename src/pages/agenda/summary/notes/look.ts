@@ -1,0 +1,21 @@
+import { faNotesMedical, faStethoscope, faUser } from "@fortawesome/free-solid-svg-icons";
+import { constants } from "../../../../core/constants.ts";
+import { t } from "../../../../phrases/translator.ts";
+import { registerIcons } from "../../../../shell/icons.ts";
+import type { ResourceNote } from "../note.ts";
+
+registerIcons({ stethoscope: faStethoscope, "notes-medical": faNotesMedical, user: faUser });
+
+/** The class of what opens the notes' dialogs. */
+export const NOTE_OPENER = "qv-js-open-dialog-resource-note";
+
+export const noteIcons: Record<number, string> = {
+  [constants.NOTE_OWNER_RESOURCE]: "qv-icon-stethoscope",
+  [constants.NOTE_OWNER_OPERATOR]: "qv-icon-notes-medical",
+  [constants.NOTE_OWNER_PATIENT]: "qv-icon-user",
+};
+
+export function noteTitle(note?: ResourceNote): string {
+  if (note?.owner === constants.NOTE_OWNER_OPERATOR) return t("KIV Summary Operator Note");
+  return note?.owner === constants.NOTE_OWNER_PATIENT ? t("KIV Summary Patient Note") : t("KIV Note Dialog Title");
+}

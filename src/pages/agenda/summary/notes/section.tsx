@@ -1,0 +1,139 @@
+import { useMemo, useRef, useState } from "react";
+import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
+import { t } from "../../../../phrases/translator.ts";
+import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
+import { useOperations } from "../context.ts";
+import { noteText, type ResourceNote } from "../note.ts";
+import { isOwnNote } from "../note-operations.ts";
+import { useSummary } from "../store.ts";
+import { ResourceNoteDialog } from "./dialog.tsx";
+import { noteDrafts } from "./drafts.ts";
+import { NOTE_OPENER, noteIcons, noteTitle } from "./look.ts";
+
+export function ResourceNotesSection() {
+  const KIV = useKiv();
+  const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useOperations();
+  const resid = useSummary((state) => state.reservationid);
+  const { loader, data, isMissing } = useSummary((state) => state.resourceNotes);
+  const drafts = useMemo(() => noteDrafts(KIV, resid), [KIV, resid]);
+  const [isOpen, setOpen] = useState(false);
+  const [isDeleting, setDeleting] = useState(false);
+  const [selected, setSelected] = useState<ResourceNote>();
+  const [hasFailed, setFailed] = useState(false);
+  const opened = useRef<ResourceNote | null>(undefined);
+
+  const open = (note?: ResourceNote) => {
+    opened.current = note ?? null;
+    setSelected(note);
+    setFailed(false);
+    setOpen(true);
+  };
+  const close = () => {
+    opened.current = undefined;
+    setOpen(false);
+  };
+
+  /** Whoever has turned to another note meanwhile keeps it; the text that failed waits beside its row. */
+  const save = async (text: string) => {
+    const note = selected;
+    setFailed(false);
+    const isSaved = await (note ? updateResourceNote({ ...note, body: text }) : addResourceNote(text));
+    // What was typed while the note was on its way is not saved yet.
+    if (isSaved && (drafts.read(note) ?? text) === text) drafts.forget(note);
+    const isStillOpen = opened.current !== undefined && opened.current?.id === note?.id;
+    if (isSaved && isStillOpen) close();
+    else if (!isSaved && opened.current === undefined) open(note);
+    setFailed(!isSaved);
+  };
+  const remove = () => {
+    setDeleting(false);
+    close();
+    if (!selected) return;
+    deleteResourceNote(selected.id).then((isDeleted) => isDeleted && drafts.forget(selected));
+    setSelected(undefined);
+  };
+
+  const unsaved = drafts.read();
+  const mayAdd = !data.some(isOwnNote);
+  return (
+    <section className="qv-summary__box" data-e2eid="resource-notes">
+      {loader ? (
+        <SvgSpinner />
+      ) : (
+        <>
+          <h2 className="qv-summary__title">{t("KIV Note Section Title")}</h2>
+          <p className="qv-summary__hint">{t("KIV Note Section Description")}</p>
+          <UiDivider />
+          {data.map((note) => (
+            <ResourceNoteRow
+              key={note.id}
+              note={note}
+              isUnsaved={isOwnNote(note) && drafts.read(note) !== undefined}
+              onClick={() => open(note)}
+            />
+          ))}
+          {isMissing ? (
+            <div className="qv-summary__buttons">
+              <p>{t("KIV Notes Missing")}</p>
+              <UiButton type="light" onClick={() => void getResourceNotes()}>
+                {t("Retry")}
+              </UiButton>
+            </div>
+          ) : (
+            (mayAdd || unsaved !== undefined) && (
+              <button type="button" className={`qv-file-upload ${NOTE_OPENER}`} onClick={() => open()}>
+                <UiIcon name="PlusSolid" size="medium" />
+                {unsaved === undefined ? t("KIV Add Note") : t("KIV Continue Note")}
+              </button>
+            )
+          )}
+        </>
+      )}
+      <ResourceNoteDialog
+        open={isOpen}
+        note={selected}
+        drafts={drafts}
+        hasFailed={hasFailed}
+        onSave={save}
+        onDelete={() => setDeleting(true)}
+        onClose={close}
+        onExited={() => opened.current === undefined && setSelected(undefined)}
+      />
+      <ConfirmActionDialog
+        open={isDeleting}
+        title={t("KIV Delete Note Dialog Title")}
+        description={t("KIV Delete Note Dialog Description")}
+        confirmButtonLabel={t("KIV Delete Note Dialog Confirm Label")}
+        confirmAction={remove}
+        cancelButtonLabel={t("KIV Delete Note Dialog Cancel Label")}
+        cancelAction={() => setDeleting(false)}
+        openDialogButtonClass={NOTE_OPENER}
+      />
+    </section>
+  );
+}
+
+interface ResourceNoteRowProps {
+  note: ResourceNote;
+  /** Somebody has begun to change it. */
+  isUnsaved: boolean;
+  onClick: () => void;
+}
+
+function ResourceNoteRow({ note, isUnsaved, onClick }: ResourceNoteRowProps) {
+  return (
+    <button type="button" className="qv-summary__note" onClick={onClick}>
+      <span className={noteIcons[note.owner]} aria-hidden="true" />
+      <span className="qv-summary__note-text">
+        <span className="qv-summary__note-title">
+          {isOwnNote(note) ? noteText(note.body) || t("KIV Note Empty") : noteTitle(note)}
+        </span>
+        <span className="qv-summary__hint">
+          {note.createDate}
+          {isUnsaved && ` · ${t("KIV Note Unsaved")}`}
+        </span>
+      </span>
+      <UiIcon name="ChevronRightSolid" color="manatee" size="medium" />
+    </button>
+  );
+}

@@ -1,0 +1,70 @@
+import { useEffect } from "react";
+import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
+import { SvgSpinner } from "../../../shell/components/index.ts";
+import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
+import { empty } from "../../../utilities/emptiness.ts";
+import { AgendaSummaryCard } from "./card.tsx";
+import { useOperations, useReservation } from "./context.ts";
+import { ResourceNotesSection } from "./notes/section.tsx";
+import { useSummary } from "./store.ts";
+import "./summary.css";
+
+export function AgendaSummaryPage() {
+  const KIV = useKiv();
+  const { fetchReservationIfNeeded, leave } = useOperations();
+  const isFetching = useSummary(({ reservation }) => reservation.isFetching);
+  const reservation = useReservation();
+  const isKnown = !empty(reservation.resid);
+
+  useEffect(() => {
+    fetchReservationIfNeeded();
+    return leave;
+  }, [fetchReservationIfNeeded, leave]);
+
+  const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
+  const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
+  return (
+    <div className="qv-summary" data-e2eid="agenda-summary">
+      {isFetching && <SvgSpinner />}
+      {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
+      {/* Stays while the appointment is fetched again: somebody may be writing. */}
+      {isKnown && <ResourceNotesSection />}
+      {isKnown && !isFetching && canSeeDocuments && (
+        <div className="qv-summary__box">
+          <ReservationDocumentsWidget
+            id="agenda"
+            title={t("KIV Document Widget Title")}
+            description={
+              empty(KIV.config.getInstanceConfig("personalHealthRecord"))
+                ? t("KIV Document Widget Admin Description Dossier Disabled")
+                : t("KIV Document Widget Admin Description")
+            }
+            reservation={reservation}
+            mode={KIV.constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE}
+            documentTypes={[]}
+            showUploadButton
+            showDocuments
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+function MissingAppointment() {
+  const KIV = useKiv();
+  const { fetchReservationIfNeeded } = useOperations();
+  return (
+    <div className="qv-summary__box qv-summary__missing">
+      <UiText size="medium">{t("KIV Summary Missing")}</UiText>
+      <div className="qv-summary__buttons">
+        <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>
+        <UiButton type="light" onClick={() => KIV.trigger("agenda:show")}>
+          {t("KIV Summary Back")}
+        </UiButton>
+      </div>
+    </div>
+  );
+}

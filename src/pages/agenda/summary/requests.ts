@@ -1,0 +1,79 @@
+import type { Id, ListReturn, ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { ReservationFilter } from "../../../records/reservation-filter.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import type { Observation } from "./note.ts";
+
+/** The page speaks of a missing answer by itself, and a change without one is looked up first. */
+export const certain = { preventThrowException: true, handlesNoAnswer: true } as const;
+const background = { background: true } as const;
+
+const send = <Value = unknown>(
+  KIV: Kiv,
+  method: RequestMethod,
+  searchPath: string,
+  data?: RequestData,
+  options: RequestOptions = certain,
+): Promise<ResponseEnvelope<Value>> =>
+  KIV.ajaxRest<Value>({ ...options, searchPath, ajax: { options: { method }, ...(data && { data }) } });
+
+interface FoundAppointments {
+  answer: ResponseEnvelope;
+  reservations: ReservationFields[];
+}
+
+export async function fetchAppointment(KIV: Kiv, resid: Id, silent: boolean): Promise<FoundAppointments> {
+  const list = KIV.request("reservation:entities:new");
+  const querystring = { ...new ReservationFilter().getFiltersToSearch(KIV), resid };
+  const answer = await list.fetch(KIV, { ...(silent ? background : certain), querystring });
+  return { answer, reservations: list.toJSON() };
+}
+
+export const fetchNotes = (
+  KIV: Kiv,
+  resid: Id,
+  memberid: Id | null,
+  silent: boolean,
+): Promise<ResponseEnvelope<ListReturn<Observation>>> =>
+  KIV.ajaxRest({
+    ...(silent ? background : certain),
+    searchPath: "observations",
+    querystring: { resid, memberid },
+    ajax: { options: { method: "GET" } },
+  });
+
+export const createNote = (KIV: Kiv, resid: Id, memberid: Id | null, body: string) =>
+  send<Observation>(KIV, "POST", "observations", { resid, memberid, body });
+export const changeNote = (KIV: Kiv, id: Id, body: string) =>
+  send<Observation>(KIV, "PUT", `observations/${pathSegment(id)}`, { body });
+export const removeNote = (KIV: Kiv, id: Id) =>
+  send<Pick<Observation, "observationid">>(KIV, "DELETE", `observations/${pathSegment(id)}`);
+
+export const sendMessage = (KIV: Kiv, resid: Id, message: { reason: string; media: string; address?: string }) =>
+  send(KIV, "POST", `reservations/${pathSegment(resid)}/_sendmessage`, message);
+
+/** `resid` is asked for by one service only. */
+export const requestPrescriptionToken = (KIV: Kiv, resourceid: Id, resid?: Id) =>
+  send<{ token: string }>(
+    KIV,
+    "POST",
+    `resources/${pathSegment(resourceid)}/prescriptions/_token`,
+    resid === undefined ? {} : { resid },
+  );
+
+export const storePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
+  send(KIV, "POST", `resources/${pathSegment(resourceid)}/prescriptions/${pathSegment(prescription)}/_upload`, data);
+
+/** The caller examines the answer, since a prescription that was never stored is no failure. */
+export const removePrescription = (KIV: Kiv, resourceid: Id, prescription: Id, data: { resid: Id; token: string }) =>
+  send(KIV, "DELETE", `resources/${pathSegment(resourceid)}/prescriptions/${pathSegment(prescription)}`, data, {
+    bypassCheckResponse: true,
+    handlesNoAnswer: true,
+  });
+
+export const requestHealthRecordAddress = (KIV: Kiv, resourceid: Id, memberid: Id) =>
+  send<{ redirection_url: string }>(KIV, "POST", `resources/${pathSegment(resourceid)}/ehr/_getredirectionurl`, {
+    memberid,
+  });

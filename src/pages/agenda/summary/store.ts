@@ -1,0 +1,112 @@
+import type { Reducer, ReducersMapObject } from "@reduxjs/toolkit";
+import { useSelector } from "react-redux";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import type { ResourceNote } from "./note.ts";
+
+type FlagType =
+  | "SEND_LINK_REQUEST"
+  | "TOGGLE_DIALOG_SENDLINK"
+  | "SEND_CANCEL_RES_REQUEST"
+  | "TOGGLE_DIALOG_CANCEL_RES"
+  | "TOGGLE_DIALOG_NO_SHOWUP"
+  | "SEND_NO_SHOWUP_REQUEST"
+  | "PRESCRIPTION_LOADER"
+  | "EHR_LOADER"
+  | "VOIP_WIDGET_BUTTON"
+  | "NOTES_LOADER"
+  | "NOTES_MISSING"
+  | "SET_CALL_PATIENT_LOADER";
+
+export type SummaryAction =
+  | { type: FlagType; state: boolean }
+  | { type: "FETCH_RESERVATION"; state: boolean }
+  | { type: "RECEIVE_RESERVATION"; reservation: ReservationFields }
+  | { type: "SET_MEMBER_ID"; id: Id }
+  | { type: "SET_RESOURCE_NOTE"; state: ResourceNote[] }
+  | { type: "ADD_NOTE" | "UPDATE_NOTE"; state: ResourceNote }
+  | { type: "DELETE_NOTE"; state: Id };
+
+export interface SummaryState {
+  reservationid: Id;
+  reservation: { isFetching: boolean; data: ReservationFields };
+  /** By whose id the notes are kept. */
+  memberid: Id | null;
+  sendingLinkRequesting: boolean;
+  dialogSendLinkVisibility: boolean;
+  cancelReservationRequest: boolean;
+  dialogCancelReservationVisibility: boolean;
+  noShowupDialogVisibility: boolean;
+  updateReservationRequest: boolean;
+  prescriptionButtonLoader: boolean;
+  ehrButtonLoader: boolean;
+  voipWidgetButtonEnabled: boolean;
+  resourceNotes: { loader: boolean; data: ResourceNote[]; isMissing: boolean };
+  callPatientLoader: boolean;
+}
+
+const flag =
+  (type: FlagType): Reducer<boolean, SummaryAction> =>
+  (value = false, action) =>
+    action.type === type ? action.state : value;
+
+const reservation: Reducer<SummaryState["reservation"], SummaryAction> = (
+  state = { isFetching: true, data: {} },
+  action,
+) => {
+  if (action.type === "FETCH_RESERVATION") return { ...state, isFetching: action.state };
+  return action.type === "RECEIVE_RESERVATION" ? { isFetching: false, data: action.reservation } : state;
+};
+
+const resourceNotes: Reducer<SummaryState["resourceNotes"], SummaryAction> = (
+  notes = { loader: false, data: [], isMissing: false },
+  action,
+) => {
+  const { data } = notes;
+  switch (action.type) {
+    case "NOTES_LOADER":
+      return { ...notes, loader: action.state };
+    case "NOTES_MISSING":
+      return { ...notes, isMissing: action.state };
+    case "SET_RESOURCE_NOTE":
+      return { ...notes, data: action.state, isMissing: false };
+    case "ADD_NOTE":
+      // A refresh may have brought the note already.
+      return { ...notes, data: [...data.filter(({ id }) => id !== action.state.id), action.state] };
+    case "UPDATE_NOTE":
+      return { ...notes, data: data.map((note) => (note.id === action.state.id ? action.state : note)) };
+    case "DELETE_NOTE":
+      return { ...notes, data: data.filter(({ id }) => String(id) !== String(action.state)) };
+    default:
+      return notes;
+  }
+};
+
+export type AgendaSummaryStore = PageStore<SummaryState>;
+
+const reducers: { [Field in keyof SummaryState]: Reducer<SummaryState[Field], SummaryAction> } = {
+  reservationid: (id = "") => id,
+  reservation,
+  memberid: (id = null, action) => (action.type === "SET_MEMBER_ID" ? action.id : id),
+  sendingLinkRequesting: flag("SEND_LINK_REQUEST"),
+  dialogSendLinkVisibility: flag("TOGGLE_DIALOG_SENDLINK"),
+  cancelReservationRequest: flag("SEND_CANCEL_RES_REQUEST"),
+  dialogCancelReservationVisibility: flag("TOGGLE_DIALOG_CANCEL_RES"),
+  noShowupDialogVisibility: flag("TOGGLE_DIALOG_NO_SHOWUP"),
+  updateReservationRequest: flag("SEND_NO_SHOWUP_REQUEST"),
+  prescriptionButtonLoader: flag("PRESCRIPTION_LOADER"),
+  ehrButtonLoader: flag("EHR_LOADER"),
+  voipWidgetButtonEnabled: flag("VOIP_WIDGET_BUTTON"),
+  resourceNotes,
+  callPatientLoader: flag("SET_CALL_PATIENT_LOADER"),
+};
+
+export const createSummaryStore = (KIV: Kiv, reservationid: Id): AgendaSummaryStore =>
+  StoreFactory<SummaryState>(
+    { reservationid, voipWidgetButtonEnabled: !KIV.isGlobalVoipObjectActive() },
+    reducers as unknown as ReducersMapObject<SummaryState>,
+  );
+
+export const useSummary = useSelector.withTypes<SummaryState>();

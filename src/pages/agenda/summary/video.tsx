@@ -1,0 +1,109 @@
+import { useEffect, useState } from "react";
+import { constants } from "../../../core/constants.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiButton, UiDialog, type UiOption, UiOptionList, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import {
+  getReservationStartDate,
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+} from "../../../records/reservation-status.ts";
+import { isWebAddress } from "../../../utilities/app-scheme.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useOperations, useReservation } from "./context.ts";
+import { patientName } from "./patient.ts";
+
+const HOUR = 3_600_000;
+const REFRESH = 30_000;
+
+/** From an hour before the start until the meeting ends it matters whether the patient is there. */
+export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isRemoteMeetingReservation(reservation) &&
+  !isReservationCancelled(reservation) &&
+  wholeNumber(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
+  !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
+  getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
+
+/** Keeps the page in step with the waiting room. */
+export function useVideoRefresh(): void {
+  const KIV = useKiv();
+  const { fetchReservationIfNeeded } = useOperations();
+  const reservation = useReservation();
+  const [isWatched, setWatched] = useState(() => isInVideoWindow(KIV, reservation));
+  const isOpen = isWatched && isInVideoWindow(KIV, reservation);
+  useEffect(() => {
+    if (!isOpen) {
+      setWatched(false);
+      return;
+    }
+    const timer = setInterval(() => void fetchReservationIfNeeded(true), REFRESH);
+    return () => clearInterval(timer);
+  }, [isOpen, fetchReservationIfNeeded]);
+}
+
+export function VideoNote() {
+  const KIV = useKiv();
+  const reservation = useReservation();
+  const status = wholeNumber(reservation.meeting_status);
+  if (!isInVideoWindow(KIV, reservation) || status === constants.MEETING_STATUS_STARTED) return null;
+  return status === constants.MEETING_STATUS_WAITING_FOR_RESOURCE ? (
+    <p className="qv-summary__video-note" role="status">
+      {t("Kiv Video Consultation Patient Waiting")}
+    </p>
+  ) : (
+    <p className="qv-summary__video-note qv-summary__video-note--danger" role="status">
+      {t("Kiv Video Consultation Patient Not Present")}
+    </p>
+  );
+}
+
+interface VideoStatusDialogProps {
+  open: boolean;
+  onClose: () => void;
+  anchorEl: Element | null;
+}
+
+/** Opens the meeting in a window of its own. */
+export function openMeeting(KIV: Kiv, { meeting_start_url }: ReservationFields): void {
+  if (isWebAddress(meeting_start_url)) KIV.bridge.inAppBrowser.open(meeting_start_url, "_blank");
+}
+
+export function VideoStatusDialog({ open, onClose, anchorEl }: VideoStatusDialogProps) {
+  const { updateReservations } = useOperations();
+  const reservation = useReservation();
+  const [outcome, setOutcome] = useState<UiOption>();
+  const options = [
+    { value: 0, label: t("Kiv Video Consultation Status Completed") },
+    { value: 1, label: t("Kiv Video Consultation Status NoShow") },
+  ];
+  const confirm = () => {
+    onClose();
+    updateReservations({ is_pending: outcome?.value === 1 ? constants.RES_NO_SHOW : constants.RES_COMPLETED });
+  };
+  return (
+    <UiDialog
+      open={open}
+      title={t("Kiv Video Consultation Update Status")}
+      closeButton={false}
+      outClick={false}
+      anchorEl={anchorEl}
+      e2eid="video-status-dialog"
+    >
+      <UiDialog.Content>
+        <p className="qv-summary__whom">{patientName(reservation)}</p>
+        <UiOptionList
+          options={options}
+          selected={outcome}
+          onSelect={setOutcome}
+          label={t("Kiv Video Consultation Update Status")}
+        />
+      </UiDialog.Content>
+      <UiDialog.Footer>
+        <UiButton disabled={!outcome} onClick={confirm}>
+          {t("Confirm")}
+        </UiButton>
+      </UiDialog.Footer>
+    </UiDialog>
+  );
+}

@@ -1,0 +1,85 @@
+import type { Kiv } from "../../../../core/kiv.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
+import { loadConfiguredScript } from "../../../../services/provider-script.ts";
+
+type Handler<Payload> = (payload?: Payload) => void;
+
+/** What the app uses of the service's script. */
+interface MemedModules {
+  event: {
+    add(name: "core:moduleInit", handler: Handler<{ name?: string }>): void;
+    add(name: "core:moduleHide", handler: Handler<{ moduleName?: string }>): void;
+  };
+}
+interface MemedHub {
+  command: { send(module: string, command: string, data: object): Promise<unknown> };
+  module: { show(module: string): void };
+  event: {
+    add(name: "prescricaoImpressa", handler: Handler<{ prescricao?: { id?: string | number } }>): void;
+    add(name: "prescricaoExcluida", handler: Handler<string | number>): void;
+  };
+  server: { unbindEvents(): void };
+}
+
+declare global {
+  interface Window {
+    MdSinapsePrescricao?: MemedModules;
+    MdHub?: MemedHub;
+  }
+}
+
+const PRESCRIPTIONS = "plataforma.prescricao";
+/** Milliseconds after which a module that does not show itself counts as missing. */
+const PATIENCE = 30_000;
+
+interface MemedOptions {
+  token: string;
+  patient: ReservationFields;
+  onHide(): void;
+  onPrinted(prescription: string | number): void;
+  onDeleted(prescription: string | number): void;
+}
+
+let script: HTMLScriptElement | undefined;
+
+/** Settles once the service's window shows; rejects when it does not come. */
+export async function openMemed(KIV: Kiv, { token, patient, ...tell }: MemedOptions): Promise<void> {
+  window.MdHub?.server.unbindEvents();
+  window.MdHub = undefined;
+  script?.remove();
+  script = await loadConfiguredScript(KIV, KIV.config.getInstanceConfig("prescriptionScripts")?.memed, {
+    "data-color": `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}`,
+    "data-token": token,
+  });
+
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error("The prescription module did not start")), PATIENCE);
+    const modules = window.MdSinapsePrescricao;
+    modules?.event.add("core:moduleHide", (module) => module?.moduleName === PRESCRIPTIONS && tell.onHide());
+    modules?.event.add("core:moduleInit", async (module) => {
+      const hub = window.MdHub;
+      if (module?.name !== PRESCRIPTIONS || !hub) return;
+      clearTimeout(timer);
+      try {
+        hub.command.send(PRESCRIPTIONS, "setFeatureToggle", { deletePatient: false, editPatient: false });
+        await hub.command.send(PRESCRIPTIONS, "setPaciente", {
+          nome: `${patient.fname} ${patient.lname}`,
+          telefone: (patient.phone ?? "").replace("+55", ""),
+          idExterno: patient.memberid,
+          cpf: patient.idnumber,
+          data_nascimento: patient.birthday,
+        });
+      } catch (failure) {
+        reject(failure);
+        return;
+      }
+      resolve();
+      hub.module.show(PRESCRIPTIONS);
+      hub.event.add(
+        "prescricaoImpressa",
+        (printed) => printed?.prescricao?.id && tell.onPrinted(printed.prescricao.id),
+      );
+      hub.event.add("prescricaoExcluida", (deleted) => deleted && tell.onDeleted(deleted));
+    });
+  });
+}
