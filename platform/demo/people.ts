@@ -181,6 +181,7 @@ const staff = (): Person[] => [
     is_allowed_to_access_sensitive_data: 1,
     is_operator_allowed_to_manager_dossier_and_privacy: 1,
     is_operator_kiv_allowed_voip_calls: 1,
+    is_operator_allowed_to_cancel_reservations: 1,
   }),
   newPerson("302", {
     fname: "Paolo",

@@ -234,6 +234,21 @@ const healthRecord: Settings = {
   dossierPatientDownloadUploads: { enabled: 1 },
 };
 
+/** What doctors have on their page of an appointment. */
+const visits: Settings = {
+  defaultMeetingGateway: "demo",
+  enableAutoStatusChangeInVideoconsultations: 0,
+  patientContactDataVisibility: 1,
+  whatsappEnabled: 0,
+  pushEnabled: 1,
+  enableKivSummonPatientButton: 1,
+  defaultPrescriptionProvider: "",
+  defaultEhrProvider: "",
+  prescriptionSoftwares: {},
+  importPrescriptionsOnDossier: 1,
+  resourceCustomButton: { enabled: 0, url: "", label: "" },
+};
+
 const home: Settings = {
   kivHomeConfigs: {
     widgets: {
@@ -266,6 +281,7 @@ export const settings: Settings = {
   ...search,
   ...booking,
   ...healthRecord,
+  ...visits,
   ...home,
 };
 

@@ -11,7 +11,8 @@ import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
-import { calendarPage, clinicPages, requestFormPage } from "./written.ts";
+import { escapeMarkup, markupPage } from "./markup.ts";
+import { calendarPage, clinicPages, prescriptionPage, requestFormPage } from "./written.ts";
 
 const marker = "<!-- page-globals -->";
 
@@ -91,6 +92,13 @@ export const addPages = (
     if (visit.meeting_status !== 2) visit.meeting_status = 1;
     return context.text("Here the doctor would meet the patient.");
   });
+
+  app.get("/demo/prescription", (context) => context.html(prescriptionPage));
+  app.get("/demo/outside-record", (context) => context.text("Here the patient's health record elsewhere would open."));
+  // Shown in a frame by the clinic's own button on an appointment.
+  app.get("/demo/visit-form", (context) =>
+    context.html(markupPage("Visit form", `<p>Appointment ${escapeMarkup(context.req.query("res_resid") ?? "")}</p>`)),
+  );
 
   // The link in an invitation's e-mail signs in until its reader has chosen a password.
   app.get("/demo/invitation", (context) => {

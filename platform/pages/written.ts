@@ -41,3 +41,11 @@ export const calendarPage = (clinic: Clinic, query: Record<string, string>): str
   const name = doctors.find((one) => one.resourceid === query.machid)?.resourceName ?? "Calendar";
   return markupPage(escapeMarkup(name), entries.length ? `<ul>${entries.join("")}</ul>` : "<p>No appointments.</p>");
 };
+
+/** A prescription service's page, which lies in a frame of the app and says when it is done. */
+export const prescriptionPage = markupPage(
+  "Prescription",
+  `<p>Here the doctor would write the prescription.</p>
+  <button onclick="parent.postMessage({ type: 'prescricao' }, '*')">Done</button>
+  <button onclick="parent.postMessage({ type: 'cancel' }, '*')">Cancel</button>`,
+);

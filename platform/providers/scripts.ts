@@ -1,3 +1,14 @@
+/** Where the app finds the prescription services' scripts, with an access that opens only the ones played here. */
+export const prescriptionScripts = (host: string) => {
+  const script = (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
+  const access = (clientId: string) => ({ clientId, clientSecret: "00000000-0000-4000-8000-000000000000" });
+  return {
+    memed: script("memed.js"),
+    osigu: { ...script("osigu.js"), ...access("demo-clinic") },
+    "osigu-sandbox": { ...script("osigu.js"), ...access("demo-sandbox") },
+  };
+};
+
 /** Where the app finds the payment providers' scripts. They are played from here. */
 export const paymentScripts = (host: string) => {
   const address = (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });

@@ -19,6 +19,7 @@ import { observations } from "./observations.ts";
 import { passwords } from "./passwords.ts";
 import { patientServices } from "./patient-services.ts";
 import { insurancePolicies } from "./policies.ts";
+import { prescriptions } from "./prescriptions.ts";
 import { requestsToClinic } from "./requests-to-clinic.ts";
 import { reservationChanges } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
@@ -65,6 +66,7 @@ export const endpoints: Endpoint[] = [
   ...reservationChanges,
   ...appointmentDocuments,
   ...observations,
+  ...prescriptions,
   ...visitMessages,
   ...links,
   ...payments,

@@ -4,7 +4,7 @@ import { languages, ownPhrases, scheduleInfo } from "../demo/settings.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { paymentScripts } from "../providers/scripts.ts";
+import { paymentScripts, prescriptionScripts } from "../providers/scripts.ts";
 import { extendSession, findSession, sessionRecord } from "./sessions-store.ts";
 import { deviceFields, userRecord } from "./user-record.ts";
 
@@ -65,7 +65,11 @@ export const start: Endpoint[] = [
         langs: languages,
         langSpecificVersion: "1",
         instance: {
-          configs: { paymentScripts: paymentScripts(clinic.host), ...clinic.settings },
+          configs: {
+            paymentScripts: paymentScripts(clinic.host),
+            prescriptionScripts: prescriptionScripts(clinic.host),
+            ...clinic.settings,
+          },
           schedule_info: scheduleInfo(inForce),
           members: {},
           show_default_area: 0,

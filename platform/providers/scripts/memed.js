@@ -1,0 +1,62 @@
+// Plays the prescription module that draws its own window over the page.
+(() => {
+  const { token } = document.currentScript.dataset;
+  const registry = () => {
+    const handlers = {};
+    return {
+      add: (name, handler) => {
+        (handlers[name] ??= []).push(handler);
+      },
+      clear: () => {
+        for (const name of Object.keys(handlers)) delete handlers[name];
+      },
+      tell: (name, payload) => {
+        for (const handler of handlers[name] ?? []) handler(payload);
+      },
+    };
+  };
+  const name = "plataforma.prescricao";
+  const modules = registry();
+  const events = registry();
+  let patient = {};
+
+  const show = () => {
+    const box = document.createElement("div");
+    box.id = "memed-module";
+    box.setAttribute("role", "dialog");
+    box.setAttribute("aria-label", "Prescription");
+    box.style.cssText = "position:fixed;inset:10%;z-index:99999;background:#fff;padding:2rem;border:1px solid #56666d";
+    const title = document.createElement("p");
+    title.textContent = `Prescription for ${patient.nome}, ${patient.telefone}`;
+    const button = (text, run) => {
+      const element = document.createElement("button");
+      element.textContent = text;
+      element.addEventListener("click", run);
+      return element;
+    };
+    box.append(
+      title,
+      button("Print", () => events.tell("prescricaoImpressa", { prescricao: { id: 501 } })),
+      button("Delete", () => events.tell("prescricaoExcluida", 501)),
+      button("Close", () => {
+        box.remove();
+        modules.tell("core:moduleHide", { moduleName: name });
+      }),
+    );
+    document.body.append(box);
+  };
+
+  window.MdSinapsePrescricao = { event: { add: modules.add } };
+  window.MdHub = {
+    command: {
+      send: async (_module, command, data) => {
+        if (command === "setPaciente") patient = data;
+      },
+    },
+    module: { show },
+    event: { add: events.add },
+    server: { unbindEvents: events.clear },
+  };
+  // A real module asks its service first.
+  setTimeout(() => token && modules.tell("core:moduleInit", { name }), 50);
+})();
