@@ -5,7 +5,7 @@
     const handlers = {};
     return {
       add: (name, handler) => {
-        (handlers[name] ??= []).push(handler);
+        handlers[name] = [...(handlers[name] ?? []), handler];
       },
       clear: () => {
         for (const name of Object.keys(handlers)) delete handlers[name];

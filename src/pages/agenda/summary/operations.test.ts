@@ -1,0 +1,194 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { shellKiv } from "../../../shell/testing.ts";
+import { summaryOperations } from "./operations.ts";
+import { createSummaryStore } from "./store.ts";
+import { isInVideoWindow } from "./video.tsx";
+import { osiguOptions } from "./widgets/osigu.ts";
+
+interface Call {
+  call: string;
+  data?: Record<string, unknown>;
+  answer(given: Partial<ResponseEnvelope> | undefined): void;
+}
+
+const visit: ReservationFields = {
+  resid: "7",
+  memberid: "1001",
+  fname: "Anna",
+  lname: "Rinaldi",
+  start_date: "04/02/2026",
+  startTime: "10:00",
+  isHiddenArea: 2,
+};
+const lost = { result: "ERROR", exception: NO_ANSWER } as const;
+const note = (observationid: string, body: string) => ({ observationid, body, created: 1770000000 });
+
+let calls: Call[];
+let alerts: { type?: string; msg?: string }[];
+let found: ReservationFields[];
+
+function clinic(settings: Record<string, unknown> = {}): Kiv {
+  const { KIV } = shellKiv({
+    settings: { timeZone: "UTC", dateFormat: "eu", defaultMeetingGateway: "demo", ...settings },
+    config: { isPortalInstance: () => false },
+    members: {
+      isLoggedIn: () => true,
+      isGlobalVoipObjectActive: () => false,
+      clearResponseCacheItemsByJsonFn: vi.fn(),
+      ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
+        new Promise((resolve, reject) => {
+          // An exception rejects: the person has been told.
+          const answer: Call["answer"] = (given) => (given ? resolve(given) : reject());
+          calls.push({ call: `${ajax.options.method} ${searchPath}`, data: { ...ajax.data }, answer });
+        }),
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
+  KIV.reqres.setHandlers({
+    "reservation:entities:new": (() => ({ fetch: async () => ({ result: "OK" }), toJSON: () => found })) as never,
+  });
+  return KIV;
+}
+
+const answerNext = async (call: string, given?: Partial<ResponseEnvelope>) => {
+  await vi.waitFor(() => expect(calls.map((one) => one.call)).toContain(call));
+  calls
+    .splice(
+      calls.findIndex((one) => one.call === call),
+      1,
+    )[0]
+    ?.answer(given);
+  await vi.advanceTimersByTimeAsync(0);
+};
+
+async function openPage() {
+  const KIV = clinic();
+  const store = createSummaryStore(KIV, "7");
+  const operations = summaryOperations(KIV, store);
+  operations.fetchReservationIfNeeded();
+  await answerNext("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
+  return { store, operations, bodies: () => store.getState().resourceNotes.data.map(({ body }) => body) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.setSystemTime("2026-02-04T09:30:00Z");
+  calls = [];
+  alerts = [];
+  found = [visit];
+  return () => vi.useRealTimers();
+});
+
+it("a new note whose answer is lost is looked up, and never written twice", async () => {
+  const { operations, bodies } = await openPage();
+  const arrived = operations.addResourceNote("Rash\non the left arm");
+  await answerNext("POST observations", lost);
+  await vi.advanceTimersByTimeAsync(3000);
+  const stored = [note("1", "Old"), note("2", "Rash on the left arm")];
+  await answerNext("GET observations", { result: "OK", return: { results: stored } });
+  expect([await arrived, bodies()]).toEqual([true, ["Old", "Rash on the left arm"]]);
+
+  const unknown = operations.addResourceNote("Second");
+  await answerNext("POST observations", lost);
+  await vi.advanceTimersByTimeAsync(3000);
+  for (const _ of [1, 2, 3]) {
+    await answerNext("GET observations", lost);
+    await vi.advanceTimersByTimeAsync(2000);
+  }
+  expect([await unknown, alerts.length]).toEqual([false, 1]);
+  const again = operations.addResourceNote("Second");
+  await answerNext("GET observations", { result: "OK", return: { results: [...stored, note("3", "Second")] } });
+  expect([await again, bodies(), calls]).toEqual([true, ["Old", "Rash on the left arm", "Second"], []]);
+});
+
+it("a refusal and an exception leave the notes as they are, and the page hears of both", async () => {
+  const { operations, bodies, store } = await openPage();
+  const refused = operations.addResourceNote("New");
+  await answerNext("POST observations", { result: "ERROR", msg: "No" });
+  const stopped = operations.deleteResourceNote("1");
+  await answerNext("DELETE observations/1");
+  expect([await refused, await stopped, bodies(), alerts]).toEqual([
+    false,
+    false,
+    ["Old"],
+    [{ type: "danger", msg: "No" }],
+  ]);
+  expect(store.getState().resourceNotes.loader).toBe(false);
+});
+
+it("a silent refresh shows no loader, and its late list does not take a new note away", async () => {
+  const { operations, bodies, store } = await openPage();
+  operations.fetchReservationIfNeeded(true);
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  expect(store.getState()).toMatchObject({ reservation: { isFetching: false }, resourceNotes: { loader: false } });
+  const saving = operations.addResourceNote("New");
+  await answerNext("POST observations", { result: "OK", return: note("2", "New") });
+  await saving;
+  await answerNext("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
+  expect(bodies()).toEqual(["Old", "New"]);
+});
+
+it("an appointment that is not found ends the waiting, and a silent refresh keeps what stands there", async () => {
+  const { operations, store } = await openPage();
+  found = [visit, visit];
+  await operations.fetchReservationIfNeeded(true);
+  expect([store.getState().reservation.data, alerts]).toEqual([visit, []]);
+  await operations.fetchReservationIfNeeded();
+  expect([store.getState().reservation.isFetching, alerts.length]).toEqual([false, 1]);
+});
+
+it("a cancellation without an answer is told as it is, and its dialog can be closed", async () => {
+  const { operations, store } = await openPage();
+  const cancelling = operations.cancelReservation();
+  expect(store.getState().cancelReservationRequest).toBe(true);
+  found = [{ ...visit, is_pending: 4 }];
+  await answerNext("DELETE reservations/7", lost);
+  await vi.advanceTimersByTimeAsync(3000);
+  await answerNext("GET observations", { result: "OK", return: { results: [] } });
+  await cancelling;
+  expect(alerts.map(({ type }) => type)).toEqual(["success"]);
+
+  operations.setCancelReservationDialogVisibility(true);
+  const stopped = operations.cancelReservation();
+  await answerNext("DELETE reservations/7");
+  await stopped;
+  expect(store.getState()).toMatchObject({
+    cancelReservationRequest: false,
+    dialogCancelReservationVisibility: false,
+  });
+});
+
+it.each<[string, ReservationFields, boolean]>([
+  ["an hour before the start", { startTime: "10:30" }, true],
+  ["earlier", { startTime: "10:31" }, false],
+  ["long after the start", { startTime: "00:10" }, true],
+  ["once the meeting has ended", { meeting_status: 2 }, false],
+  ["of a cancelled visit", { is_pending: 3 }, false],
+  ["of a visit at the clinic", { isHiddenArea: 0 }, false],
+])("the waiting room is watched %s: %s", (_, fields, isWatched) => {
+  expect(isInVideoWindow(clinic(), { ...visit, ...fields })).toBe(isWatched);
+});
+
+it("the prescription service gets the access that belongs to it, and contacts only where doctors see them", () => {
+  const scripts = {
+    osigu: { clientId: "standard", clientSecret: "s" },
+    "osigu-sandbox": { clientId: "sandbox", clientSecret: "s" },
+  };
+  const optionsFor = (osigu: object, patientContactDataVisibility = 1) =>
+    osiguOptions(
+      clinic({ prescriptionScripts: scripts, prescriptionSoftwares: { osigu }, patientContactDataVisibility }),
+      "L",
+      { ...visit, phone: "+5255 +5212", birthday: "12/04/1984" },
+    );
+  const own = { apikey_frontend: "own", apisecret_frontend: "s" };
+  const clients = [own, { ...own, use_sandbox: 1 }, { apikey_frontend: "own" }, {}].map(
+    (access) => optionsFor(access).clientId,
+  );
+  expect(clients).toEqual(["own", "sandbox", "standard", "standard"]);
+  expect(optionsFor({}).patient).toMatchObject({ phoneNumber: "55 +5212", sex: "MALE", surnames: "Rinaldi" });
+  expect(optionsFor({}, 0).patient).toMatchObject({ phoneNumber: "", dateOfBirth: "" });
+});
