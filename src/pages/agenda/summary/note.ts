@@ -2,7 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatLongDateFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { noteMarkup } from "../../../kit/note-markup.ts";
+import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 
 export interface ResourceNote {
