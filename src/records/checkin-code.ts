@@ -56,7 +56,7 @@ function instanceOf(KIV: Kiv, { resid }: ReservationFields): string {
 
 function codeImage(KIV: Kiv, reservation: ReservationFields, code: string): string {
   const access = KIV.config.getAccessPointConfig("guest")?.checkincode_image ?? "";
-  const address = `${access}&dbName=${KIV.getDbName()}&checkin_code=${code}&target_dbName=${instanceOf(KIV, reservation)}`;
+  const address = `${access}&dbName=${KIV.getDbName()}&checkin_code=${encodeURIComponent(code)}&target_dbName=${instanceOf(KIV, reservation)}`;
   return KIV.isFromKEZ111() ? `${address}&auth_mode=${constants.AUTH_MODE_KEZ111}` : address;
 }
 

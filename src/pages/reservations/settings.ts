@@ -11,14 +11,12 @@ declare module "../../core/config/instance-settings.ts" {
     activateProvincesResearch: Flag;
     activateRegionsResearch: Flag;
 
-    alwaysShowAreaDetails: Flag;
     kivPrintPageHideMap: Flag;
     /** On a portal: 1 shows no description of the service, 0 the one of the clinic that gives it. */
     portalActivityDescriptionEnabled: Digits;
     /** Notices on an appointment, the second for one-time users; markup. */
     printReservationAdditionalInfo: string;
     ot_printReservationAdditionalInfo: string;
-    userPaymentPolicy: { master_member_instance?: string; kiv_visibility?: Flag };
     dossierPatientShowDownloadOnReservation: Digits;
     dossierPatientDownloadUploads: { enabled?: Digits };
     androidAppLink: string;

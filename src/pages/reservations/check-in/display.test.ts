@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
+import { calendarEvent } from "../../../records/appointment-files.ts";
 import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { shellKiv } from "../../../shell/testing.ts";
-import { calendarEvent } from "../actions/calendar.ts";
 import { checkinMoment, getCheckinDisplay } from "./display.ts";
 
 const visit = {
@@ -67,16 +67,12 @@ test.each([
 });
 
 test("an entry in the phone's calendar is the same moment wherever the phone is", () => {
-  const { startDate, endDate, location } = calendarEvent(clinic(), {
-    ...visit,
-    address: "Via dei Tigli 3",
-    city: "Verona",
-  });
+  const { startDate, endDate, location } = calendarEvent(clinic(), visit, "Via dei Tigli 3, Verona");
   expect([startDate, endDate].map((date) => date.toISOString())).toEqual([
     "2026-10-25T08:30:00.000Z",
     "2026-10-25T09:00:00.000Z",
   ]);
   expect(location).toBe("Via dei Tigli 3, Verona");
-  const summer = calendarEvent(clinic(), { ...visit, start_date: "24/10/2026" });
+  const summer = calendarEvent(clinic(), { ...visit, start_date: "24/10/2026" }, "");
   expect(summer.startDate.toISOString()).toBe("2026-10-24T07:30:00.000Z");
 });

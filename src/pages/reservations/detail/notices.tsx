@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
@@ -13,15 +14,9 @@ function certification(KIV: Kiv): string {
   return isCertified(KIV) || mayCheckIn ? "" : t("KIV No Certified User Banner Print");
 }
 
-/** Whether the clinic of this appointment wants its patients to store a payment method. */
-function asksForPaymentMethod(KIV: Kiv, { resid }: ReservationFields): boolean {
-  const { master_member_instance, kiv_visibility } = KIV.config.getInstanceConfig("userPaymentPolicy") ?? {};
-  const [, instance, ...others] = String(resid ?? "").split("@");
-  const isOfMaster = others.length === 0 && instance === master_member_instance;
-  const applies =
-    (KIV.config.isPortalInstance() && !empty(master_member_instance) && isOfMaster) || !empty(kiv_visibility);
+function asksForPaymentMethod(KIV: Kiv, reservation: ReservationFields): boolean {
   return (
-    applies &&
+    isPaymentPolicyVisible(KIV, reservation) &&
     empty(KIV.getLoggedUserDataField("user_payment")) &&
     !KIV.isAdminLoggedIn() &&
     !KIV.isFromKEZ111() &&

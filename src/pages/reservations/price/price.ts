@@ -2,78 +2,21 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import { type PriceRow, paymentDetails, priceRows as rowsOf } from "../../../records/reservation-price.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-/** A line of the price list, ready to be read. */
-export interface PriceRow {
-  label: string;
-  /** The second line stands below the first. */
-  values: string[];
-  isTotal?: boolean;
-}
+export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
 
-interface PaymentInfo {
-  invoiceid?: string | number;
-  installments?: string | number;
-}
-
-const PERCENT = 0;
 const RECEIPTED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_REFUNDED_PAYMENT, constants.RES_AUTHORIZED];
-const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
-export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  !empty(KIV.config.getInstanceConfig("price")) &&
-  empty(reservation.insurance_isHiddenPrice) &&
-  !empty(reservation.activityPrice);
-
-/** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
-function isDiscounted({ discount, payment_status, price_end }: ReservationFields): boolean {
-  if (empty(discount)) return false;
-  if (empty(payment_status)) return wholeNumber(price_end) === 0;
-  return PAID.includes(wholeNumber(payment_status)) && !empty(price_end);
-}
-
-/** What the patient pays and how it comes about. Amounts stand as the platform sends them. */
-export function priceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
-  const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
-  const symbol = KIV.config.getCurrencySymbol();
-  const money = (amount: unknown) => `${symbol} ${amount}`;
-  const change = (sign: "+" | "-", type: unknown, amount: unknown) =>
-    `${sign} ${wholeNumber(type) === PERCENT ? `${amount}%` : money(amount)}`;
-
-  const surcharges = empty(online_activityPrice) ? [] : (reservation.surcharges ?? []);
-  const rows: PriceRow[] = [{ label: t("KIV Price Start"), values: [money(activityPrice)] }];
-  let total = surcharges.length > 0 ? online_activityPrice : undefined;
-  if (isDiscounted(reservation)) {
-    const label = empty(couponid) ? discounted_label || t("Online Payment Discount") : t("Coupon Discount Amount");
-    rows.push({ label, values: [change("-", reservation.discounted_type, reservation.discounted_amount)] });
-    total = reservation.price_end;
-  }
-  for (const { label = "", type, amount } of surcharges) rows.push({ label, values: [change("+", type, amount)] });
-  if (total !== undefined) rows.push({ label: t("Kiv Price Total"), values: [money(total)], isTotal: true });
-  return rows;
-}
-
-function readInfo(text: string): Record<string, { info?: PaymentInfo } | undefined> {
-  try {
-    return JSON.parse(text) ?? {};
-  } catch {
-    return {};
-  }
-}
+export const priceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
+  rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Kiv Price Total") });
 
 /** How an online payment can be found again. A payment at the desk has its own receipt. */
-export function paymentRows({
-  payment_info,
-  payment_info_date,
-  paymentid,
-  payment_status,
-}: ReservationFields): PriceRow[] {
-  if (!payment_info || !paymentid || paymentid === "cash" || !RECEIPTED.includes(wholeNumber(payment_status))) {
-    return [];
-  }
-  const payment = readInfo(payment_info)[paymentid];
-  if (!payment) return [];
+export function paymentRows(reservation: ReservationFields): PriceRow[] {
+  const { payment_info_date, paymentid, payment_status } = reservation;
+  const payment = paymentDetails(reservation);
+  if (!payment || paymentid === "cash" || !RECEIPTED.includes(wholeNumber(payment_status))) return [];
   const { invoiceid, installments } = payment.info ?? {};
   const rows: [string, unknown, string?][] = [
     [t("KIV Print Reservation Invoice ID"), invoiceid],

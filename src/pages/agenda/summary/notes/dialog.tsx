@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
-import { UiButton, UiDialog, UiIcon, UiNotice, useKiv } from "../../../../kit/index.ts";
 import { noteMarkup } from "../../../../kit/clinic/note-markup.ts";
+import { UiButton, UiDialog, UiIcon, UiNotice, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ContentDialog } from "../../../../shell/components/index.ts";
 import { useReservation } from "../context.ts";

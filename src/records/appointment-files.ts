@@ -1,0 +1,75 @@
+import type { Kiv } from "../core/kiv.ts";
+import { leaveTo } from "../core/navigation/leave-page.ts";
+import { TokenService } from "../core/requests/token-service.ts";
+import { t } from "../phrases/translator.ts";
+import { isMobileApp } from "../utilities/browser.ts";
+import { objectToQueryString } from "../utilities/query.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { getReservationEndDate, getReservationStartDate } from "./reservation-status.ts";
+
+/** An appointment in the calendar and the wallet of a device. */
+
+/** On a portal the id names the clinic too, which the platform wants to know apart. */
+function idAndClinic(KIV: Kiv, { resid }: ReservationFields): [id: string, clinic: string] {
+  const parts = String(resid ?? "").split("@");
+  const [id = "", clinic = ""] = parts;
+  return KIV.config.isPortalInstance() && parts.length === 2 ? [id, clinic] : [String(resid ?? ""), KIV.getDbName()];
+}
+
+/** Exact moments, so that the phone shows the visit rightly in whatever zone it is, before and after a clock change. */
+export function calendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
+  const { areaTitle, resourceName } = reservation;
+  return {
+    title: areaTitle ? `${t("Reservation")} ${areaTitle}` : "",
+    location,
+    notes: resourceName ? `${t("Reservation")} ${t("With")} ${resourceName}` : "",
+    startDate: getReservationStartDate(KIV, reservation),
+    endDate: getReservationEndDate(KIV, reservation),
+  };
+}
+
+async function downloadFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const { GET_TOKEN_ENTITY_RESERVATION, GET_TOKEN_RESERVATIONS_ICS, AUTH_MODE_KEZ111 } = KIV.constants;
+  const [id, clinic] = idAndClinic(KIV, reservation);
+  const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_RESERVATION, id, GET_TOKEN_RESERVATIONS_ICS);
+  const query = objectToQueryString({ dbName: KIV.getDbName(), target_dbName: clinic, token });
+  const mode = KIV.isFromKEZ111() ? `&auth_mode=${AUTH_MODE_KEZ111}` : "";
+  leaveTo(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
+}
+
+/** Rejects when the calendar file cannot be had. */
+export async function addToCalendar(KIV: Kiv, reservation: ReservationFields, location: string): Promise<void> {
+  if (!isMobileApp(true)) return downloadFile(KIV, reservation);
+  // Whoever closes the phone's editor without saving has seen what happened.
+  await KIV.bridge.calendar.createInteractively(calendarEvent(KIV, reservation, location)).catch(KIV.log);
+}
+
+/** The endpoint takes the appointment's id as its token, and the appointment's clinic in both places. */
+function passAddress(KIV: Kiv, reservation: ReservationFields): string {
+  const [id, clinic] = idAndClinic(KIV, reservation);
+  const scheme = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
+  const query = objectToQueryString({
+    service: "reservation",
+    fn: "getWalletPass",
+    token: id,
+    resid: id,
+    target_dbName: clinic,
+    dbName: clinic,
+    ...(KIV.isFromKEZ111() && { auth_mode: KIV.constants.AUTH_MODE_KEZ111 }),
+  });
+  return `${scheme}://${KIV.config.get("hostname")}/token.php?${query}`;
+}
+
+export async function addToWallet(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const address = passAddress(KIV, reservation);
+  if (!isMobileApp(true) || KIV.config.isAndroidDevice()) {
+    KIV.bridge.openInSystem(address);
+    return;
+  }
+  try {
+    await KIV.bridge.wallet.addPass(address);
+  } catch (failure) {
+    KIV.log(failure);
+    await KIV.bridge.dialogs.alert({ message: t("Kiv Wallet Unavailable"), button: t("OK") });
+  }
+}

@@ -1,0 +1,72 @@
+import { constants } from "../core/constants.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { t } from "../phrases/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+
+/** A line of the price list, ready to be read. */
+export interface PriceRow {
+  label: string;
+  /** The second line stands below the first. */
+  values: string[];
+  isTotal?: boolean;
+}
+
+/** What a page calls the list price and the sum. */
+interface PriceLabels {
+  start: string;
+  total: string;
+}
+
+export interface PaymentInfo {
+  invoiceid?: string | number;
+  installments?: string | number;
+}
+
+const PERCENT = 0;
+const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+
+export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !empty(KIV.config.getInstanceConfig("price")) &&
+  empty(reservation.insurance_isHiddenPrice) &&
+  !empty(reservation.activityPrice);
+
+/** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
+function isDiscounted({ discount, payment_status, price_end }: ReservationFields): boolean {
+  if (empty(discount)) return false;
+  if (empty(payment_status)) return wholeNumber(price_end) === 0;
+  return PAID.includes(wholeNumber(payment_status)) && !empty(price_end);
+}
+
+/** What the patient pays and how it comes about. Amounts stand as the platform sends them. */
+export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: PriceLabels): PriceRow[] {
+  const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
+  const symbol = KIV.config.getCurrencySymbol();
+  const money = (amount: unknown) => `${symbol} ${amount}`;
+  const change = (sign: "+" | "-", type: unknown, amount: unknown) =>
+    `${sign} ${wholeNumber(type) === PERCENT ? `${amount}%` : money(amount)}`;
+
+  const surcharges = empty(online_activityPrice) ? [] : (reservation.surcharges ?? []);
+  const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];
+  let total = surcharges.length > 0 ? online_activityPrice : undefined;
+  if (isDiscounted(reservation)) {
+    const label = empty(couponid) ? discounted_label || t("Online Payment Discount") : t("Coupon Discount Amount");
+    rows.push({ label, values: [change("-", reservation.discounted_type, reservation.discounted_amount)] });
+    total = reservation.price_end;
+  }
+  for (const { label = "", type, amount } of surcharges) rows.push({ label, values: [change("+", type, amount)] });
+  if (total !== undefined) rows.push({ label: labels.total, values: [money(total)], isTotal: true });
+  return rows;
+}
+
+function readInfo(text: string): Record<string, { info?: PaymentInfo } | undefined> {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** What the payment's provider has told about it. */
+export const paymentDetails = ({ payment_info, paymentid }: ReservationFields): { info?: PaymentInfo } | undefined =>
+  payment_info && paymentid ? readInfo(payment_info)[paymentid] : undefined;
