@@ -100,3 +100,6 @@ export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
 
 export const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>
   ["pdf", "application/pdf"].includes(type.toLowerCase());
+
+/** File types that every browser can draw; a scan as TIFF is none of them. */
+export const isPicture = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);

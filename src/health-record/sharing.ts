@@ -19,9 +19,11 @@ export interface DocumentSharing {
 export const sharesByEmail = (shares: DocumentSharing[]): DocumentSharing[] =>
   shares.filter(({ email }) => !empty(email));
 
-export function isShareActive({ onetime, last_access, expiration_timestamp }: DocumentSharing): boolean {
-  if (!empty(onetime)) {
-    if (!empty(last_access)) return false;
-  }
-  return empty(expiration_timestamp) || Number(expiration_timestamp) >= getTimestamp();
+/** So many wrong passcodes close a share. */
+const WRONG_PASSCODES = 3;
+
+export function isShareActive(share: DocumentSharing): boolean {
+  const { onetime, last_access, expiration_timestamp: end, passcode_attempts = 0 } = share;
+  if (Number(passcode_attempts) >= WRONG_PASSCODES || (!empty(onetime) && !empty(last_access))) return false;
+  return empty(end) || Number(end) >= getTimestamp();
 }

@@ -24,6 +24,12 @@ async function loadNewSearch() {
 
 const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
 
+/** Both front ends of the health record speak in the same texts. */
+async function loadHealthRecord(_KIV: Kiv) {
+  const [code] = await Promise.all([import("./new-dossier/index.ts"), loadPagePhrases("health-record")]);
+  return code;
+}
+
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
  * that the clinic's menu shows them.
@@ -107,6 +113,7 @@ export const pages: PageTable = {
     backTitle: "Menu patients",
   },
   dossier: {
+    load: loadHealthRecord,
     menu: { dossier: "" },
     links: [
       {

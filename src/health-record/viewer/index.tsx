@@ -1,10 +1,10 @@
 import { faAngleLeft, faDownload, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../core/envelope.ts";
-import { isTimestampBeforeNow } from "../../core/formats/date-helpers.ts";
-import { UiButton, UiConfirmDialog, UiIcon, useKiv, useMobileLayout } from "../../kit/index.ts";
+import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { DocumentLinks, type DocumentToken } from "../document-links.ts";
+import { useDocumentToken } from "../use-document-token.tsx";
 import { DocumentFrame } from "./document-frame.tsx";
 import { ToolButton } from "./tool-button.tsx";
 
@@ -13,7 +13,7 @@ interface DocumentViewerProps {
   /** Decides between picture and PDF. */
   type?: string;
   title: string;
-  /** One that the page before has fetched for this document. */
+  /** One that the page before has fetched. */
   token?: DocumentToken | null;
   onToken?(token: DocumentToken): void;
   onBack(): void;
@@ -27,10 +27,8 @@ function usePhoneScreen(onBack: () => void): boolean {
   const goBack = useRef(onBack);
   goBack.current = onBack;
   useEffect(() => {
-    if (!isMobile) {
-      KIV.trigger("showBack", false);
-      return;
-    }
+    KIV.trigger("showBack", false);
+    if (!isMobile) return;
     const regions = ["#footer-region", "#banner-region"];
     KIV.TM.updateVisibility({ hide: regions });
     KIV.trigger("showBack", true, () => goBack.current());
@@ -40,97 +38,55 @@ function usePhoneScreen(onBack: () => void): boolean {
 }
 
 /** A patient's own document inside the app. */
-export function DocumentViewer({ downloadid, type, title, onToken, onBack, ...props }: DocumentViewerProps) {
+export function DocumentViewer({
+  downloadid,
+  type,
+  title,
+  token: given,
+  onToken,
+  onBack,
+  ...props
+}: DocumentViewerProps) {
   const KIV = useKiv();
   const isPhoneScreen = usePhoneScreen(onBack);
-  const isMobile = useMobileLayout();
-  const [token, setToken] = useState(String(props.token?.downloadid) === String(downloadid) ? props.token : undefined);
-  /** What stands on the page stays, also when the token behind it is renewed. */
-  const [address, setAddress] = useState<string>();
-  const [isAsking, setIsAsking] = useState(false);
-  const [isRefused, setIsRefused] = useState(false);
   const download = useRef<HTMLSpanElement>(null);
-  const told = useRef(onToken);
-  told.current = onToken;
-
-  const show = useCallback(
-    ({ token }: DocumentToken) => setAddress(DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token })),
-    [KIV],
-  );
-
-  const renew = useCallback(
-    async (force: boolean) => {
-      setIsRefused(false);
-      try {
-        const fresh = await DocumentLinks.getDocumentToken(KIV, downloadid, force);
-        setToken(fresh);
-        told.current?.(fresh);
-        return fresh;
-      } catch {
-        KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors") });
-        setIsRefused(true);
-        setIsAsking(true);
-      }
-    },
-    [KIV, downloadid],
-  );
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
+  const { token, isLoading, isRefused, withToken, renew, dialog } = useDocumentToken(downloadid, {
+    given,
+    onToken,
+    anchor: download,
+  });
+  /** The token that the content was opened with: what stands on the page stays when it is renewed for a download. */
+  const [opened, setOpened] = useState<string>();
   useEffect(() => {
-    let isGone = false;
-    const start = async () => {
-      const usable = token && !isTimestampBeforeNow(token.expiration) ? token : await renew(false);
-      if (usable && !isGone) show(usable);
-    };
-    start();
-    return () => {
-      isGone = true;
-    };
-  }, [downloadid]);
-
-  const save = () => {
-    if (!token || isTimestampBeforeNow(token.expiration)) return setIsAsking(true);
-    DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token: token.token }));
+    if (token) setOpened((before) => before ?? token);
+  }, [token]);
+  const reload = () => {
+    setOpened(undefined);
+    void renew();
   };
-  const retry = async () => {
-    setIsAsking(false);
-    const fresh = await renew(true);
-    if (fresh && !address) show(fresh);
-  };
-  const reload = async () => {
-    setAddress(undefined);
-    const fresh = await renew(true);
-    if (fresh) show(fresh);
-  };
+  const save = (valid: string) =>
+    DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token: valid }));
 
   return (
     <>
-      <UiConfirmDialog
-        open={isAsking}
-        label={t("Kiv Token Expired Message")}
-        confirmLabel={t("Kiv Token Expired Retry")}
-        onConfirm={retry}
-        // Where no link can be had, the person must still find the way back.
-        onCancel={isRefused ? () => setIsAsking(false) : undefined}
-        anchorEl={download.current}
-      />
+      {dialog}
       <DocumentFrame
-        address={address}
-        isRefused={isRefused && !address}
+        address={opened && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: opened })}
+        isRefused={isRefused && !opened}
         type={type}
         title={title}
         hasZoomButtons={props.hasZoomButtons ?? true}
         start={!isPhoneScreen && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onBack} />}
         end={
           <span ref={download}>
-            <UiButton size={isMobile ? "small" : "normal"} icon={faDownload} onClick={save}>
+            <UiButton icon={faDownload} loading={isLoading} onClick={() => withToken(save)}>
               {t("Results Keep Save")}
             </UiButton>
           </span>
         }
         failure={
           <div className="document-viewer__failure" role="alert">
-            <UiIcon name={faFileCircleExclamation} size="xl" color="danger" />
+            <UiIcon name={faFileCircleExclamation} size="xxl" color="danger" />
             <p>{t("KIV PDF Viewer Error Loading")}</p>
             <UiButton type="light" onClick={reload}>
               {t("Retry")}

@@ -9,8 +9,7 @@ interface PictureProps {
   onFailure(): void;
 }
 
-/** File types that every browser can draw; a scan as TIFF is none of them. */
-export const isPicture = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
+export { isPicture } from "../document.ts";
 
 export function Picture({ address, title, room, onOpen, onFailure }: PictureProps) {
   const [natural, setNatural] = useState(0);

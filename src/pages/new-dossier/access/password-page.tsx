@@ -1,0 +1,58 @@
+import { type FormEvent, useId, useState } from "react";
+import { isBiometricRecognitionEnabled } from "../../../health-record/settings.ts";
+import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { ScreenCard } from "../../../shell/components/index.ts";
+import { Markup } from "../frame.tsx";
+import { useDossierDispatch } from "../store.ts";
+import { BiometricsView, useBiometricKind } from "./biometrics.tsx";
+import { submitSubSessionBiometrics, submitSubSessionPassword } from "./operations.ts";
+
+/** The phone app asks its owner again before it opens the record. */
+export function SubSessionPage() {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const kind = useBiometricKind(isBiometricRecognitionEnabled(KIV));
+  const [hasFailed, setHasFailed] = useState(false);
+  if (kind === undefined) return <UiSpinner />;
+  if (kind === null || hasFailed) return <SubSessionPasswordForm />;
+  return (
+    <BiometricsView
+      kind={kind}
+      onPassed={() => void dispatch(submitSubSessionBiometrics(KIV))}
+      onFailed={() => setHasFailed(true)}
+    />
+  );
+}
+
+function SubSessionPasswordForm() {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const id = useId();
+  const [password, setPassword] = useState("");
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void dispatch(submitSubSessionPassword(KIV, password));
+  };
+  return (
+    <ScreenCard title={t("Dossier Subsession Password Title")}>
+      <Markup text={t("Dossier Insert Pswd")} />
+      <form className="qv-dossier__form" onSubmit={submit}>
+        <label className="qv-label" htmlFor={id}>
+          {t("Dossier Subsession Password Placeholder")}
+        </label>
+        <input
+          id={id}
+          type="password"
+          className="qv-input"
+          autoComplete="current-password"
+          value={password}
+          onChange={({ target }) => setPassword(target.value)}
+        />
+        <UiButton size="big" onClick={() => void dispatch(submitSubSessionPassword(KIV, password))}>
+          {t("Dossier Open")}
+        </UiButton>
+      </form>
+    </ScreenCard>
+  );
+}

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { formatCountdown } from "../../../core/formats/date-helpers.ts";
+import { UiButton, UiCodeInput, UiDivider, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { useDossier, useDossierDispatch } from "../store.ts";
+import { checkTwoFactor, verifyOtpCode } from "./operations.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Digits of the code of the clinic's own system. */
+    otp_length: number | string;
+    dossierOTPResendDelayInSeconds: number | string;
+  }
+}
+
+/** The clinic's own system has sent a code to the number that it knows. */
+export function LegacyOtpPage() {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const { otpSentMessage, wrongOtpError } = useDossier((state) => state.activation);
+  const digits = wholeOrZero(KIV.config.getInstanceConfig("otp_length"));
+  const delay = wholeOrZero(KIV.config.getInstanceConfig("dossierOTPResendDelayInSeconds")) * 1000;
+  const [resendFrom, setResendFrom] = useState(() => Date.now() + delay);
+  const secondsLeft = useSecondsLeft(resendFrom);
+  const [code, setCode] = useState("");
+  const [isChecking, setIsChecking] = useState(false);
+  if (digits === 0) return null;
+
+  const verify = async () => {
+    setIsChecking(true);
+    await dispatch(verifyOtpCode(KIV, code));
+    setIsChecking(false);
+  };
+  const sendOtpCode = () => {
+    setResendFrom(Date.now() + delay);
+    void dispatch(checkTwoFactor(KIV));
+  };
+  return (
+    <ScreenCard title={t("Dossier OTP Page Title")}>
+      <UiText>{otpSentMessage}</UiText>
+      <UiCodeInput length={digits} onChange={setCode} takesFocus />
+      <div role="alert">{wrongOtpError && <UiText color="danger">{t("KIV Wrong Vcode Inserted")}</UiText>}</div>
+      <UiButton size="big" width="100%" disabled={code.length !== digits} loading={isChecking} onClick={verify}>
+        {t("Dossier OTP Proceed")}
+      </UiButton>
+      <UiDivider>{t("KIV Ask new Code")}</UiDivider>
+      <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
+        {t("Resend")}
+      </UiButton>
+      {secondsLeft > 0 && (
+        <div role="timer">
+          {t("KIV Wait for New Code")} {formatCountdown(KIV, secondsLeft)}
+        </div>
+      )}
+    </ScreenCard>
+  );
+}

@@ -1,0 +1,132 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user-fields.ts";
+import { getUserById } from "../../../records/user-requests.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { asRefusal, refusalText } from "../refusal.ts";
+import { type ActivationData, type Operation, refreshUsers, setActivation } from "../store.ts";
+
+/** What a patient proves their identity with, and what the clinic knows of it already. */
+export interface PatientDatum {
+  key: string;
+  value: string;
+}
+
+const alert = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
+
+export const refreshDossierUsers =
+  (KIV: Kiv): Operation<void> =>
+  (dispatch) =>
+    void dispatch(refreshUsers(KIV.getLoggedUser()._getDossierUsers()));
+
+const fetchDossierActivationConfig = (
+  KIV: Kiv,
+): Promise<ResponseEnvelope<{ fieldToUseForDossierActivation?: string }>> =>
+  KIV.ajaxRest({
+    searchPath: "init_kiv",
+    querystring: { module: "dossier" },
+    ajax: { options: { method: "GET" } },
+    preventThrowException: true,
+  });
+
+/** Rejects when it cannot be had now. */
+export const fetchPatientDatum =
+  (KIV: Kiv): Operation<Promise<PatientDatum>> =>
+  async (_, getState) => {
+    const { currentUserId } = getState();
+    const answer = await fetchDossierActivationConfig(KIV);
+    if (answer?.result !== "OK") throw answer;
+    const named = answer.return?.fieldToUseForDossierActivation ?? "";
+    const key = named === "birthdate" ? "birthday" : named;
+    const isOwn = String(currentUserId) === String(KIV.getLoggedUserId());
+    const person = isOwn ? KIV.getLoggedUserData() : await getUserById(KIV, currentUserId ?? "");
+    const field = key === "birthday" && !isOwn ? "birthday_formatted" : key;
+    const value = (person as Record<string, unknown> | undefined)?.[field];
+    return { key, value: empty(value) ? "" : String(value) };
+  };
+
+/** Resolves with whether the terms are accepted now. */
+export const submitPrivacy =
+  (KIV: Kiv): Operation<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    try {
+      await KIV.getLoggedUser()._confirmDossierPrivacy(getState().currentUserId ?? "");
+      dispatch(refreshDossierUsers(KIV));
+      return true;
+    } catch (refusal) {
+      alert(KIV, refusalText(refusal));
+      return false;
+    }
+  };
+
+const finishActivation =
+  (KIV: Kiv): Operation<void> =>
+  (dispatch) => {
+    dispatch(setActivation({ otpView: null, authData: null, wrongOtpError: false }));
+    dispatch(refreshDossierUsers(KIV));
+  };
+
+/** Proves who the patient is. Without data it repeats the last attempt, for another code of the clinic's system. */
+export const checkTwoFactor =
+  (KIV: Kiv, given?: ActivationData): Operation =>
+  async (dispatch, getState) => {
+    const { currentUserId, activation } = getState();
+    const data = given ?? activation.authData;
+    KIV.execute("KIV:clearAlert");
+    if (!data?.userIdNumber.trim() || !data.episodeLegacyId.trim()) {
+      alert(KIV, t("Dossier Fields Alert"));
+      return;
+    }
+    dispatch(setActivation({ wrongOtpError: false }));
+    try {
+      const user = KIV.getLoggedUser();
+      await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
+      dispatch(finishActivation(KIV));
+    } catch (refusal) {
+      const { exception, msg = "" } = asRefusal(refusal);
+      if (exception === "VELQUIN_DOSSIER_OTP_SENT_FOR_LEGACY_PHONE_VALIDATION") {
+        dispatch(setActivation({ otpView: "verify", ...(given && { authData: given, otpSentMessage: msg }) }));
+      } else if (exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
+        dispatch(setActivation({ otpView: "blocked" }));
+      } else {
+        alert(KIV, refusalText(refusal));
+      }
+    }
+  };
+
+const verifyLegacyFallbackOtp = (
+  KIV: Kiv,
+  userId: unknown,
+  { userIdNumber, episodeLegacyId }: ActivationData,
+  otp: string,
+): Promise<ResponseEnvelope<UserFields & { userid: string }>> =>
+  KIV.ajaxRest({
+    searchPath: `users/${pathSegment(userId)}/_dossier_legacy_fallback_otp_verification`,
+    ajax: {
+      options: { method: "POST" },
+      data: { user_identification_field: userIdNumber, episode_legacyid: episodeLegacyId, otp },
+    },
+    bypassCheckResponse: true,
+  });
+
+/** The code that went to the number in the clinic's own system. */
+export const verifyOtpCode =
+  (KIV: Kiv, code: string): Operation =>
+  async (dispatch, getState) => {
+    const { currentUserId, activation } = getState();
+    if (!activation.authData) return;
+    dispatch(setActivation({ wrongOtpError: false }));
+    const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
+    if (answer.result === "OK" && answer.return) {
+      KIV.getLoggedUser()._setDossierTwoFactor(answer.return);
+      dispatch(finishActivation(KIV));
+    } else if (answer.exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
+      dispatch(setActivation({ otpView: "blocked" }));
+    } else if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") {
+      dispatch(setActivation({ wrongOtpError: true }));
+    } else {
+      alert(KIV, t("Something Went Wrong"));
+    }
+  };

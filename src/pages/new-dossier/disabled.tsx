@@ -1,0 +1,28 @@
+import { faLock } from "@fortawesome/free-solid-svg-icons";
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { kitView, UiNotice, useKiv } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import { Page, StateCard } from "./frame.tsx";
+import type { NewDossierApp } from "./index.ts";
+import { DossierUserSelector } from "./record/user-selector.tsx";
+import { useWayBack } from "./use-episodes.ts";
+
+function DossierDisabledPage() {
+  const KIV = useKiv();
+  useWayBack();
+  const isAllowed =
+    KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "dossier", "activation");
+  return (
+    <Page>
+      {!isAllowed && <UiNotice type="warning">{t("Kiv No Certified User Dossier Page Banner")}</UiNotice>}
+      <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
+      <StateCard icon={faLock} title={t("Dossier Disabled Title")} text={t("Dossier Disabled Description")} />
+    </Page>
+  );
+}
+
+/** The clinic keeps this record closed. */
+export const showDisabled = (KIV: Kiv, app: NewDossierApp, userid: Id | null | undefined): void => {
+  KIV.mainRegion.show(kitView(KIV, <DossierDisabledPage />, app.storeOf(userid ?? null)));
+};

@@ -1,0 +1,46 @@
+import { useState } from "react";
+import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
+import { UiButton, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { fetchEpisodes } from "../operations.ts";
+import { refusalText } from "../refusal.ts";
+import { setEpisodeDocument, useDossier, useDossierDispatch } from "../store.ts";
+
+/** A document that the clinic makes when it is asked for. */
+export function OndemandDocumentBody({ document }: { document: DossierDocumentFields }) {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const userid = useDossier((state) => state.currentUserId) ?? "";
+  const [isLoading, setIsLoading] = useState(false);
+  const { downloadid, episodeid = "", demanded, max_processing_hours } = document;
+
+  const requestOndemandDocument = async () => {
+    setIsLoading(true);
+    try {
+      await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid);
+      const answer = await getDownload(KIV, downloadid, userid, true);
+      if (answer.result === "OK" && answer.return) dispatch(setEpisodeDocument(answer.return));
+      else await dispatch(fetchEpisodes(KIV));
+    } catch (refusal) {
+      // Of an exception the person has been told already.
+      if (refusal) KIV.execute("KIV:alert", { type: "danger", msg: refusalText(refusal) });
+    }
+    setIsLoading(false);
+  };
+  return (
+    <>
+      <p>{t("Dossier Request Document", [max_processing_hours])}</p>
+      <div className="qv-dossier__actions">
+        {empty(demanded) ? (
+          <UiButton loading={isLoading} onClick={requestOndemandDocument}>
+            {t("Dossier Request Document Button")}
+          </UiButton>
+        ) : (
+          <UiButton disabled>{`${t("Dossier Request Document Sent Button")} ${demanded}`}</UiButton>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,77 @@
+import { faArrowUpRightFromSquare, faDownload, faFileLines } from "@fortawesome/free-solid-svg-icons";
+import { useRef } from "react";
+import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
+import { DocumentLinks } from "../../../health-record/document-links.ts";
+import { trackDocument } from "../../../health-record/tracking.ts";
+import { useDocumentToken } from "../../../health-record/use-document-token.tsx";
+import { UiButton, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { FileSaverSection } from "../sharing/file-saver-section.tsx";
+import { ShareSection } from "../sharing/share-section.tsx";
+import { markDocumentKnown, useDossier, useDossierDispatch } from "../store.ts";
+
+interface DocumentBodyProps {
+  document: DossierDocumentFields;
+  tagId: string;
+}
+
+/** Whatever can be done with a document that is the patient's to read. */
+export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps) {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const userid = useDossier((state) => state.currentUserId);
+  const buttons = useRef<HTMLDivElement>(null);
+  const { isLoading, withToken, dialog } = useDocumentToken(document.downloadid, { anchor: buttons });
+  const { downloadid, type = "", filename } = document;
+  const { open, download } = getDocumentOpenMode(KIV, type.toLowerCase());
+  const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
+  const canSave = !empty(saveOnCloud) && !isMobileApp();
+
+  const isInApp = isPdf(document) || isPicture(type);
+
+  const openDocument = (token: string) => {
+    trackDocument(KIV, "Open");
+    dispatch(markDocumentKnown(downloadid));
+    if (isInApp) KIV.trigger("new-dossier:showDocumentViewer", userid, tagId, downloadid);
+    else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
+  };
+  const downloadDocument = (token: string) => {
+    dispatch(markDocumentKnown(downloadid));
+    DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token }));
+  };
+  const savedAddress = (token: string) =>
+    DocumentLinks.getDocumentDownloadUrl(KIV, { token, mobile: 0, action_performed: "dropbox" });
+
+  return (
+    <>
+      {dialog}
+      <div className="qv-dossier__actions" ref={buttons}>
+        {open && (
+          <UiButton
+            icon={isInApp ? faFileLines : faArrowUpRightFromSquare}
+            loading={isLoading}
+            onClick={() => withToken(openDocument)}
+          >
+            {t("Dossier Open")}
+          </UiButton>
+        )}
+        {download && (
+          <UiButton
+            type={open ? "light" : "solid"}
+            icon={faDownload}
+            loading={isLoading}
+            onClick={() => withToken(downloadDocument)}
+          >
+            {t("Results Keep Save")}
+          </UiButton>
+        )}
+      </div>
+      {(!empty(shareView) || canSave) && <ShareSection document={document} canShare={!empty(shareView)} />}
+      {canSave && (
+        <FileSaverSection filename={filename} withAddress={(save) => withToken((token) => save(savedAddress(token)))} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,85 @@
+import { faFileImage, faFileLines } from "@fortawesome/free-solid-svg-icons";
+import type { Id } from "../../../core/envelope.ts";
+import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
+import { showPrice } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-record/constants.ts";
+import {
+  type DossierDocumentFields,
+  getDocumentPayment,
+  isNewDossierDocument,
+  isPicture,
+} from "../../../health-record/document.ts";
+import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { documentAvailability } from "../document/states.ts";
+import { BackLink, Card, FetchFailure, Markup, Page, Row } from "../frame.tsx";
+import { useDossier } from "../store.ts";
+import { useEpisodes, useLeaveMissing, useWayBack } from "../use-episodes.ts";
+import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
+
+/** Back to the list that the person came from. */
+export function openTimelineOrTag(KIV: Kiv, userid: Id | null, tagId: string): void {
+  if (empty(tagId)) KIV.trigger("new-dossier:showTimeline", userid);
+  else KIV.trigger("new-dossier:showTagsTimeline", userid, tagId);
+}
+
+export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string }) {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId);
+  const { episodes, isLoading, failure, fetchAgain } = useEpisodes();
+  const episode = episodes.find(({ episodeid }) => String(episodeid) === String(episodeId));
+  const goBack = () => openTimelineOrTag(KIV, userid, tagId);
+  useWayBack(goBack);
+  useLeaveMissing(!isLoading && failure === undefined && !episode, "Episode Not Found");
+  if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
+  if (!episode) return <UiSpinner />;
+  return (
+    <Page>
+      <BackLink onClick={goBack}>{t("Back")}</BackLink>
+      <Card>
+        <EpisodeHeader episode={episode} />
+        {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}
+        <ul className="qv-dossier-list">
+          {episode.downloads.map((document) => (
+            <EpisodeDocumentRow key={document.downloadid} document={document} tagId={tagId} />
+          ))}
+        </ul>
+      </Card>
+    </Page>
+  );
+}
+
+function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId);
+  const availability = documentAvailability(KIV, document);
+  const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
+  const day = empty(document.date) ? document.created : document.date;
+  const isDue = getDocumentPayment(KIV, document) === "due";
+  const price = isDue ? `${t("KIV Document Price")} ${showPrice(KIV, document.price)}` : "";
+  const notes = document.description?.notes;
+  const state =
+    availability === DOCUMENT_EXPIRED_TYPE
+      ? t("Dossier Document Expired")
+      : t("KIV Dossier Document Not Downloadable Get In Touch");
+  return (
+    <Row
+      icon={isPicture(document.type) ? faFileImage : faFileLines}
+      head={[day && formatDayMonth(KIV, day), documentKind(document)].filter(Boolean).join(" · ")}
+      title={documentName(document) || documentKind(document)}
+      note={
+        <>
+          {price && <strong>{price}</strong>}
+          {isOpenable ? notes && t(notes) : <Markup text={state} />}
+        </>
+      }
+      isNew={isOpenable && isNewDossierDocument(KIV, document)}
+      onClick={
+        isOpenable ? () => KIV.trigger("new-dossier:showDocument", userid, tagId, document.downloadid) : undefined
+      }
+      e2eid={`document-${document.downloadid}`}
+    />
+  );
+}

@@ -1,0 +1,15 @@
+import {
+  faCommentMedical,
+  faFileMedical,
+  faFlask,
+  faHospital,
+  faStethoscope,
+  faVideo,
+  type IconDefinition,
+} from "@fortawesome/free-solid-svg-icons";
+import type { Episode } from "../episodes.ts";
+
+/** By kind: appointment, result, result of another kind, clinic, e-mail, video. */
+const icons: IconDefinition[] = [faStethoscope, faFlask, faFileMedical, faHospital, faCommentMedical, faVideo];
+
+export const episodeIcon = ({ category }: Episode): IconDefinition | undefined => icons[Number(category ?? Number.NaN)];

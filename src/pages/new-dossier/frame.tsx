@@ -1,0 +1,98 @@
+import { faChevronRight, faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
+import type { ReactNode } from "react";
+import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { safeMarkup } from "../../kit/markup.ts";
+import { t } from "../../phrases/translator.ts";
+import "./dossier.css";
+
+export const Page = ({ children }: { children: ReactNode }) => <div className="qv-dossier">{children}</div>;
+
+export const Card = ({ children }: { children: ReactNode }) => <section className="qv-card">{children}</section>;
+
+/** A text of the translations, which clinics word with markup of their own. */
+export const Markup = ({ text }: { text: string }) => (
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+  <div className="qv-dossier__text" dangerouslySetInnerHTML={safeMarkup(text)} />
+);
+
+interface StateCardProps {
+  icon: IconDefinition;
+  title: string;
+  text?: string;
+  children?: ReactNode;
+}
+
+/** Says how things stand where there is nothing to show. */
+export const StateCard = ({ icon, title, text, children }: StateCardProps) => (
+  <section className="qv-card qv-dossier__state">
+    <UiIcon name={icon} size="xxxl" color="primary" />
+    <h2>{title}</h2>
+    {text && <Markup text={text} />}
+    {children}
+  </section>
+);
+
+/** Without a reason the person has been told already. */
+export const FetchFailure = ({ reason, onRetry }: { reason: string; onRetry: () => void }) => (
+  <StateCard icon={faTriangleExclamation} title={t("Dossier Fetch Failed")} text={t(reason)}>
+    <UiButton onClick={onRetry}>{t("Kiv Request Retry")}</UiButton>
+  </StateCard>
+);
+
+interface RowProps {
+  icon?: IconDefinition;
+  title: string;
+  /** Above the title. */
+  head?: ReactNode;
+  note?: ReactNode;
+  isNew?: boolean;
+  /** A row that leads nowhere says so by having no arrow. */
+  onClick?: () => void;
+  e2eid?: string;
+}
+
+/** One line of a list: an episode, a tag or a document. */
+export function Row({ icon, title, head, note, isNew, onClick, e2eid }: RowProps) {
+  const content = (
+    <>
+      {icon && (
+        <span className="qv-dossier-row__icon">
+          <UiIcon name={icon} size="large" />
+        </span>
+      )}
+      <span className="qv-dossier-row__texts">
+        {head && <span className="qv-dossier-row__head">{head}</span>}
+        <span className="qv-dossier-row__title">{title}</span>
+        {note && <span className="qv-dossier-row__head">{note}</span>}
+      </span>
+      {isNew && <span className="qv-dossier-row__new">{t("Dossier New Documents")}</span>}
+      {onClick && <UiIcon name={faChevronRight} color="text_light" />}
+    </>
+  );
+  return (
+    <li>
+      {onClick ? (
+        <button type="button" className="qv-dossier-row" onClick={onClick} data-e2eid={e2eid}>
+          {content}
+        </button>
+      ) : (
+        <div className="qv-dossier-row qv-dossier-row--closed" data-e2eid={e2eid}>
+          {content}
+        </div>
+      )}
+    </li>
+  );
+}
+
+/** A phone has the way back in its header. */
+export function BackLink({ children, onClick }: { children: string; onClick: () => void }) {
+  const KIV = useKiv();
+  if (KIV.config.isMobile()) return null;
+  return (
+    <div>
+      <UiButton type="text" icon="ArrowLeftLight" onClick={onClick}>
+        {children}
+      </UiButton>
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { isDossierAccessValid, isManagedRecord } from "../../health-record/access.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+/** What a page asks of whoever opens it. */
+export type Door =
+  /** Leads to where the person can go on. */
+  | "start"
+  | "record"
+  /** For as long as something is missing. */
+  | "access"
+  | "forcedCode"
+  | "signedIn"
+  | "open";
+
+let isLeading = false;
+
+/** Whether the page that opens now takes the place of the one asked for, which "back" must not ask for again. */
+export const takesPlace = (): boolean => isLeading;
+
+function lead(show: () => void): false {
+  isLeading = true;
+  show();
+  isLeading = false;
+  return false;
+}
+
+/** Where a person wanted to go who first has to pass the protection. */
+let awaited: { userid: string; route: string } | undefined;
+
+export function openRecord(KIV: Kiv, userid: Id | null): void {
+  const route = awaited?.userid === String(userid) ? awaited.route : undefined;
+  awaited = undefined;
+  if (route) KIV.navigate(route, { trigger: true, replace: true });
+  else lead(() => KIV.trigger("new-dossier:show", userid));
+}
+
+/** Whether the page may open; leads to the right one if not. */
+export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined): boolean {
+  if (door === "open") return true;
+  if (!KIV.isLoggedIn()) {
+    KIV.changePage("login", null, { anchor: { page: "dossier", route: KIV.getCurrentRoute() } });
+    return false;
+  }
+  if (door === "signedIn") return true;
+
+  const user = KIV.getLoggedUser();
+  const own = KIV.getLoggedUserId();
+  if (!user.isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "dossier", "activation")) {
+    return lead(() => KIV.trigger("new-dossier:disabled", own));
+  }
+  if (door === "access" && empty(userid)) return true;
+  const id = door === "start" ? own : userid;
+  // An id that somebody has guessed, or a relative who has left the family
+  if (!isManagedRecord(KIV, id)) return lead(() => KIV.trigger("new-dossier:show", own));
+  if (!user._isDossierActive(id)) return lead(() => KIV.trigger("new-dossier:disabled", id));
+  if (door === "forcedCode") return true;
+
+  const isOpen = isDossierAccessValid(KIV, id);
+  if (door === "record") {
+    if (isOpen) return true;
+    awaited = { userid: String(id), route: KIV.getCurrentRoute() ?? "" };
+    return lead(() => KIV.trigger("new-dossier:auth", id, true));
+  }
+  if (isOpen) return lead(() => KIV.trigger("new-dossier:show", id));
+  if (door === "access") return true;
+  // The own record first: a relative's is one tap away.
+  return lead(() => KIV.trigger("new-dossier:auth", id, true));
+}

@@ -1,0 +1,72 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
+import { fetchEpisodesRequest, readEpisodes as readAnswer } from "../../health-record/requests.ts";
+import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
+import { t } from "../../phrases/translator.ts";
+import { isDossierSyncFresh } from "../../records/health-record-person.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { readEpisodes } from "./episodes.ts";
+import {
+  currentUser,
+  episodesFailed,
+  episodesReceived,
+  type Operation,
+  refreshUsers,
+  requestEpisodes,
+  setDossierAuthCopy,
+} from "./store.ts";
+
+/** The person's episodes. With `withSync` the clinic's own system is asked first, and the page waits for what it sends. */
+export const fetchEpisodes =
+  (KIV: Kiv, withSync = false): Operation =>
+  async (dispatch, getState) => {
+    const { currentUserId } = getState();
+    if (currentUserId === null) return;
+    dispatch(requestEpisodes());
+    const { request } = getState().episodes;
+    const isFresh = isDossierSyncFresh(KIV, currentUser(getState())?.dossier_syncd);
+    const answer = await fetchEpisodesRequest(KIV, currentUserId, { forceSync: withSync && !isFresh ? 1 : 0 });
+    if (getState().episodes.request !== request) return;
+    const outcome = readAnswer(KIV, answer);
+    if (outcome.state === "ready") {
+      dispatch(episodesReceived(readEpisodes(KIV, outcome.episodes)));
+      if (withSync) await dispatch(watchDossierSync(KIV));
+      return;
+    }
+    if (outcome.state === "code" && getState().auth.otp) {
+      const closed = resetDossierAuth(KIV);
+      if (closed) dispatch(setDossierAuthCopy(closed));
+      KIV.trigger("new-dossier:show", currentUserId);
+      return;
+    }
+    dispatch(episodesFailed(outcome.state === "failed" ? (outcome.msg ?? "") : (answer.msg ?? "")));
+  };
+
+/** What the clinic's own system still sends appears by itself, for as long as the page is open. */
+const watchDossierSync =
+  (KIV: Kiv): Operation =>
+  async (dispatch, getState) => {
+    const user = KIV.getLoggedUser();
+    const { currentUserId, episodes } = getState();
+    const person = currentUser(getState());
+    const isOwn = String(currentUserId) === String(user.id);
+    if ((isParentsDossierManualUpdate(KIV) && !isOwn) || isDossierSyncFresh(KIV, person?.dossier_syncd)) return;
+    const isFirst = empty(person?.dossier_syncd);
+    const route = KIV.getCurrentRoute();
+    const isLeft = () => KIV.getCurrentRoute() !== route || getState().episodes.request !== episodes.request;
+    const tell = (type: "warning" | "success" | "danger", msg: string) => {
+      if (isFirst) KIV.execute("KIV:alert", { type, msg });
+    };
+    tell("warning", t("Dossier Loading"));
+    try {
+      await user._confirmDossierSyncronization(currentUserId);
+    } catch (failure) {
+      const isLate = (failure as { type?: string } | undefined)?.type === "maxExecutionTime";
+      if (isLate && !isLeft()) tell("danger", t("Dossier Fail Alert"));
+      return;
+    }
+    if (isLeft()) return;
+    dispatch(refreshUsers(user._getDossierUsers()));
+    tell("success", t("Dossier Sync Success"));
+    await dispatch(fetchEpisodes(KIV));
+  };

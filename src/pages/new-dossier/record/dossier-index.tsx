@@ -1,0 +1,37 @@
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isDossierSyncFresh } from "../../../records/health-record-person.ts";
+import { Page } from "../frame.tsx";
+import { currentUser, useDossier } from "../store.ts";
+import { useEpisodes, useWayBack } from "../use-episodes.ts";
+import { EpisodeYearList } from "./episode-year-list.tsx";
+import { TagList } from "./tag-list.tsx";
+import { DossierUserSelector } from "./user-selector.tsx";
+
+interface DossierIndexProps {
+  show: "TIMELINE" | "TAGS" | "TAG";
+  tagId: string;
+}
+
+export function DossierIndex({ show, tagId }: DossierIndexProps) {
+  const KIV = useKiv();
+  const person = useDossier(currentUser);
+  const inView = useEpisodes(!isDossierSyncFresh(KIV, person?.dossier_syncd), true);
+  const hasTags = inView.episodes.some(({ tags }) => tags.length > 0);
+  const leaveTag = () => KIV.trigger("new-dossier:showTags", person?.id);
+  useWayBack(show === "TAG" ? leaveTag : undefined);
+  return (
+    <Page>
+      <header>
+        <h1>{t("Dossier Title")}</h1>
+        <p className="qv-dossier__text">{t("Dossier Subtitle")}</p>
+      </header>
+      <DossierUserSelector label={t("Kiv Dossier Index Select User")} />
+      {show === "TAGS" && hasTags ? (
+        <TagList episodes={inView.episodes} />
+      ) : (
+        <EpisodeYearList {...inView} tagId={show === "TAG" ? tagId : ""} onLeaveTag={leaveTag} />
+      )}
+    </Page>
+  );
+}

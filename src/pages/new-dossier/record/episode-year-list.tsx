@@ -1,0 +1,92 @@
+import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
+import { memo, useDeferredValue, useMemo } from "react";
+import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
+import { isNewDossierDocument } from "../../../health-record/document.ts";
+import { groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
+import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { canBeOpened } from "../document/states.ts";
+import { episodeIcon } from "../episode/icons.ts";
+import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
+import { BackLink, FetchFailure, Row, StateCard } from "../frame.tsx";
+import { useDossier } from "../store.ts";
+import type { EpisodesInView } from "../use-episodes.ts";
+import { ManualUpdateBlock } from "./manual-update.tsx";
+
+interface EpisodeYearListProps extends EpisodesInView {
+  /** Empty for the whole record. */
+  tagId: string;
+  onLeaveTag(): void;
+}
+
+/** As many as any screen holds. The others follow while the person reads these. */
+const FIRST = 30;
+
+export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagId, onLeaveTag }: EpisodeYearListProps) {
+  const KIV = useKiv();
+  const chosen = useMemo(
+    () => (tagId ? episodes.filter((episode) => hasTag(episode, tagId)) : [...episodes]),
+    [episodes, tagId],
+  );
+  const shown = useDeferredValue(chosen, chosen.slice(0, FIRST));
+  const years = useMemo(() => groupEpisodesByYear(KIV, shown), [KIV, shown]);
+  const { label, image } = readTag(tagId);
+
+  if (isLoading) return <UiSpinner />;
+  if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
+  return (
+    <>
+      <ManualUpdateBlock onUpdated={fetchAgain} />
+      {tagId && (
+        <div>
+          <BackLink onClick={onLeaveTag}>{t("Back")}</BackLink>
+          <h2 className="qv-dossier__tag">{image ? <img src={image} alt={label} /> : label}</h2>
+        </div>
+      )}
+      {chosen.length === 0 && (
+        <StateCard icon={faFolderOpen} title={t("Empty Dossier Title")} text={t("Empty Dossier Message")} />
+      )}
+      {years.map(({ year, episodes: ofYear }) => (
+        <section key={year} aria-label={year || undefined}>
+          {year && <h2 className="qv-dossier__year">{year}</h2>}
+          <ul className="qv-dossier-list">
+            {ofYear.map((episode) => (
+              <EpisodeRow key={episode.episodeid} episode={episode} tagId={tagId} />
+            ))}
+          </ul>
+        </section>
+      ))}
+    </>
+  );
+}
+
+const EpisodeRow = memo(function EpisodeRow({ episode, tagId }: { episode: Episode; tagId: string }) {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId);
+  const { created, start, category_description, downloads } = episode;
+  const head = [
+    !empty(created) && start && formatDayMonth(KIV, start),
+    category_description && t(category_description),
+  ];
+  const [only, ...others] = downloads;
+
+  // Whoever opens an episode with a single document wants that document.
+  const redirectToCorrectPage = () => {
+    if (only && others.length === 0 && canBeOpened(KIV, only)) {
+      KIV.trigger("new-dossier:showDocument", userid, tagId, only.downloadid);
+    } else {
+      KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);
+    }
+  };
+  return (
+    <Row
+      icon={episodeIcon(episode)}
+      head={head.filter(Boolean).join(" · ")}
+      title={episodeTitle(episode)}
+      isNew={downloads.some((document) => isNewDossierDocument(KIV, document))}
+      onClick={redirectToCorrectPage}
+      e2eid={`episode-${episode.episodeid}`}
+    />
+  );
+});

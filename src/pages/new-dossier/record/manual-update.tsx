@@ -1,0 +1,72 @@
+import { useRef, useState } from "react";
+import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
+import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { refusalText } from "../refusal.ts";
+import { useDossier } from "../store.ts";
+
+/** Some clinics bring a relative's record up to date only when they are asked, by the id of a new result. */
+export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId) ?? "";
+  const opener = useRef<HTMLDivElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [isLoading, setIsLoading] = useState(false);
+  const [error, setError] = useState("");
+  const [resultId, setResultId] = useState("");
+
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  if (isOwn || !isParentsDossierManualUpdate(KIV) || !KIV.config.isDossierIntegrated(KIV)) return null;
+
+  const open = () => {
+    setError("");
+    setResultId("");
+    setIsOpen(true);
+  };
+  const update = async () => {
+    setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
+    if (!resultId.trim()) return;
+    setIsLoading(true);
+    try {
+      await KIV.getLoggedUser()._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
+      setIsOpen(false);
+      onUpdated();
+    } catch (refusal) {
+      setError(refusalText(refusal));
+    }
+    setIsLoading(false);
+  };
+
+  return (
+    <div ref={opener} className="qv-dossier__update">
+      <UiButton type="light" onClick={open}>
+        {t("Dossier Check Updates")}
+      </UiButton>
+      <UiText size="medium" color="text_light">
+        {t("Dossier Check Updates Description")}
+      </UiText>
+      <UiDialog
+        open={isOpen}
+        title={t("Dossier Check Updates Title")}
+        outClick={false}
+        onClose={() => setIsOpen(false)}
+        anchorEl={opener.current}
+      >
+        <div className="qv-dossier__form">
+          {error && <UiNotice type="danger">{error}</UiNotice>}
+          <UiText>{t("Dossier Check Updates Desc")}</UiText>
+          <UiTextInput
+            label={t("Insert Medical Result ID")}
+            placeholder={t("Insert Medical Result ID")}
+            value={resultId}
+            onChange={setResultId}
+            keySubmit={update}
+          />
+          <UiButton loading={isLoading} onClick={update}>
+            {t("Dossier Check Updates Check Button")}
+          </UiButton>
+        </div>
+      </UiDialog>
+    </div>
+  );
+}

@@ -1,0 +1,91 @@
+import { faChevronDown, faChevronUp, faLock } from "@fortawesome/free-solid-svg-icons";
+import { useId } from "react";
+import { getParentsDossierMode, isParentsDossierEnabled } from "../../../health-record/settings.ts";
+import { type ClickOutsideProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { DossierUserInfo } from "../../../records/health-record-person.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useDossier } from "../store.ts";
+
+const nameOf = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter(Boolean).join(" ");
+const isActive = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
+  Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
+
+const PersonName = ({ user }: { user: DossierUserInfo }) => (
+  <span className="qv-dossier-person">
+    <span>{nameOf(user)}</span>
+    <span className={isActive(user) ? "qv-dossier-person__active" : "qv-dossier-person__pending"}>
+      {t(isActive(user) ? "Patient Active Dossier" : "Patient Dossier To Activate")}
+    </span>
+  </span>
+);
+
+/** Whose record is open; where the clinic shows relatives' records, the way to them. */
+export const DossierUserSelector = withClickOutside(function DossierUserSelector({
+  open,
+  onClick,
+  hocRef,
+  label,
+}: ClickOutsideProps & { label?: string }) {
+  const KIV = useKiv();
+  const id = useId();
+  const users = useDossier((state) => state.users);
+  const currentUserId = useDossier((state) => state.currentUserId);
+  const isCurrent = (user: DossierUserInfo) => String(user.id) === String(currentUserId);
+  const chosen = users.find(isCurrent);
+  const others = users.filter((user) => !isCurrent(user));
+  const isFirstRelative = users.length === 1 && isParentsDossierEnabled(KIV) && KIV.getLoggedUser().isDossierActive();
+
+  const openDossierOf = (user: DossierUserInfo) => {
+    onClick?.();
+    KIV.execute("KIV:clearAlert");
+    KIV.trigger("new-dossier:show", user.id);
+  };
+  const registerNewParent = () =>
+    KIV.changePage("profile", "profile/family/new", {
+      anchor: { page: "dossier", route: `/user/${currentUserId ?? KIV.getLoggedUserId()}` },
+      alert: { type: "info", msg: t("Dossier Register New Relative") },
+    });
+
+  if (empty(getParentsDossierMode(KIV))) {
+    const user = chosen ?? users[0];
+    return (
+      <p className="qv-dossier-selector__locked">
+        <UiIcon name={faLock} color="text_light" /> {user && nameOf(user)}
+      </p>
+    );
+  }
+  return (
+    <div className="qv-dossier-selector" ref={hocRef}>
+      {label && <span id={`${id}label`}>{label}</span>}
+      <button
+        type="button"
+        className="qv-dossier-selector__head"
+        id={`${id}head`}
+        aria-expanded={open}
+        aria-labelledby={label ? `${id}label ${id}head` : undefined}
+        onClick={onClick}
+      >
+        {chosen ? <PersonName user={chosen} /> : t("Select")}
+        <UiIcon name={open ? faChevronUp : faChevronDown} color="primary" />
+      </button>
+      {open && (
+        <ul className="qv-dossier-selector__list">
+          {others.map((user) => (
+            <li key={user.id}>
+              <button type="button" onClick={() => openDossierOf(user)}>
+                <PersonName user={user} />
+              </button>
+            </li>
+          ))}
+          <li>
+            <button type="button" className="qv-dossier-selector__add" onClick={registerNewParent}>
+              <UiIcon name="PlusSolid" />
+              {t(isFirstRelative ? "Dossier Member Activation" : "Dossier Add Member")}
+            </button>
+          </li>
+        </ul>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,69 @@
+import { useEffect, useId, useRef, useState } from "react";
+import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { datePlaceholder, getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
+import { Datepicker } from "../../../kit/calendar/datepicker.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+
+interface ExpiryFieldProps {
+  /** In the clinic's format; empty for no end. */
+  value: string;
+  onChange(value: string): void;
+}
+
+/** A day from today on. */
+export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
+  const KIV = useKiv();
+  const id = useId();
+  const field = useRef<HTMLButtonElement>(null);
+  const calendar = useRef<HTMLDivElement>(null);
+  const choose = useRef(onChange);
+  choose.current = onChange;
+  const [isOpen, setIsOpen] = useState(false);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    const today = parseInstanceDate(KIV, formatTodayInstanceDate(KIV)).toDate();
+    const day = value ? parseInstanceDate(KIV, value).toDate() : today;
+    Datepicker({
+      months: getMonthsArray(KIV),
+      weekDays: getWeekDaysAbbreviatedArray(KIV),
+      fixed: false,
+      active: true,
+      outerBackground: false,
+      fixBottom: true,
+      selectedDate: day,
+      dateToShow: day,
+      minDate: today,
+      onDaySelect(chosen) {
+        choose.current(formatInstanceDate(KIV, chosen));
+        field.current?.focus();
+        setIsOpen(false);
+      },
+    });
+    calendar.current?.scrollIntoView?.({ block: "nearest" });
+  }, [KIV, isOpen, value]);
+
+  return (
+    <div className="qv-dossier__field">
+      <span id={`${id}label`}>{t("Dossier Expiry")}</span>
+      <button
+        ref={field}
+        id={`${id}field`}
+        type="button"
+        className="qv-dossier-selector__head"
+        aria-expanded={isOpen}
+        aria-labelledby={`${id}label ${id}field`}
+        aria-describedby={`${id}about`}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        {value || datePlaceholder(KIV)}
+        <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
+      </button>
+      {isOpen && <div ref={calendar} data-qv-calendar />}
+      <span id={`${id}about`} className="qv-dossier__text">
+        {t("Dossier Expiry Subtitle")}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,106 @@
+import { faEnvelope } from "@fortawesome/free-regular-svg-icons";
+import { faLink } from "@fortawesome/free-solid-svg-icons";
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { fetchShares } from "../../../health-record/requests.ts";
+import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
+import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { useDossier } from "../store.ts";
+import { ShareForm } from "./share-form.tsx";
+
+const ways = ["email", "link"] as const;
+type Way = (typeof ways)[number];
+const icons = { email: faEnvelope, link: faLink };
+const titles = phraseKeys({ email: "Dossier Share Document", link: "Dossier Document Get Link" });
+
+/** The shares of a document that somebody was sent; a late answer belongs to another document. */
+function useShares(downloadid: DossierDocumentFields["downloadid"]) {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId) ?? "";
+  const [shares, setShares] = useState<DocumentSharing[]>([]);
+  const latest = useRef(0);
+  const getDocumentShares = useCallback(async () => {
+    latest.current += 1;
+    const asked = latest.current;
+    const found = await fetchShares(KIV, downloadid, userid);
+    if (asked === latest.current) setShares(sharesByEmail(found));
+  }, [KIV, downloadid, userid]);
+  useEffect(() => {
+    void getDocumentShares();
+  }, [getDocumentShares]);
+  return { shares, getDocumentShares };
+}
+
+interface ShareSectionProps {
+  document: DossierDocumentFields;
+  /** Without it only those are listed who have the document already. */
+  canShare: boolean;
+}
+
+/** Sends a document to somebody else, and says who has it. */
+export function ShareSection({ document, canShare }: ShareSectionProps) {
+  const KIV = useKiv();
+  const section = useRef<HTMLElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [way, setWay] = useState<Way>("email");
+  const { shares, getDocumentShares } = useShares(document.downloadid);
+
+  const open = (chosen: Way) => {
+    setWay(chosen);
+    setIsOpen(true);
+  };
+  const onSent = () => {
+    setIsOpen(false);
+    KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
+    void getDocumentShares();
+  };
+
+  if (!canShare && shares.length === 0) return null;
+  return (
+    <section className="qv-dossier__section" ref={section}>
+      <h2>{t("Dossier Downloadable Document Share Title")}</h2>
+      {canShare && (
+        <>
+          <p className="qv-dossier__text">{t("Dossier Downloadable Document Share Description")}</p>
+          <div className="qv-dossier__actions">
+            {ways.map((each) => (
+              <UiButton key={each} type="light" icon={icons[each]} onClick={() => open(each)}>
+                {t(titles[each])}
+              </UiButton>
+            ))}
+          </div>
+          <UiDialog
+            open={isOpen}
+            title={t(titles[way])}
+            fullScreen={KIV.config.isMobile()}
+            maxHeight="44rem"
+            outClick={false}
+            onClose={() => setIsOpen(false)}
+            anchorEl={section.current}
+          >
+            <ShareForm document={document} way={way} onSent={onSent} />
+          </UiDialog>
+        </>
+      )}
+      {shares.length > 0 && (
+        <>
+          <h3>{t("Dossier Document Shared With")}</h3>
+          <ul className="qv-dossier__shares">
+            {shares.map((one) => (
+              <li key={`${one.email}/${one.created_timestamp}`}>
+                <span>
+                  {one.email}
+                  <small>{one.created}</small>
+                </span>
+                <span className={isShareActive(one) ? "qv-dossier-person__active" : "qv-dossier-person__pending"}>
+                  {t(isShareActive(one) ? "Dossier Link Active" : "Dossier Link Expired")}
+                </span>
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,40 @@
+import { faCopy } from "@fortawesome/free-regular-svg-icons";
+import { useEffect, useState } from "react";
+import { UiButton, UiNotice } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+
+const CONFIRMATION = 2000;
+
+/** The new link, for the patient to pass on. */
+export function SharedLink({ link }: { link: string }) {
+  const [isCopied, setIsCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setIsCopied(false), CONFIRMATION);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(link);
+      setIsCopied(true);
+    } catch {
+      // Frames of other pages may not write there.
+      window.prompt(t("Dossier Document Copy Link"), link);
+    }
+  };
+  return (
+    <div className="qv-dossier__form">
+      <input
+        className="qv-dossier__link"
+        readOnly
+        value={link}
+        aria-label={t("Dossier Document Copy Link Title")}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+      />
+      <UiButton icon={faCopy} onClick={copy}>
+        {t("Dossier Document Copy Link")}
+      </UiButton>
+      <div role="status">{isCopied && <UiNotice type="success">{t("Link Copied To Clipboard")}</UiNotice>}</div>
+    </div>
+  );
+}

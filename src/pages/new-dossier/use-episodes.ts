@@ -1,0 +1,59 @@
+import { useEffect, useRef } from "react";
+import { useKiv } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import type { Episode } from "./episodes.ts";
+import { fetchEpisodes } from "./operations.ts";
+import { useDossier, useDossierDispatch } from "./store.ts";
+
+export interface EpisodesInView {
+  episodes: readonly Episode[];
+  /** Nothing can be shown yet. */
+  isLoading: boolean;
+  /** Why nothing can be shown; empty where the person has been told. */
+  failure?: string;
+  fetchAgain(): void;
+}
+
+const none: readonly Episode[] = [];
+
+/** The record's episodes, fetched by the first page that needs them, and anew where `isFetchRequired`. */
+export function useEpisodes(isFetchRequired = false, withSync = false): EpisodesInView {
+  const KIV = useKiv();
+  const dispatch = useDossierDispatch();
+  const { data, requesting, failure } = useDossier((state) => state.episodes);
+  const fetchAgain = () => void dispatch(fetchEpisodes(KIV, withSync));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page asks once
+  useEffect(() => {
+    if (!data || isFetchRequired) fetchAgain();
+  }, []);
+  return {
+    episodes: data ?? none,
+    isLoading: !data && failure === undefined,
+    failure: data || requesting ? undefined : failure,
+    fetchAgain,
+  };
+}
+
+/** The header's way back on a phone, for as long as the page is open. */
+export function useWayBack(onBack?: () => void): void {
+  const KIV = useKiv();
+  const current = useRef(onBack);
+  current.current = onBack;
+  const hasWay = !!onBack && KIV.config.isMobile();
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    if (hasWay) KIV.trigger("showBack", true, () => current.current?.());
+  }, [KIV, hasWay]);
+}
+
+/** An address may name what the record does not hold, or holds no longer: the record itself shows what there is. */
+export function useLeaveMissing(isMissing: boolean, message: "Episode Not Found" | "Document non trovato"): void {
+  const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: left once
+  useEffect(() => {
+    if (!isMissing) return;
+    KIV.trigger("new-dossier:show", userid);
+    KIV.execute("KIV:alert", { type: "danger", msg: t(message) });
+  }, [isMissing]);
+}
