@@ -137,6 +137,7 @@ export const pages: PageTable = {
     beforeSignIn: ["dossier/sharedDocuments*"],
   },
   downloads: {
+    load: () => import("./downloads/index.ts"),
     menu: { downloads: "" },
     links: [
       {

@@ -26,12 +26,19 @@ export interface SharedDocument {
   return_link?: 1;
 }
 
+const dropBoxSaver = () => {
+  const saver = (window as { Dropbox?: DropboxSaver }).Dropbox;
+  return saver?.isBrowserSupported() ? saver : undefined;
+};
+
 export const share = {
+  canSaveToDropBox: (): boolean => dropBoxSaver() !== undefined,
+
   /** Null when nothing can be saved: no saver in the page, an old browser, or no file. */
   buildDropBoxSaveFunction(KIV: Kiv, files?: SavedFile[] | null): null | undefined {
     requireApp(KIV);
-    const saver = (window as { Dropbox?: DropboxSaver }).Dropbox;
-    if (!saver?.isBrowserSupported() || !files?.length) return null;
+    const saver = dropBoxSaver();
+    if (!saver || !files?.length) return null;
     const success = () =>
       KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
     saver.save({ files, success });

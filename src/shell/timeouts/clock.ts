@@ -1,3 +1,5 @@
+import { twoDigits } from "../../utilities/numbers.ts";
+
 /** A device that sleeps holds its timers up, so the clock is looked at again after at most this time. */
 const LOOK_AGAIN = 30_000;
 
@@ -19,3 +21,6 @@ export function countDown(end: number, tell: (seconds: number) => void): () => v
   const timer = setInterval(tick, 250);
   return () => clearInterval(timer);
 }
+
+export const clockText = (seconds: number): string =>
+  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;

@@ -4,10 +4,10 @@ import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { goOn } from "../../../shell/go-on.ts";
-import { countDown } from "../../../shell/timeouts/clock.ts";
+import { clockText, countDown } from "../../../shell/timeouts/clock.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { twoDigits, wholeOrZero } from "../../../utilities/numbers.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { sendContactCode, validateContact } from "../requests.ts";
 import { askForAddress, ResendVcodeDialog } from "./dialogs.ts";
 import "../../../shell/components/screen-card.css";
@@ -29,8 +29,6 @@ function mayCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created } = KIV.getLoggedUserData() ?? {};
   return empty(mergeeid) || getTimestamp() - Number(created) >= REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
 }
-
-const clockText = (seconds: number) => `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
 
 /** The person proves a phone number or an e-mail address with the code that was sent there. */
 class Vcode extends View {

@@ -1,0 +1,75 @@
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { dropFromAddress } from "../../core/navigation/page-address.ts";
+import { loadDropboxDropins } from "../../health-record/file-saver.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { ExecuteDownloads } from "./execute-view.ts";
+import { Downloads, RequestDownloads } from "./request-view.ts";
+import { findResults, type SharedResult, type Slip, shareResult, unlockResults } from "./requests.ts";
+import { resultOptions } from "./settings.ts";
+
+type Typed = Pick<Slip, "description" | "user_idnumber">;
+
+/** A link may bring what would be typed; it is taken out of the address, which others may see. */
+function takeFromLink(KIV: Kiv, name: "result_code" | "user_idnumber"): string | undefined {
+  const value = KIV.querystring[name];
+  delete KIV.querystring[name];
+  dropFromAddress(name);
+  return empty(value) ? undefined : value;
+}
+
+/** Which clinic of a portal the slip is from; also an empty value counts. */
+function memberOf({ querystring }: Kiv) {
+  const named = (["member_name", "member_code"] as const).filter((name) => Object.hasOwn(querystring, name));
+  return Object.fromEntries(named.map((name) => [name, querystring[name]]));
+}
+
+export function showDownloads(KIV: Kiv): void {
+  void loadDropboxDropins(KIV, !empty(resultOptions(KIV).saveOnCloud));
+  const layout = new Downloads(KIV);
+  KIV.mainRegion.show(layout);
+
+  /** The answer, when it is a yes and the person is still here to read it. */
+  const ask = async <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) => {
+    layout.startWaiting();
+    const answer = await request;
+    if (layout.isDestroyed) return undefined;
+    layout.endWaiting();
+    if (!answer || answer.result === "OK") return answer;
+    KIV.execute("KIV:alert:danger", { msg: answer.msg });
+    return undefined;
+  };
+  const tellSuccess = ({ msg }: ResponseEnvelope) => KIV.execute("KIV:alert", { type: "success", msg });
+
+  const find = async (typed: Typed) => {
+    KIV.execute("KIV:clearAlert");
+    const slip: Slip = { ...typed, ...memberOf(KIV) };
+    const answer = await ask(findResults(KIV, slip));
+    if (!answer) return;
+    const results = KIV.request("download:entities:new");
+    results.reset(answer.return ?? []);
+    const view = new ExecuteDownloads(KIV, layout, results, answer.msg);
+    view.on("request:click", find);
+    view.on("execute:click", async ({ password }: { password: string }) => {
+      const unlocked = await ask(unlockResults(KIV, slip, password));
+      if (!unlocked || view.isDestroyed) return;
+      view.showDownloadButtons({ viewOptions: resultOptions(KIV), tokens: unlocked.return ?? {} });
+      tellSuccess(unlocked);
+    });
+    view.on("share:click", async (result: SharedResult) => {
+      const sent = await ask(shareResult(KIV, result));
+      if (!sent) return;
+      view.forgetMails();
+      tellSuccess(sent);
+    });
+    layout.showExecuteDownload();
+    layout.execute.show(view);
+  };
+
+  const form = new RequestDownloads(KIV, layout, {
+    result_code: takeFromLink(KIV, "result_code"),
+    user_idnumber: takeFromLink(KIV, "user_idnumber"),
+  });
+  form.on("request:click", find);
+  layout.request.show(form);
+}

@@ -1,0 +1,29 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { registerDownloadRecords } from "../../records/downloads.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { showDownloads } from "./controller.ts";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "downloads:show": [];
+  }
+}
+
+export function register(KIV: Kiv): void {
+  const [name, page] = ["DownloadsApp", "downloads"];
+  KIV.registerSubApp({ name, page });
+  registerDownloadRecords(KIV);
+
+  const mayEnter = () => {
+    if (KIV.isLoggedIn() || empty(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)) return true;
+    KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
+    return false;
+  };
+  const show = () => KIV.executeAction(name, () => showDownloads(KIV), [], mayEnter);
+  KIV.addInitializer(() => addRoutes({ downloads: show }));
+  KIV.on("downloads:show", () => {
+    KIV.navigate(page);
+    show();
+  });
+}

@@ -1,0 +1,29 @@
+import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { checked } from "../core/requests/certain-answer.ts";
+import type { RequestData } from "../core/requests/request-types.ts";
+import { t } from "../phrases/translator.ts";
+
+/**
+ * Posts what a person has typed, so that it stands in no address and no log. Always settles; without a value when the
+ * person has been told why there is no answer to act on.
+ */
+export async function postForm<Value>(
+  KIV: Kiv,
+  fetch_fn: string,
+  data: RequestData,
+): Promise<ResponseEnvelope<Value> | undefined> {
+  const ajax = { options: { method: "POST" as const }, data };
+  return heard(KIV, KIV.ajax<Value>({ fetch_fn, ajax, background: true }));
+}
+
+/** The same for a request that is under way and tells nobody by itself. */
+export async function heard<Value>(
+  KIV: Kiv,
+  request: Promise<ResponseEnvelope<Value> | undefined>,
+): Promise<ResponseEnvelope<Value> | undefined> {
+  const answer = await request.catch((body: ResponseEnvelope<Value> | undefined) => body);
+  if (answer) return checked(KIV, answer);
+  KIV.execute("KIV:alert:danger", navigator.onLine ? undefined : { msg: t("Network Down") });
+  return undefined;
+}
