@@ -4,13 +4,13 @@ import { chunks } from "./build/chunks.ts";
 import { compressedFiles } from "./build/compressed-files.ts";
 import { earlyPageCode } from "./build/early-page-code.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
+import { oldestBrowsers, withoutLookbehind } from "./build/oldest-browsers.ts";
 
 export default defineConfig({
   base: "/kiv/",
-  plugins: [handlebarsTemplates(), react(), earlyPageCode(), compressedFiles()],
+  plugins: [handlebarsTemplates(), withoutLookbehind(), react(), earlyPageCode(), compressedFiles()],
   build: {
-    // The browsers that old phones are left with
-    target: ["chrome100", "safari15.4", "firefox115"],
+    target: Object.entries(oldestBrowsers).map(([name, version]) => `${name}${version}`),
     sourcemap: false,
     manifest: true,
     // The writer of receipts is the largest piece; it comes only when somebody prints one.

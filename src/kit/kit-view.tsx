@@ -2,6 +2,7 @@ import type { Store } from "@reduxjs/toolkit";
 import type { ReactNode } from "react";
 import type { Kiv } from "../core/kiv.ts";
 import { ReactHost } from "../screen/react-host.tsx";
+import "../utilities/older-browsers.ts";
 import { KivProvider } from "./kiv-context.ts";
 import { UiGlobalStyles } from "./theme/global-styles.tsx";
 import { themeBuilder } from "./theme/theme-builder.ts";

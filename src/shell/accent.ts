@@ -11,5 +11,8 @@ export function applyAccent(KIV: Kiv): void {
   const { style } = document.documentElement;
   style.setProperty("--accent", accent);
   style.setProperty("--accent-dark", readable(tint("#000000", 0.18, accent), PAGE_BACKGROUND));
+  style.setProperty("--accent-soft", tint(accent, 0.09));
+  style.setProperty("--accent-line", tint(accent, 0.3));
+  style.setProperty("--focus", `0 0 0 3px ${tint(accent, 1)}59`);
   style.setProperty("--accent-text", textOn(accent, DARK_TEXT));
 }

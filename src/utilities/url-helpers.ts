@@ -1,4 +1,5 @@
 import { parseQueryString } from "./query.ts";
+import { parseAddress } from "./web-address.ts";
 
 /** Given to the build as environment variables, since they differ by deployment. */
 const settings: Record<string, string | undefined> = import.meta.env;
@@ -9,8 +10,8 @@ const getPageOrigin = (): string => location.origin;
 
 /** Sets the parameters that have a value. An address that cannot be read is given back as it came. */
 function addUrlParameters(address: string, parameters: Record<string, unknown> = {}): string {
-  if (!URL.canParse(address)) return address;
-  const url = new URL(address);
+  const url = parseAddress(address);
+  if (!url) return address;
   for (const [name, value] of Object.entries(parameters)) {
     if (value !== null && value !== undefined && value !== "") url.searchParams.set(name, String(value));
   }

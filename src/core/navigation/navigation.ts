@@ -1,6 +1,7 @@
 import { encodeAddress, history } from "../../screen/index.ts";
 import { isAppScheme } from "../../utilities/app-scheme.ts";
 import { isMobileApp, pathSegment } from "../../utilities/index.ts";
+import { parseAddress } from "../../utilities/web-address.ts";
 import type { Id } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -127,9 +128,8 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
     ...returnMembers(KIV),
     isSearchPage: (page) => page?.includes("search") ?? false,
     createPageUrlInIframe(page, route) {
-      const parent = KIV.getParentLocation();
-      if (!page || !parent || !URL.canParse(parent)) return "";
-      const address = new URL(parent);
+      const address = parseAddress(KIV.getParentLocation());
+      if (!page || !address) return "";
       address.searchParams.set("forcePage", page);
       address.searchParams.set("forceRoute", route ?? "");
       return address.href;

@@ -1,3 +1,4 @@
+import { parseAddress } from "../../utilities/web-address.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** What the app tells the page that embeds it. */
@@ -92,7 +93,7 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
 
   const getParentOrigin = () => {
     const address = getParentLocation() || (isFramed() ? document.referrer : location.href);
-    return URL.canParse(address) ? new URL(address).origin : undefined;
+    return parseAddress(address)?.origin;
   };
 
   const sendMessageToParentFrame = (message: ParentFrameMessage) => {

@@ -1,3 +1,4 @@
+import { parseAddress } from "../../utilities/web-address.ts";
 import type { ParentFrameMessage } from "../navigation/parent-frame.ts";
 import { readItem, removeItemsMatching } from "./web-storage.ts";
 
@@ -18,7 +19,7 @@ const pending = new Map<number, (answer: StorageAnswer) => void>();
 
 function parentOrigin(): string | undefined {
   const address = new URLSearchParams(location.search).get("parent_location") || document.referrer;
-  return URL.canParse(address) ? new URL(address).origin : undefined;
+  return parseAddress(address)?.origin;
 }
 
 function newId(): number {

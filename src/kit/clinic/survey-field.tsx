@@ -113,7 +113,9 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
         <UiDialog.Content>
           <div
             className="ui-survey"
-            style={{ height: `calc(${fullScreen ? "100dvh" : `${SIZE.height}px`} - ${barHeight}px)` }}
+            style={{
+              height: `calc(${fullScreen ? "var(--screen-height, 100vh)" : `${SIZE.height}px`} - ${barHeight}px)`,
+            }}
           >
             {loading && (
               <div className="ui-survey__loading">

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
 import { t } from "../../phrases/translator.ts";
 import { type SubApp, View } from "../../screen/index.ts";
+import { isWebAddress } from "../../utilities/app-scheme.ts";
 import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
 import "./footer.css";
 import "./footer.hbs";
@@ -22,8 +23,7 @@ declare module "../../core/config/instance-settings.ts" {
 /** The clinic's page around the app names the way back to itself; anything but a web address would run here. */
 function returnAddress(KIV: Kiv): string | undefined {
   const address = KIV.querystring.kivIframeReturnPage ?? "";
-  const isWebAddress = URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
-  return isWebAddress ? address : undefined;
+  return isWebAddress(address) ? address : undefined;
 }
 
 export function footerData(KIV: Kiv) {

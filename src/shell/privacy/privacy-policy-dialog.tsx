@@ -39,7 +39,7 @@ function textHeight({ contentDocument }: HTMLIFrameElement): number | undefined 
 function PrivacyFrame({ address, barHeight }: { address: string; barHeight: number }) {
   const { config } = useKiv();
   const [height, setHeight] = useState<string>();
-  const fullHeight = config.isMobile() ? "100dvh" : `${SIZE.height}px`;
+  const fullHeight = config.isMobile() ? "var(--screen-height, 100vh)" : `${SIZE.height}px`;
   const restOfDialog = `calc(${fullHeight} - 2 * var(--ui-dialog-padding) - ${barHeight}px)`;
   return (
     <>

@@ -1,3 +1,4 @@
+import { parseAddress } from "../../../../utilities/web-address.ts";
 import type { PaymentEntity } from "../../model.ts";
 
 export interface ConektaEntity extends PaymentEntity {
@@ -14,6 +15,4 @@ export const conektaFields = ({ conekta_data }: ConektaEntity): Record<string, u
 
 /** A form that is sent as a link loses the query of its address, so that the query travels in fields. */
 export const redirectQuery = (address: unknown): { name: string; value: string }[] =>
-  typeof address === "string" && URL.canParse(address)
-    ? [...new URL(address).searchParams].map(([name, value]) => ({ name, value }))
-    : [];
+  [...(parseAddress(address)?.searchParams ?? [])].map(([name, value]) => ({ name, value }));
