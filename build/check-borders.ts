@@ -19,7 +19,8 @@ const rooms: Record<string, string[]> = {
   shell: [...base, "bridge", "core", "services", "records", "kit"],
   visit: [...base, "bridge", "core", "services", "records", "kit", "shell"],
   "health-record": [...base, "bridge", "core", "services", "records", "kit", "shell"],
-  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "visit", "health-record"],
+  staff: [...base, "core", "services", "records", "kit", "shell"],
+  pages: [...base, "bridge", "core", "services", "records", "kit", "shell", "visit", "health-record", "staff"],
 };
 
 const anyImport = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;

@@ -66,11 +66,14 @@ const files = readdirSync(join(source, "phrases"), { recursive: true, encoding: 
 );
 const phrasesOf = (file: string): Phrases => JSON.parse(readFileSync(join(source, "phrases", file), "utf8"));
 
-/** Both front ends of the health record, and all that they share, speak in the same texts. */
+/** Both front ends of the health record, and all that they share, speak in the same texts; so do the pages of staff. */
 const phraseFolders: Record<string, string> = {
   dossier: "health-record",
   "new-dossier": "health-record",
   "document-viewer": "health-record",
+  agenda: "staff",
+  patients: "staff",
+  "voip-widget": "staff",
 };
 
 /** The English texts that everybody has, and those that come with a page. */
@@ -104,7 +107,7 @@ it("has an English text for every key that the app uses", () => {
     .flatMap((file) => {
       const [room, page = ""] = file.split("/");
       const folder = room === "pages" ? (phraseFolders[page] ?? page) : (room ?? "");
-      const phrases = { ...common, ...english.get(folder) };
+      const phrases = { ...common, ...english.get(page), ...english.get(folder) };
       const text = readFileSync(join(source, file), "utf8");
       const keys = file.endsWith(".hbs") ? keysInTemplate(text) : keysInCode(text);
       return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);

@@ -1,6 +1,11 @@
+const scriptOn = (host: string) => (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
+
+/** The client with which staff call patients. */
+export const voiceCallScript = (host: string) => scriptOn(host)("voice-call.js");
+
 /** Where the app finds the prescription services' scripts, with an access that opens only the ones played here. */
 export const prescriptionScripts = (host: string) => {
-  const script = (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
+  const script = scriptOn(host);
   const access = (clientId: string) => ({ clientId, clientSecret: "00000000-0000-4000-8000-000000000000" });
   return {
     memed: script("memed.js"),
@@ -8,10 +13,9 @@ export const prescriptionScripts = (host: string) => {
     "osigu-sandbox": { ...script("osigu.js"), ...access("demo-sandbox") },
   };
 };
-
 /** Where the app finds the payment providers' scripts. They are played from here. */
 export const paymentScripts = (host: string) => {
-  const address = (name: string) => ({ src: `http://${host}/providers/scripts/${name}` });
+  const address = scriptOn(host);
   return {
     braintree: address("braintree.js"),
     "braintree-paypal": address("paypal.js"),

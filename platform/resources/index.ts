@@ -33,6 +33,7 @@ import { taxCode } from "./tax-code.ts";
 import { tokens } from "./tokens.ts";
 import { users } from "./users.ts";
 import { visitMessages } from "./visit-messages.ts";
+import { voice } from "./voice.ts";
 
 /** Everything that the platform answers. A new resource is a file that exports its endpoints, and a line here. */
 export const endpoints: Endpoint[] = [
@@ -70,4 +71,5 @@ export const endpoints: Endpoint[] = [
   ...visitMessages,
   ...links,
   ...payments,
+  ...voice,
 ];

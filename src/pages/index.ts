@@ -30,6 +30,12 @@ async function loadHealthRecord(_KIV: Kiv) {
   return code;
 }
 
+/** The pages of the clinic's staff share theirs. */
+async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
+  const [code] = await Promise.all([loading, loadPagePhrases("staff")]);
+  return code;
+}
+
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
  * that the clinic's menu shows them.
@@ -83,7 +89,7 @@ export const pages: PageTable = {
     beforeSignIn: ["reservations*/print*"],
   },
   agenda: {
-    load: () => import("./agenda/index.ts"),
+    load: () => withStaffTexts(import("./agenda/index.ts")),
     links: [
       {
         config: "myReservations",
@@ -98,7 +104,7 @@ export const pages: PageTable = {
     backTitle: "Kiv Appointments",
   },
   patients: {
-    load: () => import("./patients/index.ts"),
+    load: () => withStaffTexts(import("./patients/index.ts")),
     menu: { patients: "patients" },
     links: [
       {
@@ -423,6 +429,7 @@ export const pages: PageTable = {
 
 /** Pieces of pages that other pages show too, by the member of the application object that opens them. */
 export const widgets: WidgetTable = {
+  loadVoipWidget: () => withStaffTexts(import("./voip-widget/index.ts")),
   loadPolicySelect: () => import("./booking/policy-select/index.ts"),
   loadTemplatePages: async () => {
     const [code] = await Promise.all([

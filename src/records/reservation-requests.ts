@@ -79,6 +79,25 @@ export const searchReservations = (
 ): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
   KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
 
+/** The page speaks of a missing answer by itself; a change without one is looked up first. */
+const certain = { preventThrowException: true, handlesNoAnswer: true };
+
+interface ReservationList {
+  answer: ResponseEnvelope & { additional_data?: object };
+  reservations: ReservationFields[];
+}
+
+/** The list of appointments for patients and staff alike. Rejects after an exception, of which the person has heard. */
+export async function fetchReservations(KIV: Kiv, querystring: RequestData): Promise<ReservationList> {
+  const list = KIV.request("reservation:entities:new");
+  const answer = await list.fetch(KIV, { ...certain, querystring });
+  return { answer, reservations: list.toJSON() };
+}
+
+export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason?: Id | null): Promise<ResponseEnvelope> {
+  return KIV.request("reservation:entity:new").set(fields).cancel(reason, certain);
+}
+
 /** The appointment as it is at this moment, asked behind the page; nothing after an exception. */
 export async function readReservation(KIV: Kiv, resid: Id): Promise<ResponseEnvelope<ReservationFields> | undefined> {
   const answer = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({

@@ -1,3 +1,4 @@
+import { t } from "../../phrases/translator.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -7,6 +8,13 @@ export interface VoipWidget {
   call: unknown;
   conversation: unknown;
   cleanup?: () => void;
+}
+
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** A call's widget has appeared or gone. */
+    "voip:change": [];
+  }
 }
 
 export interface WidgetMembers {
@@ -58,18 +66,29 @@ export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
 
   return {
     async loadVoipWidget(reservationId, memberId, name, cleanup, fromNewPatientsPage = false) {
-      await start("loadVoipWidget", reservationId, memberId, name, cleanup, fromNewPatientsPage);
+      try {
+        if (!widgets.loadVoipWidget) throw new Error("There is no widget for calls");
+        const code = await KIV.retryLoad(widgets.loadVoipWidget);
+        code.start(KIV, reservationId, memberId, name, cleanup, fromNewPatientsPage);
+      } catch (failure) {
+        KIV.log(failure);
+        KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Voip Widget Not Loaded") });
+        cleanup?.();
+      }
     },
     initGlobalVoipObject(cleanup) {
       KIV.VoipWidget = { active: true, call: undefined, conversation: undefined, cleanup };
+      KIV.trigger("voip:change");
     },
     setGlobalVoipObjectActive(active) {
       if (KIV.VoipWidget) KIV.VoipWidget.active = active;
     },
     isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.active),
     destroyGlobalVoipObject() {
-      KIV.VoipWidget?.cleanup?.();
+      const cleanup = KIV.VoipWidget?.cleanup;
       delete KIV.VoipWidget;
+      cleanup?.();
+      KIV.trigger("voip:change");
     },
     async loadPolicySelect(userid = null) {
       unmountPolicySelect = await start("loadPolicySelect", userid);

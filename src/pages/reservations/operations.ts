@@ -3,12 +3,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { tellOfCancellation } from "../../records/after-cancellation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { cancelReservation, fetchReservations } from "../../records/reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
-import { tellOfCancellation } from "./after-cancellation.ts";
-import { cancelReservation, confirmReservation, fetchReservations, listQuery, replaceReservation } from "./requests.ts";
+import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
   closeCheckedInBanner,
   type Operation,
@@ -61,7 +62,7 @@ export const fetchReservationList =
       dispatch(refused(KIV, isExplained ? undefined : list?.answer));
       return false;
     }
-    const additional = list.answer.additional_data ?? {};
+    const additional: AdditionalData = list.answer.additional_data ?? {};
     dispatch(setAdditionalData(additional));
     dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additional.checkin_reservation_additional_fields_configurations_by_instance));

@@ -11,8 +11,6 @@ import {
 import { replaceReservationById } from "../../records/reservation-requests.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 
-export { getCancellationReasons } from "../../records/reservation-requests.ts";
-
 /** Settings by the database name of the clinic that an appointment belongs to. */
 export type ByInstance<Settings> = Record<string, Settings | undefined>;
 
@@ -29,11 +27,6 @@ export interface AdditionalData {
 
 export type ListQuery = Partial<ReservationFilterFields>;
 
-interface ReservationList {
-  answer: ResponseEnvelope & { additional_data?: AdditionalData };
-  reservations: ReservationFields[];
-}
-
 /** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
 const heard = { preventThrowException: true };
 /** The page speaks of a missing answer by itself; a change without one is looked up first. */
@@ -47,16 +40,6 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
   const filter = new ReservationFilter();
   filter.formatDefaultParams(KIV, query);
   return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined };
-}
-
-export async function fetchReservations(KIV: Kiv, querystring: ListQuery): Promise<ReservationList> {
-  const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { ...certain, querystring });
-  return { answer, reservations: list.toJSON() };
-}
-
-export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason: Id): Promise<ResponseEnvelope> {
-  return KIV.request("reservation:entity:new").set(fields).cancel(reason, certain);
 }
 
 export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>

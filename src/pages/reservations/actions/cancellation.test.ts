@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../phrases/translator.ts";
+import { cancellationReasons } from "../../../records/cancellation-reasons.ts";
+import { reducingTier } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { createReservationsStore } from "../store.ts";
 import { cancel } from "./cancel.ts";
-import { cancellationReasons, cancellationText, carryOutCancellation } from "./cancellation.ts";
-import { reducingTier } from "./refund.ts";
+import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 
 const ajaxRest = vi.fn();
 const alert = vi.fn();

@@ -3,21 +3,20 @@ import type { Id } from "../../../core/envelope.ts";
 import { log } from "../../../core/environment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { t } from "../../../phrases/translator.ts";
+import { isRequestOnly } from "../../../records/cancellation-reasons.ts";
+import { refundText } from "../../../records/refund.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { showNonRefundableInfo } from "../../../records/reservation-helpers.ts";
-import type { CancellationReason } from "../../../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode } from "../../../records/reservation-status.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { cancelAppointment } from "../operations.ts";
-import { getCancellationReasons, requestCancellation } from "../requests.ts";
+import { requestCancellation } from "../requests.ts";
 import type { Operation } from "../store.ts";
-import { refundText } from "./refund.ts";
 
 const cancelMode = (reservation: ReservationFields) => wholeNumber(reservation.deferred_cancel_enabled);
-const isRequestOnly = (reservation: ReservationFields) => cancelMode(reservation) === constants.DEFERRED_CANCEL;
 export const isImmediate = (reservation: ReservationFields) => cancelMode(reservation) === constants.ENABLED_CANCEL;
 
 /** What the patient has to know before cancelling, the money above all; markup. */
@@ -34,31 +33,6 @@ export function cancellationText(KIV: Kiv, reservation: ReservationFields): stri
     return t("Delete Bundle Confirmation", [others]);
   }
   return `<div class="qv-text-bold">${t("Delete?")}</div>`;
-}
-
-export const asksForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  !empty(KIV.config.getInstanceConfig("displayReservationCancelReason")) && !isRequestOnly(reservation);
-
-/** For clinics that have none of their own. */
-const commonReasons = phraseKeys([
-  "Cancel 0",
-  "Cancel 1",
-  "Cancel 2",
-  "Cancel 3",
-  "Cancel 4",
-  "Cancel 5",
-  "Cancel 6",
-  "Cancel 7",
-  "Cancel 8",
-  "Cancel 9",
-  "Cancel 10",
-]);
-
-/** Without reasons the patient can cancel all the same. */
-export async function cancellationReasons(KIV: Kiv): Promise<CancellationReason[]> {
-  const answer = await getCancellationReasons(KIV);
-  if (answer.result !== "OK") return [];
-  return answer.return?.length ? answer.return : commonReasons.map((key) => ({ value: key, label: t(key) }));
 }
 
 async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Promise<void> {

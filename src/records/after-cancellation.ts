@@ -1,10 +1,10 @@
-import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
-import type { Id } from "../../core/envelope.ts";
-import type { Kiv } from "../../core/kiv.ts";
-import { pageGlobals } from "../../core/start/globals.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { isMobileApp } from "../../utilities/browser.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { AnalyticsSender, analyticsEvents } from "../core/device/analytics.ts";
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { pageGlobals } from "../core/start/globals.ts";
+import { isMobileApp } from "../utilities/browser.ts";
+import { empty } from "../utilities/emptiness.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 
 /** A search by prescription that the patient has not finished yet. */
 interface PrescriptionSearch {

@@ -1,0 +1,10 @@
+import { ok, refusal } from "../kernel/answers.ts";
+import { type Endpoint, rest } from "../kernel/endpoint.ts";
+import { flag } from "../kernel/fields.ts";
+
+export const voice: Endpoint[] = [
+  rest("POST", "voice/_jwt", "backOffice", {}, ({ person }) => {
+    if (!flag(person.is_operator_kiv_allowed_voip_calls)) throw refusal("You may not call patients from here.");
+    return ok(`demo.${person.id}.call`);
+  }),
+];

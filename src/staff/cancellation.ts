@@ -1,0 +1,68 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
+import { t } from "../phrases/translator.ts";
+import { tellOfCancellation } from "../records/after-cancellation.ts";
+import { refundNow } from "../records/refund.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { showNonRefundableInfo } from "../records/reservation-helpers.ts";
+import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
+import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
+import { lateRequestsArrive } from "../utilities/pending.ts";
+
+/** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
+export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields): string[] {
+  const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
+  const question = isBundleReservation(reservation)
+    ? t("Delete Bundle Confirmation Operator", [others])
+    : `<strong>${t("Delete?")}</strong>`;
+  return [question, moneyText(KIV, reservation)].filter(Boolean);
+}
+
+function moneyText(KIV: Kiv, reservation: ReservationFields): string {
+  if (isOfflinePaymentMode(reservation)) return t("Kiv Admin Manual Refund Policy");
+  if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation Admin");
+  const refund = refundNow(KIV, reservation);
+  if (!refund) return "";
+  if (refund.percent === 0) return t("Kiv Admin Refund None");
+  const details = [refund.percent, refund.amount, ...refund.until];
+  return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);
+}
+
+/** Where the platform stands after a cancellation. */
+export type CancellationOutcome = "cancelled" | "refused" | "unknown";
+
+async function isCancelledNow(KIV: Kiv, resid: Id): Promise<boolean | undefined> {
+  const answer = await readReservation(KIV, resid);
+  return answer?.result === "OK" && answer.return ? isReservationCancelled(answer.return) : undefined;
+}
+
+/** Cancels on behalf of a patient and tells what has become of it; a lost answer is looked up first. */
+export async function cancelForPatient(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  reason?: Id,
+): Promise<CancellationOutcome> {
+  const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
+  const answer = await cancelReservation(KIV, reservation, reason).catch(() => undefined);
+  if (answer?.result === "OK") {
+    tellOfCancellation(KIV, reservation);
+    tell("success", answer.msg);
+    return "cancelled";
+  }
+  if (!answer || !KIV.isLoggedIn()) return "refused";
+  const isUnanswered = answer.exception === NO_ANSWER;
+  if (isUnanswered) await lateRequestsArrive();
+  const isCancelled = await isCancelledNow(KIV, reservation.resid ?? "");
+  if (isCancelled) {
+    tellOfCancellation(KIV, reservation);
+    tell("success", t("Kiv Admin Cancellation Arrived"));
+    return "cancelled";
+  }
+  if (!isUnanswered) {
+    tell("danger", answer.msg);
+    return "refused";
+  }
+  tell("warning", isCancelled === false ? t("Kiv Admin Cancellation Lost") : t("Kiv Admin Cancellation Unknown"));
+  return isCancelled === false ? "refused" : "unknown";
+}
