@@ -9,7 +9,7 @@ import { showClassicConsole } from "./classic/view.ts";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";
-import { showPrintPage } from "./print/view.tsx";
+import { showPrintPage } from "./print/controller.ts";
 
 export type { PatientsApp } from "./module.ts";
 

@@ -1,0 +1,53 @@
+import { usesNewerPage } from "../../../core/config/front-ends.ts";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { Reservation } from "../../../records/reservation.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { parseQueryString } from "../../../utilities/query.ts";
+import type { PatientsApp } from "../module.ts";
+import { PrintView } from "./view.ts";
+
+export interface PrintOptions {
+  /** What the console's list was asked for. */
+  querystring: string;
+  id: Id;
+  userid?: Id | null;
+}
+
+/** The appointment that each run of the page has sent the console for, which must not send back for ever. */
+const awaited = new WeakMap<object, Id>();
+
+/** Another page may have handed over an appointment; only the one that the route names is shown. */
+function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
+  const isBooked = !empty(KIV.localStorage.get("from_summary_reservation"));
+  KIV.localStorage.unset("from_summary_reservation");
+  const found = [isBooked ? app.lastReservationAdded : null, app.lastReservationModified];
+  return found.find((one) => one && String(one.get("resid")) === String(id)) ?? undefined;
+}
+
+export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, userid }: PrintOptions): void {
+  const filter = app.loadSearchObject(parseQueryString(querystring));
+  const isListStale = app.reservations.isEmpty() || filter.hasChanged();
+  const given = handedOver(KIV, app, id);
+  const reservation =
+    (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
+
+  const showConsole = () => {
+    if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
+    else KIV.trigger("patients:old_show", querystring);
+  };
+  if (reservation) {
+    awaited.delete(app.searchObject);
+    app.selectedReservationId = null;
+    KIV.mainRegion.show(new PrintView(KIV, app, reservation, showConsole));
+  } else if (isListStale && awaited.get(app.searchObject) !== id) {
+    awaited.set(app.searchObject, id);
+    app.selectedReservationId = id;
+    showConsole();
+  } else {
+    awaited.delete(app.searchObject);
+    app.selectedReservationId = null;
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
+  }
+}

@@ -1,0 +1,166 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { Kiv } from "../../../core/kiv.ts";
+import { registerReservationRecords } from "../../../records/reservation.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { shellKiv } from "../../../shell/testing.ts";
+import { createPatientsApp, type PatientsApp } from "../module.ts";
+import { clinicDay, isCheckinDay } from "./check-in.ts";
+import { showPrintPage } from "./controller.ts";
+import { printValues } from "./values.ts";
+import type { PrintView } from "./view.ts";
+
+const visit: ReservationFields = {
+  resid: "7",
+  fname: "Anna",
+  lname: "Rinaldi",
+  start_date: "04/02/2026",
+  startTime: "10:00",
+  isHiddenArea: 0,
+  activityPrice: "80",
+  checkin_code: "A&7",
+  latitude: 45,
+  longitude: 10,
+};
+
+interface Clinic {
+  settings?: Record<string, unknown>;
+  isPatient?: boolean;
+  stored?: Record<string, unknown>;
+  isPortal?: boolean;
+}
+
+function clinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: Clinic = {}) {
+  const shown = vi.fn<(view: PrintView) => void>();
+  const { KIV } = shellKiv({
+    settings: { timeZone: "America/Lima", dateFormat: "eu", price: 1, ...settings },
+    stored,
+    config: {
+      isMobile: () => true,
+      isPortalInstance: () => isPortal,
+      isSearchWidgetEnabled: () => true,
+      isInternalKiv: () => false,
+      isOldCustomButton: () => typeof settings.reservationCustomButton === "string",
+      getCurrencySymbol: () => "€",
+      getKivImageBaseUrl: () => "/img",
+      getAccessPointConfig: () => ({ checkincode_image: "/code?" }),
+      get: () => "en",
+    },
+    members: {
+      querystring: { enableNewPatientShow: "1" },
+      isLoggedIn: () => true,
+      isFromKEZ111: () => false,
+      isAdminLoggedIn: () => !isPatient,
+      isSearchEntitiesVisible: () => true,
+      getLoggedUserDataField: () => undefined,
+      mainRegion: { show: shown },
+    },
+  });
+  registerReservationRecords(KIV);
+  return { KIV, shown };
+}
+
+const valuesOf = (KIV: Kiv, fields: ReservationFields) =>
+  printValues(KIV, KIV.request("reservation:entity:new").set({ ...visit, ...fields }));
+
+beforeEach(() => {
+  vi.setSystemTime("2026-02-05T03:30:00Z");
+  return () => vi.useRealTimers();
+});
+
+function openedFor(id: string, prepare: (app: PatientsApp, KIV: Kiv) => void, stored = {}) {
+  const { KIV, shown } = clinic({ stored });
+  const app = createPatientsApp(KIV);
+  const sentBack = vi.fn();
+  KIV.on("patients:show", sentBack);
+  const alerts: (string | undefined)[] = [];
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
+  const open = () => showPrintPage(KIV, app, { querystring: "&userid=1001", id, userid: "1001" });
+  prepare(app, KIV);
+  open();
+  return { app, shown, sentBack, alerts, open };
+}
+const record = (KIV: Kiv, resid: string) => KIV.request("reservation:entity:new").set({ ...visit, resid });
+
+it("shows the appointment that the address names, and no other that was handed over", () => {
+  const other = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "8") }));
+  expect([other.shown.mock.calls.length, other.sentBack.mock.calls, other.app.selectedReservationId]).toEqual([
+    0,
+    [["1001"]],
+    "7",
+  ]);
+  const moved = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "7") }));
+  expect([moved.shown.mock.calls.length, moved.sentBack.mock.calls]).toEqual([1, []]);
+  // What was booked counts only on the way from the booking.
+  const booked = (app: PatientsApp, KIV: Kiv) => Object.assign(app, { lastReservationAdded: record(KIV, "7") });
+  expect(openedFor("7", booked).shown).not.toHaveBeenCalled();
+  expect(openedFor("7", booked, { from_summary_reservation: 1 }).shown).toHaveBeenCalledOnce();
+});
+
+it("waits for the console's list once, and then says that the appointment is not there", () => {
+  const { open, app, shown, sentBack, alerts } = openedFor("7", () => {});
+  open();
+  expect([sentBack.mock.calls.length, alerts, app.selectedReservationId]).toEqual([1, ["danger"], null]);
+  app.reservations.add({ ...visit });
+  open();
+  expect(shown).toHaveBeenCalledOnce();
+});
+
+it.each<[string, ReservationFields, boolean]>([
+  ["an evening in America, for today", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000 }, true],
+  ["not for tomorrow", { start_date_timestamp: Date.UTC(2026, 1, 5) / 1000 }, false],
+  ["not again", { start_date_timestamp: Date.UTC(2026, 1, 4) / 1000, checked_in: 1 }, false],
+])("the check-in is offered: %s", (_, fields, isOffered) => {
+  const { KIV } = clinic();
+  expect(clinicDay(KIV)).toBe(Date.UTC(2026, 1, 4) / 1000);
+  expect(isCheckinDay(KIV, { ...visit, ...fields })).toBe(isOffered);
+});
+
+it.each<[string, Clinic["settings"], ReservationFields, boolean]>([
+  ["always", { showCheckinCode: 1 }, {}, true],
+  ["never", { showCheckinCode: 0 }, {}, false],
+  ["by a rule that is not the front desk's", { showCheckinCode: 3 }, { payment_status: 2 }, false],
+  ["once paid", { showCheckinCode: 2 }, { payment_status: 5 }, true],
+  ["of a visit by video", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
+])("the check-in code stands there %s", (_, settings, fields, isShown) => {
+  const values = valuesOf(clinic({ settings }).KIV, { ...fields, payment_required: 0 });
+  expect(values.showCheckinReservationBanner).toBe(isShown);
+  if (isShown) expect(values.checkinPicture).toContain("checkin_code=A%267&");
+});
+
+it("a patient's note cannot act on the page, while the clinic's own texts keep their links", () => {
+  const markup = '<a id="goToLogin" class="x" data-a="1" href="https://clinic.example">Link</a>';
+  const values = valuesOf(clinic().KIV, { summary: `${markup}<iframe src="x"></iframe>`, notice: markup });
+  expect(values.summary).toContain('<a href="https://clinic.example">Link</a>');
+  expect(values.summary).not.toContain("<iframe");
+  expect(values.toPrintResourceNotice).toContain('id="goToLogin"');
+});
+
+it("staff read on the screen what was written for them, and the patient's paper says what is for patients", () => {
+  const texts: ReservationFields = {
+    description: "For all",
+    operator_notices: { activity: [{ description: "For staff" }] },
+  };
+  const shownTo = ({ KIV }: { KIV: Kiv }) => {
+    const { toShowReservationNotice, toPrintReservationNotice } = valuesOf(KIV, texts);
+    return [toShowReservationNotice, toPrintReservationNotice];
+  };
+  expect(shownTo(clinic())).toEqual(["For staff", "For all"]);
+  expect(shownTo(clinic({ isPatient: true }))).toEqual(["For all", "For all"]);
+  const portal = { isPortal: true, settings: { portalActivityDescriptionEnabled: 1 } };
+  expect(shownTo(clinic(portal))).toEqual(["For staff", ""]);
+});
+
+it.each<[string, unknown, ReservationFields, string[]]>([
+  ["an older setting, once paid", "Invoice#####https://x.example?a", { payment_status: 2 }, ["Invoice"]],
+  ["none before payment", "Invoice#####https://x.example?a", { payment_status: 0 }, []],
+  ["none without an address", "Invoice", { payment_status: 2 }, []],
+  [
+    "what the appointment says itself",
+    { enabled: 1, label: "Bill", url: "/b?" },
+    { isCustomButtonVisible: 1 },
+    ["Bill"],
+  ],
+])("the clinic's own button: %s", (_, reservationCustomButton, fields, labels) => {
+  const { KIV } = clinic({ settings: { reservationCustomButton } });
+  expect(valuesOf(KIV, fields).customButtons.map(({ label }) => label)).toEqual(labels);
+});

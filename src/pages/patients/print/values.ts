@@ -1,0 +1,130 @@
+import { constants } from "../../../core/constants.ts";
+import type { Flag } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { Reservation } from "../../../records/reservation.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { CustomButton } from "../../../records/reservation-helpers.ts";
+import {
+  activityNotice,
+  isAddressVisible,
+  isPaymentPolicyVisible,
+  preparationNotice,
+  resourceNotice,
+  serviceDescription,
+} from "../../../records/reservation-notices.ts";
+import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { checkinValues } from "./check-in.ts";
+
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    kivShowReservationPrintButton: Flag;
+  }
+}
+
+const PAID: number[] = [constants.RES_SUBMITTED_PAYMENT, constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+
+const clean = (markup?: string | null): string => (markup && !empty(markup) ? safeMarkup(markup).__html : "");
+
+/** Texts of the clinic, some for the screen and others for paper. */
+function notices(KIV: Kiv, reservation: ReservationFields) {
+  return {
+    toShowReservationNotice: clean(serviceDescription(KIV, reservation)),
+    toPrintReservationNotice: clean(activityNotice(KIV, reservation)),
+    toShowResourceNotice: clean(resourceNotice(KIV, reservation)),
+    toPrintResourceNotice: clean(reservation.notice),
+    preparation: clean(preparationNotice(KIV, reservation)),
+    insurance_instructions_for_appointment: clean(reservation.insurance_instructions_for_appointment),
+  };
+}
+
+function additionalInformation(KIV: Kiv, reservation: ReservationFields): string {
+  if (!KIV.isLoggedIn()) return "";
+  const general = KIV.config.getInstanceConfig("printReservationAdditionalInfo");
+  if (general && !empty(general)) return clean(general);
+  return KIV.config.isPortalInstance() ? clean(reservation.printReservationAdditionalInfo) : "";
+}
+
+function prices(KIV: Kiv, reservation: ReservationFields) {
+  const showPrice = !!wholeNumber(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
+  const rows = empty(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
+  return { showPrice: showPrice && rows.length > 0, prices: rows };
+}
+
+/** Older settings hold label and address in one text. */
+function buttonLabel(KIV: Kiv, button: CustomButton): string {
+  const setting: unknown = KIV.config.getInstanceConfig(button);
+  if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
+    const [label = "", address] = String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR);
+    return address === undefined ? "" : t(label);
+  }
+  const { enabled, label, url } = (setting ?? {}) as { enabled?: Flag; label?: string; url?: string };
+  return empty(enabled) || !label || !url ? "" : t(label);
+}
+
+function customButtons(KIV: Kiv, reservation: ReservationFields) {
+  const { isCustomButtonVisible, isCustomButton2Visible, payment_status } = reservation;
+  const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
+  const isFirstDue =
+    isCustomButtonVisible === undefined
+      ? isForced || PAID.includes(wholeNumber(payment_status))
+      : !empty(isCustomButtonVisible);
+  const isSecondDue = isCustomButton2Visible === undefined || !empty(isCustomButton2Visible);
+  return [
+    { name: "reservationCustomButton", label: isFirstDue && buttonLabel(KIV, "reservationCustomButton") },
+    { name: "reservationCustomButton2", label: isSecondDue && buttonLabel(KIV, "reservationCustomButton2") },
+  ].filter(({ label }) => label);
+}
+
+function place(KIV: Kiv, reservation: ReservationFields) {
+  const { address, city, region, country } = reservation;
+  const parts = [address, city, region, country && t(country)].filter((part) => part && !empty(part));
+  return {
+    isAddressVisible: isAddressVisible(KIV, reservation),
+    showMap: empty(KIV.config.getInstanceConfig("kivPrintPageHideMap")),
+    isAreaEntityVisible: KIV.isSearchEntitiesVisible("areas"),
+    addressLine: parts.join(", "),
+  };
+}
+
+/** What the template draws: the record's fields with these values over them. */
+export function printValues(KIV: Kiv, record: Reservation) {
+  const reservation = record.toJSON();
+  const { isHiddenResource, is_machine, insuranceTitle, resource_face_img_link, area_face_img_link } = reservation;
+  const showResources =
+    KIV.config.isSearchWidgetEnabled("resources") && !wholeNumber(isHiddenResource) && empty(is_machine);
+  const picture = showResources
+    ? resource_face_img_link || "doctor-avatar-default.svg"
+    : area_face_img_link || "hospital-avatar-default.svg";
+  const texts = notices(KIV, reservation);
+  const status = record.getReservationStatusInfo();
+  const asksForPaymentMethod =
+    isPaymentPolicyVisible(KIV, reservation) &&
+    empty(KIV.getLoggedUserDataField("user_payment")) &&
+    !KIV.isAdminLoggedIn();
+  return {
+    ...reservation,
+    ...texts,
+    ...prices(KIV, reservation),
+    ...place(KIV, reservation),
+    ...status,
+    ...checkinValues(KIV, reservation),
+    picture: picture.includes("/") ? picture : `${KIV.config.getKivImageBaseUrl()}/${picture}`,
+    showResources,
+    showInsurance: KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle),
+    summary: reservation.summary ? noteMarkup(reservation.summary) : "",
+    show_appointment_addoons_div:
+      !empty(reservation.summary) || !empty(status.reservation_status) || Object.values(texts).some(Boolean),
+    printReservationAdditionalInfo: additionalInformation(KIV, reservation),
+    ot_printReservationAdditionalInfo: clean(reservation.ot_printReservationAdditionalInfo),
+    addPaymentMethodBanner: asksForPaymentMethod && t("Add Payment Method Banner"),
+    searchByPrescription: KIV.localStorage.has("searchByPrescription"),
+    customButtons: customButtons(KIV, reservation),
+    payment_info: paymentDetails(reservation)?.info,
+    lang: KIV.config.get("lang"),
+  };
+}
