@@ -24,7 +24,7 @@ interface DocumentFrameProps {
   failure: ReactNode;
 }
 
-/** Without a word in points, a page stands as large as on paper. */
+/** CSS pixels a point: as large as on paper. */
 const PAPER = 96 / 72;
 const REST = 300;
 
@@ -44,6 +44,27 @@ function useHeight() {
     return () => window.removeEventListener("resize", fill);
   }, [KIV]);
   return frame;
+}
+
+const LONG = 3000;
+
+/** A document may have to come from the clinic's own system first. */
+function Waiting() {
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLong(true), LONG);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <>
+      <UiSpinner />
+      {isLong && (
+        <p className="document-viewer__message" role="status">
+          {t("Dossier Loading Actions")}
+        </p>
+      )}
+    </>
+  );
 }
 
 /** A document's pages, one under the other, with zoom and page number. */
@@ -128,7 +149,7 @@ export function DocumentFrame(props: DocumentFrameProps) {
         tabIndex={0}
       >
         {hasFailed && failure}
-        {!hasFailed && (state === "loading" || !address) && <UiSpinner />}
+        {!hasFailed && (state === "loading" || !address) && <Waiting />}
         {address &&
           room > 0 &&
           !hasFailed &&

@@ -85,7 +85,7 @@ export function DocumentViewer({
           </span>
         }
         failure={
-          <div className="document-viewer__failure" role="alert">
+          <div className="document-viewer__message" role="alert">
             <UiIcon name={faFileCircleExclamation} size="xxl" color="danger" />
             <p>{t("KIV PDF Viewer Error Loading")}</p>
             <UiButton type="light" onClick={reload}>

@@ -5,14 +5,14 @@ import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
 import "./dossier.css";
 
-export const Page = ({ children }: { children: ReactNode }) => <div className="qv-dossier">{children}</div>;
+export const Page = ({ children }: { children: ReactNode }) => <div className="qv-health">{children}</div>;
 
 export const Card = ({ children }: { children: ReactNode }) => <section className="qv-card">{children}</section>;
 
 /** A text of the translations, which clinics word with markup of their own. */
 export const Markup = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
-  <div className="qv-dossier__text" dangerouslySetInnerHTML={safeMarkup(text)} />
+  <div className="qv-health__text" dangerouslySetInnerHTML={safeMarkup(text)} />
 );
 
 interface StateCardProps {
@@ -24,7 +24,7 @@ interface StateCardProps {
 
 /** Says how things stand where there is nothing to show. */
 export const StateCard = ({ icon, title, text, children }: StateCardProps) => (
-  <section className="qv-card qv-dossier__state">
+  <section className="qv-card qv-health__state">
     <UiIcon name={icon} size="xxxl" color="primary" />
     <h2>{title}</h2>
     {text && <Markup text={text} />}
@@ -56,27 +56,27 @@ export function Row({ icon, title, head, note, isNew, onClick, e2eid }: RowProps
   const content = (
     <>
       {icon && (
-        <span className="qv-dossier-row__icon">
+        <span className="qv-health-row__icon">
           <UiIcon name={icon} size="large" />
         </span>
       )}
-      <span className="qv-dossier-row__texts">
-        {head && <span className="qv-dossier-row__head">{head}</span>}
-        <span className="qv-dossier-row__title">{title}</span>
-        {note && <span className="qv-dossier-row__head">{note}</span>}
+      <span className="qv-health-row__texts">
+        {head && <span className="qv-health-row__head">{head}</span>}
+        <span className="qv-health-row__title">{title}</span>
+        {note && <span className="qv-health-row__head">{note}</span>}
       </span>
-      {isNew && <span className="qv-dossier-row__new">{t("Dossier New Documents")}</span>}
+      {isNew && <span className="qv-health-row__new">{t("Dossier New Documents")}</span>}
       {onClick && <UiIcon name={faChevronRight} color="text_light" />}
     </>
   );
   return (
     <li>
       {onClick ? (
-        <button type="button" className="qv-dossier-row" onClick={onClick} data-e2eid={e2eid}>
+        <button type="button" className="qv-health-row" onClick={onClick} data-e2eid={e2eid}>
           {content}
         </button>
       ) : (
-        <div className="qv-dossier-row qv-dossier-row--closed" data-e2eid={e2eid}>
+        <div className="qv-health-row qv-health-row--closed" data-e2eid={e2eid}>
           {content}
         </div>
       )}

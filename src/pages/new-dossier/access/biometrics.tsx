@@ -34,7 +34,7 @@ export function BiometricsView({ kind, onPassed, onFailed }: BiometricsViewProps
     );
   }, [KIV]);
   return (
-    <div className="qv-dossier__state">
+    <div className="qv-health__state">
       <UiIcon name={kind === "face" ? faFaceSmile : faFingerprint} size="xxxl" color="primary" />
       <p>{t("Kiv Enter Login Password")}</p>
     </div>

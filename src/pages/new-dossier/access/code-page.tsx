@@ -144,7 +144,7 @@ function BiometricsOffer({ isOpen }: { isOpen: boolean }) {
       closeButton={false}
       outClick={false}
     >
-      <div className="qv-dossier__form">
+      <div className="qv-health__form">
         <UiText>{t("Dossier Activate Biometrics Text")}</UiText>
         <UiCheckbox checked={isLast} onClick={() => setIsLast(!isLast)}>
           {t("Dossier Biometrics Do Not Ask Again")}

@@ -37,7 +37,7 @@ function SubSessionPasswordForm() {
   return (
     <ScreenCard title={t("Dossier Subsession Password Title")}>
       <Markup text={t("Dossier Insert Pswd")} />
-      <form className="qv-dossier__form" onSubmit={submit}>
+      <form className="qv-health__form" onSubmit={submit}>
         <label className="qv-label" htmlFor={id}>
           {t("Dossier Subsession Password Placeholder")}
         </label>

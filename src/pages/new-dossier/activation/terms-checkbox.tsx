@@ -51,7 +51,7 @@ export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
         onClose={() => setIsOpen(false)}
         anchorEl={box.current}
       >
-        <div className="qv-dossier__form">
+        <div className="qv-health__form">
           <Markup text={terms ?? ""} />
           {!isTicked && <UiButton onClick={accept}>{t("Dossier Accept Privacy Policy")}</UiButton>}
         </div>

@@ -32,7 +32,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
   return (
     <>
       <p>{t("Dossier Request Document", [max_processing_hours])}</p>
-      <div className="qv-dossier__actions">
+      <div className="qv-health__actions">
         {empty(demanded) ? (
           <UiButton loading={isLoading} onClick={requestOndemandDocument}>
             {t("Dossier Request Document Button")}

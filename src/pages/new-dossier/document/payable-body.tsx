@@ -50,7 +50,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
     <>
       {state === "DOCUMENT_TO_PAY" && <p>{t("Dossier Payment Required To Open Doc Text")}</p>}
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
-      <dl className="qv-dossier__facts">
+      <dl className="qv-health__facts">
         <dt>{t("Dossier Document Price Label")}</dt>
         <dd>{showPrice(KIV, price)}</dd>
         {transaction && (
@@ -65,7 +65,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
       </dl>
       {isPaid && <DownloadableDocumentBody document={document} tagId={tagId} />}
       {state === "DOCUMENT_TO_PAY" && (
-        <div className="qv-dossier__actions">
+        <div className="qv-health__actions">
           <UiButton loading={isLeaving} onClick={payDocument}>
             {t("Dossier Buy Document", [showPrice(KIV, price)])}
           </UiButton>

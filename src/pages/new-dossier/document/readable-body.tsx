@@ -47,7 +47,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   return (
     <>
       {dialog}
-      <div className="qv-dossier__actions" ref={buttons}>
+      <div className="qv-health__actions" ref={buttons}>
         {open && (
           <UiButton
             icon={isInApp ? faFileLines : faArrowUpRightFromSquare}

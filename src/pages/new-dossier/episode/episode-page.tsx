@@ -41,7 +41,7 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
       <Card>
         <EpisodeHeader episode={episode} />
         {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}
-        <ul className="qv-dossier-list">
+        <ul className="qv-health-list">
           {episode.downloads.map((document) => (
             <EpisodeDocumentRow key={document.downloadid} document={document} tagId={tagId} />
           ))}

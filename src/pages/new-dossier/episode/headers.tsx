@@ -15,13 +15,13 @@ interface HeaderProps {
 }
 
 const Header = ({ icon, kind, title, day }: HeaderProps) => (
-  <header className="qv-dossier-header">
+  <header className="qv-health-header">
     {icon && <UiIcon name={icon} size="xxl" color="primary" />}
     <div>
-      <p className="qv-dossier__text">{kind}</p>
+      <p className="qv-health__text">{kind}</p>
       <h1>{title || kind}</h1>
       {day && (
-        <p className="qv-dossier-header__day">
+        <p className="qv-health-header__day">
           <UiIcon name={faCalendar} /> {day}
         </p>
       )}

@@ -24,7 +24,7 @@ export function DossierIndex({ show, tagId }: DossierIndexProps) {
     <Page>
       <header>
         <h1>{t("Dossier Title")}</h1>
-        <p className="qv-dossier__text">{t("Dossier Subtitle")}</p>
+        <p className="qv-health__text">{t("Dossier Subtitle")}</p>
       </header>
       <DossierUserSelector label={t("Kiv Dossier Index Select User")} />
       {show === "TAGS" && hasTags ? (

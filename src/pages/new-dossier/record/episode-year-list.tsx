@@ -41,7 +41,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
       {tagId && (
         <div>
           <BackLink onClick={onLeaveTag}>{t("Back")}</BackLink>
-          <h2 className="qv-dossier__tag">{image ? <img src={image} alt={label} /> : label}</h2>
+          <h2 className="qv-health__tag">{image ? <img src={image} alt={label} /> : label}</h2>
         </div>
       )}
       {chosen.length === 0 && (
@@ -49,8 +49,8 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
       )}
       {years.map(({ year, episodes: ofYear }) => (
         <section key={year} aria-label={year || undefined}>
-          {year && <h2 className="qv-dossier__year">{year}</h2>}
-          <ul className="qv-dossier-list">
+          {year && <h2 className="qv-health__year">{year}</h2>}
+          <ul className="qv-health-list">
             {ofYear.map((episode) => (
               <EpisodeRow key={episode.episodeid} episode={episode} tagId={tagId} />
             ))}

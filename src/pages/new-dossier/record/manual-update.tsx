@@ -38,7 +38,7 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
   };
 
   return (
-    <div ref={opener} className="qv-dossier__update">
+    <div ref={opener} className="qv-health__update">
       <UiButton type="light" onClick={open}>
         {t("Dossier Check Updates")}
       </UiButton>
@@ -52,7 +52,7 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
         onClose={() => setIsOpen(false)}
         anchorEl={opener.current}
       >
-        <div className="qv-dossier__form">
+        <div className="qv-health__form">
           {error && <UiNotice type="danger">{error}</UiNotice>}
           <UiText>{t("Dossier Check Updates Desc")}</UiText>
           <UiTextInput

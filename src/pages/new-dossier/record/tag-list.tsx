@@ -15,7 +15,7 @@ export function TagList({ episodes }: { episodes: readonly Episode[] }) {
     for (const tag of episode.tags) tags[tag] = tags[tag] || isNew;
   }
   return (
-    <ul className="qv-dossier-list">
+    <ul className="qv-health-list">
       {Object.entries(tags).map(([tag, isNew]) => (
         <Row
           key={tag}

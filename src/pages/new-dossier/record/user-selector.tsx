@@ -12,9 +12,9 @@ const isActive = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
 const PersonName = ({ user }: { user: DossierUserInfo }) => (
-  <span className="qv-dossier-person">
+  <span className="qv-health-person">
     <span>{nameOf(user)}</span>
-    <span className={isActive(user) ? "qv-dossier-person__active" : "qv-dossier-person__pending"}>
+    <span className={isActive(user) ? "qv-health-person__active" : "qv-health-person__pending"}>
       {t(isActive(user) ? "Patient Active Dossier" : "Patient Dossier To Activate")}
     </span>
   </span>
@@ -50,17 +50,17 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
   if (empty(getParentsDossierMode(KIV))) {
     const user = chosen ?? users[0];
     return (
-      <p className="qv-dossier-selector__locked">
+      <p className="qv-health-selector__locked">
         <UiIcon name={faLock} color="text_light" /> {user && nameOf(user)}
       </p>
     );
   }
   return (
-    <div className="qv-dossier-selector" ref={hocRef}>
+    <div className="qv-health-selector" ref={hocRef}>
       {label && <span id={`${id}label`}>{label}</span>}
       <button
         type="button"
-        className="qv-dossier-selector__head"
+        className="qv-health-selector__head"
         id={`${id}head`}
         aria-expanded={open}
         aria-labelledby={label ? `${id}label ${id}head` : undefined}
@@ -70,7 +70,7 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
         <UiIcon name={open ? faChevronUp : faChevronDown} color="primary" />
       </button>
       {open && (
-        <ul className="qv-dossier-selector__list">
+        <ul className="qv-health-selector__list">
           {others.map((user) => (
             <li key={user.id}>
               <button type="button" onClick={() => openDossierOf(user)}>
@@ -79,7 +79,7 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
             </li>
           ))}
           <li>
-            <button type="button" className="qv-dossier-selector__add" onClick={registerNewParent}>
+            <button type="button" className="qv-health-selector__add" onClick={registerNewParent}>
               <UiIcon name="PlusSolid" />
               {t(isFirstRelative ? "Dossier Member Activation" : "Dossier Add Member")}
             </button>

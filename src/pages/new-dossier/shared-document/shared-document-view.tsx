@@ -20,16 +20,16 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
   return (
     <Page>
       <Card>
-        <header className="qv-dossier-header">
+        <header className="qv-health-header">
           <div>
-            <p className="qv-dossier__text">{t("Dossier Shared With You")}</p>
+            <p className="qv-health__text">{t("Dossier Shared With You")}</p>
             <h1>{title}</h1>
           </div>
         </header>
         {empty(url) ? (
           <Markup text={t("Dossier Loading Actions")} />
         ) : (
-          <div className="qv-dossier__actions">
+          <div className="qv-health__actions">
             {open && (
               <UiButton
                 icon={faArrowUpRightFromSquare}

@@ -45,13 +45,13 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
   }, [KIV, isOpen, value]);
 
   return (
-    <div className="qv-dossier__field">
+    <div className="qv-health__field">
       <span id={`${id}label`}>{t("Dossier Expiry")}</span>
       <button
         ref={field}
         id={`${id}field`}
         type="button"
-        className="qv-dossier-selector__head"
+        className="qv-health-selector__head"
         aria-expanded={isOpen}
         aria-labelledby={`${id}label ${id}field`}
         aria-describedby={`${id}about`}
@@ -61,7 +61,7 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
       </button>
       {isOpen && <div ref={calendar} data-qv-calendar />}
-      <span id={`${id}about`} className="qv-dossier__text">
+      <span id={`${id}about`} className="qv-health__text">
         {t("Dossier Expiry Subtitle")}
       </span>
     </div>

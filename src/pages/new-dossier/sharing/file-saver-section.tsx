@@ -22,7 +22,7 @@ export function FileSaverSection({ filename, withAddress }: FileSaverSectionProp
     saveToFileService(KIV, address, filename);
   };
   return (
-    <section className="qv-dossier__section">
+    <section className="qv-health__section">
       <h2>{t("Dossier Downloadable Document Save Title")}</h2>
       <UiButton type="light" icon={faDropbox} onClick={() => withAddress(save)}>
         {t("Results Keep Dropbox")}

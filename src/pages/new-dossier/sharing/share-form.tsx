@@ -57,7 +57,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
 
   if (link) return <SharedLink link={link} />;
   return (
-    <div className="qv-dossier__form">
+    <div className="qv-health__form">
       {byMail && (
         <>
           <UiFormField title={t("Dossier Email Sharing Recipient")} isRequired>
@@ -88,7 +88,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
       <ExpiryField value={expiration} onChange={fill("expiration")} />
       <UiCheckbox checked={isOnce} onClick={() => setIsOnce(!isOnce)}>
         {t("Shared Document OneTime")}
-        <div className="qv-dossier__text">{t("Shared Document OneTime Desc")}</div>
+        <div className="qv-health__text">{t("Shared Document OneTime Desc")}</div>
       </UiCheckbox>
       <UiNotice type="warning">{t("Results Share Privacy")}</UiNotice>
       {refusal && <UiNotice type="danger">{refusal}</UiNotice>}

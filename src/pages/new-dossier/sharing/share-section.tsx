@@ -58,12 +58,12 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
 
   if (!canShare && shares.length === 0) return null;
   return (
-    <section className="qv-dossier__section" ref={section}>
+    <section className="qv-health__section" ref={section}>
       <h2>{t("Dossier Downloadable Document Share Title")}</h2>
       {canShare && (
         <>
-          <p className="qv-dossier__text">{t("Dossier Downloadable Document Share Description")}</p>
-          <div className="qv-dossier__actions">
+          <p className="qv-health__text">{t("Dossier Downloadable Document Share Description")}</p>
+          <div className="qv-health__actions">
             {ways.map((each) => (
               <UiButton key={each} type="light" icon={icons[each]} onClick={() => open(each)}>
                 {t(titles[each])}
@@ -86,14 +86,14 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
       {shares.length > 0 && (
         <>
           <h3>{t("Dossier Document Shared With")}</h3>
-          <ul className="qv-dossier__shares">
+          <ul className="qv-health__shares">
             {shares.map((one) => (
               <li key={`${one.email}/${one.created_timestamp}`}>
                 <span>
                   {one.email}
                   <small>{one.created}</small>
                 </span>
-                <span className={isShareActive(one) ? "qv-dossier-person__active" : "qv-dossier-person__pending"}>
+                <span className={isShareActive(one) ? "qv-health-person__active" : "qv-health-person__pending"}>
                   {t(isShareActive(one) ? "Dossier Link Active" : "Dossier Link Expired")}
                 </span>
               </li>

@@ -23,9 +23,9 @@ export function SharedLink({ link }: { link: string }) {
     }
   };
   return (
-    <div className="qv-dossier__form">
+    <div className="qv-health__form">
       <input
-        className="qv-dossier__link"
+        className="qv-health__link"
         readOnly
         value={link}
         aria-label={t("Dossier Document Copy Link Title")}

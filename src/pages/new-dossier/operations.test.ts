@@ -1,0 +1,83 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import { HandledException } from "../../core/requests/answer-check.ts";
+import { fakeKiv } from "../../core/testing.ts";
+import { fetchEpisodes } from "./operations.ts";
+import { closeRecord, createDossierStore, dropEpisodes } from "./store.ts";
+
+type Answer = ResponseEnvelope<{ results: { episodeid: string }[] }>;
+
+let answers: ((answer: Answer) => void)[];
+let dossierOTPVerification: number;
+const shown = vi.fn();
+const KIV = fakeKiv({
+  querystring: { enableNewDossier: "1" },
+  permanentLocalStorage: { get: () => undefined, set: () => {}, has: () => false },
+  config: {
+    getInstanceConfig: (name: string) => ({ dossierOTPVerification })[name],
+    isDossierIntegrated: () => false,
+  },
+  getLoggedUser: () => ({ id: "7", _getDossierUsers: () => [{ id: "7" }] }),
+  ajaxRest: () => new Promise<Answer>((resolve) => answers.push(resolve)),
+  checkAjaxResponse(answer: Answer) {
+    if (answer.result === "EXCEPTION") throw new HandledException(answer);
+    return answer;
+  },
+});
+KIV.on("new-dossier:show", shown);
+
+beforeEach(() => {
+  answers = [];
+  dossierOTPVerification = 1;
+  shown.mockClear();
+});
+
+const list = (...ids: string[]): Answer => ({
+  result: "OK",
+  return: { results: ids.map((episodeid) => ({ episodeid })) },
+});
+
+it("hears only the latest question, and none once the record is closed", async () => {
+  const store = createDossierStore(KIV, "7");
+  const ids = () => store.getState().episodes.data?.map(({ episodeid }) => episodeid);
+  const asked = [store.dispatch(fetchEpisodes(KIV)), store.dispatch(fetchEpisodes(KIV))];
+  answers[1]?.(list("new"));
+  await asked[1];
+  answers[0]?.(list("old"));
+  await asked[0];
+  expect(ids()).toEqual(["new"]);
+
+  const late = store.dispatch(fetchEpisodes(KIV));
+  store.dispatch(closeRecord());
+  answers[2]?.(list("late"));
+  await late;
+  expect(ids()).toBeUndefined();
+});
+
+it.each<[string, number, Answer, string | undefined, number]>([
+  ["a refusal says why", 1, { result: "ERROR", msg: "Busy" }, "Busy", 0],
+  ["an exception has been told already", 1, { result: "EXCEPTION", exception: "X", msg: "Told" }, "", 0],
+  ["a code that is wanted again leads to it", 1, { exception: "VELQUIN_DOSSIER_OTP_NOT_VERIFIED" }, undefined, 1],
+  ["no code leads to itself", 0, { exception: "VELQUIN_DOSSIER_OTP_NOT_VERIFIED", msg: "No" }, "No", 0],
+])("without a list, %s", async (_, asksForCode, answer, failure, leads) => {
+  dossierOTPVerification = asksForCode;
+  const store = createDossierStore(KIV, "7");
+  const fetching = store.dispatch(fetchEpisodes(KIV));
+  answers[0]?.(answer);
+  await fetching;
+  expect(store.getState().episodes.failure).toBe(failure);
+  expect(shown).toHaveBeenCalledTimes(leads);
+});
+
+it("keeps what stands on the page when a refresh fails", async () => {
+  const store = createDossierStore(KIV, "7");
+  const fetching = store.dispatch(fetchEpisodes(KIV));
+  answers[0]?.(list("1"));
+  await fetching;
+  const refreshing = store.dispatch(fetchEpisodes(KIV));
+  answers[1]?.({ result: "ERROR", msg: "Busy" });
+  await refreshing;
+  expect(store.getState().episodes.data).toHaveLength(1);
+  store.dispatch(dropEpisodes());
+  expect(store.getState().episodes.data).toBeUndefined();
+});
