@@ -27,6 +27,9 @@ const harmless = new Set([
   "union",
 ]);
 
+/** The PDF library brings along whatever a browser lacks; a journey reads a document without it. */
+const selfSufficient = /^(open-pdf|pdf\.worker)-/;
+
 const page =
   /^(Document|Element|HTML\w*Element|Node|Window|Response|Request|Blob|AbortSignal|URL|URLSearchParams|Event)$/;
 const language = /^(Array|ArrayBuffer|Atomics|BigInt|Date|Map|Math|Number|Object|Promise|RegExp|Set|String|\w+Array)$/;
@@ -62,7 +65,9 @@ function* looks(sheet: string): Generator<string> {
 }
 
 const faults = new Set<string>();
-for (const name of readdirSync(`${folder}/assets`).filter((file) => /\.(js|css)$/.test(file))) {
+for (const name of readdirSync(`${folder}/assets`).filter(
+  (file) => /\.(js|css)$/.test(file) && !selfSufficient.test(file),
+)) {
   const text = readFileSync(`${folder}/assets/${name}`, "utf8");
   for (const use of name.endsWith(".js") ? uses(text) : looks(text)) {
     if (!harmless.has(use)) faults.add(`${use} (${name})`);

@@ -8,19 +8,22 @@ const run = journeys();
 const owners =
   /^(Array|Object|Promise|Map|Set|String|RegExp|\w+Array|URL|URLSearchParams|AbortSignal|Response|Element|HTML\w*Element)$/;
 
+type Members = typeof newerMembers;
+
+/** Runs in the page and in its workers. */
+const forget = (members: Members) => {
+  const world = globalThis as unknown as Record<string, (object & { prototype?: object }) | undefined>;
+  for (const { owner, name, isStatic } of members) {
+    const object = world[owner];
+    if (object) Reflect.deleteProperty(object, name);
+    if (object?.prototype && !isStatic) Reflect.deleteProperty(object.prototype, name);
+  }
+};
+const forgotten = newerMembers.filter(({ owner }) => owners.test(owner));
+
 test("an appointment opens, with a dialog and its receipt, where the browser has no more than the oldest ones", async () => {
   const page = await run.open("#reservations/print/7008");
-  await page.context().addInitScript(
-    (members) => {
-      const world = window as unknown as Record<string, (object & { prototype?: object }) | undefined>;
-      for (const { owner, name, isStatic } of members) {
-        const object = world[owner];
-        if (object) Reflect.deleteProperty(object, name);
-        if (object?.prototype && !isStatic) Reflect.deleteProperty(object.prototype, name);
-      }
-    },
-    newerMembers.filter(({ owner }) => owners.test(owner)),
-  );
+  await page.context().addInitScript(forget, forgotten);
   await page.reload();
   expect(await page.evaluate(() => "canParse" in URL || "toSorted" in Array.prototype)).toBe(false);
   await run.signIn(page);
@@ -31,4 +34,27 @@ test("an appointment opens, with a dialog and its receipt, where the browser has
   await saving;
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByRole("dialog").waitFor();
+});
+
+test("a document opens there too", async () => {
+  run.platform.control({
+    settings: { dossierOTPVerification: 0 },
+    people: { 1001: { dossier_privacy: 1, dossier_strong_auth: 1 } },
+  });
+  const page = await run.open("#dossier/user/1001/documents/9201/viewer");
+  await page.context().addInitScript(forget, forgotten);
+  let isWorkerOld = false;
+  await page.context().route(/pdf\.worker/, async (route) => {
+    const script = await (await route.fetch()).text();
+    isWorkerOld = true;
+    await route.fulfill({
+      contentType: "text/javascript",
+      body: `(${forget})(${JSON.stringify(forgotten)});${script}`,
+    });
+  });
+  await page.reload();
+  await run.signIn(page);
+  await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
+  await page.locator("canvas.document-viewer__whole").waitFor();
+  expect(isWorkerOld).toBe(true);
 });
