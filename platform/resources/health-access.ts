@@ -52,7 +52,7 @@ const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
   }
 };
 
-const hiddenNumber = ({ phone, email }: Person) => (phone ? `number ending in ${phone.slice(-2)}` : email);
+const hiddenNumber = ({ phone, email }: Person) => (phone ? `the number ending in ${phone.slice(-2)}` : email);
 
 /** Doors to somebody's health record: accepted terms, strong authentication, one-time code. */
 export const healthAccess: Endpoint[] = [

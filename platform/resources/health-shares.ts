@@ -37,9 +37,9 @@ const demoShare = (clinic: Clinic, id: string, more: Partial<Share> = {}): Share
 });
 
 const shares = perClinic((clinic): Share[] => [
-  demoShare(clinic, "7001"),
+  demoShare(clinic, "7001", { email: "" }),
   demoShare(clinic, "7002", { passcode: "4821" }),
-  demoShare(clinic, "7003", { expiration: clinic.unix() - DAY }),
+  demoShare(clinic, "7003", { email: "aunt@elsewhere.example", expiration: clinic.unix() - DAY }),
 ]);
 
 const isOver = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: Share) =>

@@ -25,8 +25,9 @@ async function loadNewSearch() {
 const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
 
 /** Both front ends of the health record speak in the same texts. */
-async function loadHealthRecord(_KIV: Kiv) {
-  const [code] = await Promise.all([import("./new-dossier/index.ts"), loadPagePhrases("health-record")]);
+async function loadHealthRecord(KIV: Kiv) {
+  const page = usesNewerPage(KIV, "dossier") ? import("./new-dossier/index.ts") : import("./dossier/index.ts");
+  const [code] = await Promise.all([page, loadPagePhrases("health-record")]);
   return code;
 }
 

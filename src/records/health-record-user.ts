@@ -34,6 +34,25 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   protected abstract take(data: UserFields): void;
   abstract searchUserRest(options?: RequestOptions): Promise<UserAnswer>;
 
+  /**
+   * Rejects with a refusal. Who asked under a session that is over never hears back: the record may be another
+   * person's by then.
+   */
+  private async accepted<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
+    const isSameSession = this.watchSession();
+    try {
+      const answer = await accepted(request);
+      return isSameSession() ? answer : neverSettles();
+    } catch (refusal) {
+      return isSameSession() ? Promise.reject(refusal) : neverSettles();
+    }
+  }
+
+  private watchSession(): () => boolean {
+    const session = this.get("sessionid");
+    return () => this.get("sessionid") === session;
+  }
+
   private takeConfirmation(id: Id, fields: UserFields | undefined, ofRelative: (keyof UserFields)[]): void {
     if (!fields) return;
     const confirmed = Object.fromEntries(ofRelative.map((name) => [name, fields[name]]));
@@ -47,7 +66,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
 
   /** Rejects with a refusal, so that no page goes on without accepted terms. */
   async confirmDossierPrivacy(id: Id): Promise<UserAnswer> {
-    const answer = await accepted(confirmDossierPrivacyRequest(this.app, id));
+    const answer = await this.accepted(confirmDossierPrivacyRequest(this.app, id));
     this.takePrivacy(id, answer);
     return answer;
   }
@@ -58,7 +77,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   async confirmDossierTwoFactor(data: Record<string, unknown>, id: Id, loading = true): Promise<UserAnswer> {
-    const answer = await accepted(
+    const answer = await this.accepted(
       this.app.ajaxRest<UserFields>({
         searchPath: `users/${pathSegment(id)}/_dossier_strong_auth`,
         ajax: { options: { method: "POST" }, data },
@@ -76,7 +95,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
     episodeLegacyId: unknown,
     loading = true,
   ): Promise<Id> {
-    const answer = await accepted(
+    const answer = await this.accepted(
       confirmDossierStrongAuthRequest(this.app, id, identificationField, episodeLegacyId, loading),
     );
     this.takeConfirmation(id, answer.return, ["dossier_strong_auth"]);
@@ -94,7 +113,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   sendOTPVerification(): Promise<ResponseEnvelope> {
-    return accepted(
+    return this.accepted(
       this.app.ajaxRest({
         searchPath: `users/${pathSegment(this.id)}/_dossier_otp`,
         ajax: { options: { method: "GET" } },
@@ -104,15 +123,15 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   _sendOTPVerification(id: Id): Promise<ResponseEnvelope> {
-    return accepted(sendDossierOtpRequest(this.app, id));
+    return this.accepted(sendDossierOtpRequest(this.app, id));
   }
 
   confirmOTPVerification(code: string): Promise<ResponseEnvelope> {
-    return accepted(verifyDossierOtpRequest(this.app, this.id ?? "", code));
+    return this.accepted(verifyDossierOtpRequest(this.app, this.id ?? "", code));
   }
 
   async _confirmOTPVerification(id: Id, code: string): Promise<Id> {
-    await accepted(verifyDossierOtpRequest(this.app, id, code));
+    await this.accepted(verifyDossierOtpRequest(this.app, id, code));
     this._renewDossierOTPExpiration();
     return id;
   }
@@ -156,8 +175,12 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   private waitUntil(isDone: (answer: UserAnswer) => boolean, maxExecutionTime: number): Promise<UserAnswer> {
+    const isSameSession = this.watchSession();
     return Pollinger({
-      pollingFunction: () => this.searchUserRest({ loading: { enabled: false }, background: true }),
+      pollingFunction: async () => {
+        const answer = await this.searchUserRest({ loading: { enabled: false }, background: true });
+        return isSameSession() ? answer : neverSettles();
+      },
       stopFunction: isDone,
       timeout: SYNC_INTERVAL,
       maxExecutionTime,
@@ -192,7 +215,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   async updateDossierLastAccess(): Promise<UserAnswer> {
-    const answer = await accepted(updateDossierLastAccessRequest(this.app, this.id ?? ""));
+    const answer = await this.accepted(updateDossierLastAccessRequest(this.app, this.id ?? ""));
     this.set(answer.return ?? {});
     return answer;
   }

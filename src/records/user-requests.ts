@@ -102,8 +102,9 @@ export const findUser = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> 
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>
   userOrFailure(userid, users(KIV, person(userid), "PUT", data));
 
+/** Nobody waits for it, so nobody is told of a failure. */
 export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserAnswer =>
-  users(KIV, person(userid, "/_dossierlastaccess"), "PUT");
+  users(KIV, person(userid, "/_dossierlastaccess"), "PUT", undefined, { background: true });
 
 /** Finds patients in the clinic's own system and copies them to the platform. */
 export const searchLegacyUsers = (

@@ -1,0 +1,106 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
+import { t } from "../../../phrases/translator.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { type DossierApp, leadTo, routes } from "../app.ts";
+import { OTPVerification, Privacy, SubSession, TwoFactor } from "./views.ts";
+
+const refusalOf = (refusal: unknown) => (refusal ?? {}) as Partial<ResponseEnvelope<{ receiver?: string }>>;
+
+const tell = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("There were errors") });
+
+function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
+  const view = new Privacy(KIV, userid);
+  view.on("dossier:privacy:submit", () => {
+    KIV.getLoggedUser()
+      .confirmDossierPrivacy(userid)
+      .then(goOn, (refusal) => tell(KIV, refusalOf(refusal).msg));
+  });
+  KIV.mainRegion.show(view);
+}
+
+function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
+  const view = new TwoFactor(KIV, userid);
+  view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
+    KIV.getLoggedUser()
+      .confirmDossierTwoFactor(data, userid)
+      .then(goOn, (refusal) => tell(KIV, refusalOf(refusal).msg));
+  });
+  KIV.mainRegion.show(view);
+}
+
+function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): void {
+  const user = KIV.getLoggedUser();
+  const view = new OTPVerification(KIV, userid);
+  const send = async () => {
+    try {
+      const answer = await user.sendOTPVerification();
+      if (view.isDestroyed) return;
+      const msg = t("Dossier OTP Just Sent", [refusalOf(answer).return?.receiver]);
+      KIV.execute("KIV:alert", { type: "success", msg, ignoreTimeout: true });
+    } catch (refusal) {
+      if (!view.isDestroyed) tell(KIV, t(refusalOf(refusal).msg ?? ""));
+    }
+  };
+  view.on("dossier:otp:resend", send);
+  view.on("dossier:otp:submit", async (code: string) => {
+    try {
+      const { msg } = await user.confirmOTPVerification(code);
+      app.state.otpVerificationSuccess = msg;
+      KIV.permanentLocalStorage.set("dossierOTPVerification", getTimestamp());
+      goOn();
+    } catch (refusal) {
+      tell(KIV, refusalOf(refusal).msg && t("Dossier Invalid Token"));
+    }
+  });
+  KIV.mainRegion.show(view);
+  send();
+}
+
+async function showPassword(KIV: Kiv, userid: string, goOn: () => void): Promise<void> {
+  const route = KIV.getCurrentRoute();
+  const confirm = () => {
+    KIV.permanentLocalStorage.set("dossierSubSession", getTimestamp());
+    goOn();
+  };
+  const { biometrics } = KIV.bridge;
+  const kind = KIV.config.isAppleDevice() ? await biometrics.availableKind().catch(() => undefined) : undefined;
+  const isKnown =
+    kind !== undefined &&
+    (await biometrics.verify({ description: t("Scan your fingerprint please") }).catch(() => false));
+  if (KIV.getCurrentRoute() !== route) return;
+  if (isKnown) {
+    confirm();
+    return;
+  }
+  const view = new SubSession(KIV, userid);
+  view.on("dossier:subsession:submit", (data: { password: string }) => {
+    view.setError("");
+    KIV.getLoggedUser()
+      .confirmSubSessionPassword(data)
+      .then(confirm, () => view.setError(t("Passwords do not match.")));
+  });
+  KIV.mainRegion.show(view);
+}
+
+/** Shows what is still missing before the record opens, step by step, and then the page that was asked for. */
+export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
+  const goOn = () => {
+    KIV.execute("KIV:clearAlert");
+    showAccess(KIV, app, userid);
+  };
+  const step = nextAccessStep(readAccess(KIV, userid));
+  if (step === "stranger") leadTo(KIV, "dossier");
+  else if (step === "terms") showTerms(KIV, userid, goOn);
+  else if (step === "identity") showIdentity(KIV, userid, goOn);
+  else if (step === "code") showCode(KIV, app, userid, goOn);
+  else if (step === "password") showPassword(KIV, userid, goOn);
+  else {
+    const { wantedRoute } = app.state;
+    app.state.wantedRoute = undefined;
+    const isWanted = wantedRoute?.startsWith(`dossier/user/${pathSegment(userid)}/`);
+    leadTo(KIV, isWanted && wantedRoute ? wantedRoute : routes.record(userid));
+  }
+}

@@ -1,0 +1,163 @@
+import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
+import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { loadDropboxDropins, saveToFileService } from "../../../health-record/file-saver.ts";
+import { fetchDocumentContent, fetchShares } from "../../../health-record/requests.ts";
+import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
+import { trackDocument } from "../../../health-record/tracking.ts";
+import { t } from "../../../phrases/translator.ts";
+import { templates } from "../../../screen/index.ts";
+import { isMobileApp } from "../../../utilities/browser.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { type DossierApp, goTo, routes } from "../app.ts";
+import { documentTexts } from "../episode/documents.ts";
+import { episodeHeader } from "../episode/episode.ts";
+import { RecordView } from "../record-view.ts";
+import { offerNewToken } from "./token-dialog.ts";
+import "./dossier-document-sharingItem.hbs";
+import "./dossier-document-sharingList.hbs";
+import "./dossier-document-summary-information.hbs";
+import "./dossier-document-summary.hbs";
+
+const draw = (template: string, data: unknown) => templates.get(template)?.(data) ?? "";
+
+/** A document that can be had, with all that can be done with it. */
+export class DocumentPage extends RecordView {
+  override template = "dossier-document-summary";
+  private content: "there" | "fetching" | "failed";
+  private isWaitingForToken = true;
+  private saveOnCloud = false;
+  private stopFetching = () => {};
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly app: DossierApp,
+    private readonly episode: EpisodeFields,
+    private readonly document: DossierDocumentFields,
+    back: string,
+  ) {
+    super(KIV, userid, back);
+    this.content = empty(document.url) ? "fetching" : "there";
+  }
+
+  private get information() {
+    const { KIV, document, content, userid } = this;
+    const isShared = !empty(KIV.config.getInstanceConfig("viewOptions")?.shareView);
+    return {
+      ...documentTexts(document),
+      isFetching: content === "fetching",
+      hasFailed: content === "failed",
+      isWaiting: this.isWaitingForToken,
+      buttonsVisibility: getDocumentOpenMode(KIV, document.type),
+      saveOnCloud: this.saveOnCloud,
+      shareRoute: isShared && routes.sharing(userid, document.downloadid),
+    };
+  }
+
+  override data() {
+    return { header: episodeHeader(this.episode), ...this.information };
+  }
+
+  private redraw(): void {
+    const place = this.find(".js-document-information");
+    if (place) place.outerHTML = draw("dossier-document-summary-information", this.information);
+  }
+
+  override events() {
+    return {
+      "click #dossier_document_show": () => this.open(),
+      "click #dossier_document_download": () => this.withToken(({ token }) => this.download(token)),
+      "click #dossier_document_saveInDropbox": () => this.withToken(({ token }) => this.save(token)),
+      "click .js-fetch-again": () => this.fetchContent(),
+    };
+  }
+
+  override onShow(): void {
+    super.onShow();
+    if (this.content === "fetching") this.fetchContent();
+    this.fetchToken();
+    this.showShares();
+    const isWanted = !isMobileApp() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
+    loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
+      this.saveOnCloud = isThere;
+      if (isThere && !this.isDestroyed) this.redraw();
+    });
+  }
+
+  override onDestroy(): void {
+    super.onDestroy();
+    this.stopFetching();
+  }
+
+  private async fetchToken(): Promise<void> {
+    const { KIV, app } = this;
+    app.state.token = undefined;
+    try {
+      const token = await DocumentLinks.getDocumentToken(KIV, this.document.downloadid, true);
+      if (!this.isDestroyed) app.state.token = token;
+    } catch {
+      if (this.isDestroyed) return;
+      KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
+      this.askAgain();
+    }
+    this.isWaitingForToken = false;
+    if (!this.isDestroyed) this.redraw();
+  }
+
+  private readonly askAgain = () => offerNewToken(this.KIV, () => this.fetchToken());
+
+  private withToken(action: (token: DocumentToken) => void): void {
+    const { token } = this.app.state;
+    if (!token || isTimestampBeforeNow(token.expiration)) this.askAgain();
+    else action(token);
+  }
+
+  private open(): void {
+    const { KIV, document, userid } = this;
+    trackDocument(KIV, "Open");
+    this.withToken(({ token }) => {
+      if (isPdf(document) || isPicture(document.type)) goTo(KIV, routes.viewer(userid, document.downloadid));
+      else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
+    });
+  }
+
+  private download(token: string): void {
+    trackDocument(this.KIV, "Download");
+    DocumentLinks.openDownloadUrl(this.KIV, DocumentLinks.getDocumentDownloadUrl(this.KIV, { token }));
+  }
+
+  private save(token: string): void {
+    const { KIV } = this;
+    trackDocument(KIV, "Save to Dropbox");
+    const query = { token, mobile: 0, action_performed: "dropbox" };
+    saveToFileService(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, query), this.document.filename);
+  }
+
+  /** The document appears by itself when the clinic's own system has sent it. */
+  private async fetchContent(): Promise<void> {
+    this.content = "fetching";
+    this.redraw();
+    const { content, halt } = fetchDocumentContent(this.KIV, this.document, this.userid);
+    this.stopFetching = halt;
+    try {
+      await content;
+      if (!this.isDestroyed) this.trigger("document:arrived");
+    } catch {
+      if (this.isDestroyed) return;
+      this.content = "failed";
+      this.redraw();
+    }
+  }
+
+  private async showShares(): Promise<void> {
+    const { KIV, document, userid } = this;
+    const shares = sharesByEmail(await fetchShares(KIV, document.downloadid, userid));
+    const place = this.find(".js-sharing-list");
+    if (this.isDestroyed || !place) return;
+    const items = shares.map((share: DocumentSharing) => ({ ...share, isActive: isShareActive(share) }));
+    place.innerHTML = draw("dossier-document-sharingList", { shares: items });
+  }
+}

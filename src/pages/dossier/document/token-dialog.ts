@@ -1,0 +1,37 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+
+class TokenDialog extends View {
+  override template = "retry_dialog";
+
+  constructor(private readonly retry: () => void) {
+    super();
+  }
+
+  override data() {
+    return {
+      msg: t("Kiv Token Expired Message"),
+      confirm_btn_label: t("Kiv Token Expired Retry"),
+      cancel_btn_label: t("Cancel"),
+    };
+  }
+
+  override events() {
+    return {
+      "click .js-dialog-confirm-btn": () => this.retry(),
+      "click .js-dialog-cancel-btn": () => this.trigger("close"),
+    };
+  }
+}
+
+/** A link to a document works for a while only; `retry` fetches another one, and the person repeats what they wanted. */
+export function offerNewToken(KIV: Kiv, retry: () => void): void {
+  const close = () => KIV.execute("KIV:dialog:destroy");
+  const dialog = new TokenDialog(() => {
+    close();
+    retry();
+  });
+  dialog.on("close", close);
+  KIV.execute("KIV:dialog:show", dialog);
+}

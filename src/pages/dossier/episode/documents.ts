@@ -1,0 +1,64 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import {
+  type DossierDocumentFields,
+  getDocumentPayment,
+  isNewDossierDocument,
+} from "../../../health-record/document.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+
+/** Medical reports, pictures, invoices, general papers, and then all others; each kind in its own order. */
+const ORDER = ["0", "2", "1", "3"];
+
+export function orderDocuments(documents: DossierDocumentFields[]): DossierDocumentFields[] {
+  const place = ({ category }: DossierDocumentFields) => {
+    const found = ORDER.indexOf(empty(category) ? "0" : String(category));
+    return found < 0 ? ORDER.length : found;
+  };
+  return [...documents].sort((one, other) => place(one) - place(other));
+}
+
+export type RowState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
+
+/** The one thing that can be done with a document, or why nothing can. */
+export function rowState(KIV: Kiv, document: DossierDocumentFields): RowState {
+  if (!empty(document.expired)) return "expired";
+  if (!empty(document.is_downloadable)) return "open";
+  const payment = getDocumentPayment(KIV, document);
+  if (payment === "due") return "payable";
+  if (payment === "submitted") return "submitted";
+  if (!empty(document.ondemand)) return empty(document.demanded) ? "onRequest" : "requested";
+  return "locked";
+}
+
+function stateText(state: RowState, { max_processing_hours }: DossierDocumentFields): string | undefined {
+  if (state === "expired") return t("Dossier Document Expired");
+  if (state === "submitted") return t("Dossier Payment Submitted");
+  if (state === "onRequest") return t("Dossier Request Document", [max_processing_hours]);
+  if (state === "requested") return t("Dossier Request Document Requested", [max_processing_hours]);
+  if (state === "locked") return t("Dossier Document Not Downloadable");
+  return undefined;
+}
+
+/** What every page says of a document: its kind, its own title, and the doctor's note. */
+export const documentTexts = ({ category_description = "", description }: DossierDocumentFields) => ({
+  document_title_text: t(category_description),
+  title: description?.title,
+  document_description_text: description?.notes,
+});
+
+export function documentRow(KIV: Kiv, document: DossierDocumentFields, route: string) {
+  const state = rowState(KIV, document);
+  const { document_description_text, ...texts } = documentTexts(document);
+  return {
+    ...texts,
+    downloadid: document.downloadid,
+    price: document.price,
+    route: state === "open" && route,
+    isPayable: state === "payable",
+    isOnRequest: state === "onRequest",
+    isNew: isNewDossierDocument(KIV, document),
+    document_description_text: state === "payable" || state === "expired" ? undefined : document_description_text,
+    stateText: stateText(state, document),
+  };
+}

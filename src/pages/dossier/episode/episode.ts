@@ -1,0 +1,143 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { startPaymentFlow } from "../../../services/payment-flow.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { type DossierApp, leadTo, routes } from "../app.ts";
+import { type EpisodeKind, kindOf, serviceOf } from "../lists/kinds.ts";
+import { refreshRecord, withEpisodes } from "../record.ts";
+import { RecordView } from "../record-view.ts";
+import { documentRow, orderDocuments } from "./documents.ts";
+import "../../../shell/dialogs/loader.hbs";
+import "../dossier-back-arrow.hbs";
+import "./dossier-document-list.hbs";
+import "./dossier-document-row.hbs";
+import "./dossier-document-text.hbs";
+import "./dossier-episode-header.hbs";
+import "./dossier-episode-summary-information.hbs";
+import "./dossier-episode-summary.hbs";
+import "./dossier-no-episode-documents.hbs";
+
+const labels = phraseKeys({
+  service: "Dossier Service",
+  doctor: "Resource",
+  place: "View area",
+  duration: "Duration",
+  price: "Price",
+});
+
+type Fact = keyof typeof labels;
+
+/** What is said of each kind of episode, in this order. */
+const factsOf: Record<EpisodeKind, Fact[]> = {
+  appointment: ["service", "doctor", "place", "price"],
+  result: ["price"],
+  result2: ["service", "doctor", "place", "price"],
+  clinic: ["price"],
+  email: ["price"],
+  video: ["service", "doctor", "duration", "price"],
+};
+
+function factLines(KIV: Kiv, episode: EpisodeFields) {
+  const { description, name, areaTitle, duration, price } = episode;
+  const amount = description?.price || price;
+  const values: Record<Fact, string | undefined> = {
+    service: serviceOf(episode),
+    doctor: description?.resourceName || name,
+    place: description?.areaTitle || areaTitle,
+    duration: description?.duration || duration,
+    price: empty(amount) ? "" : `${KIV.config.getCurrencySymbol()} ${amount}`,
+  };
+  const kind = kindOf(episode);
+  return (kind ? factsOf[kind.style] : []).flatMap((fact) =>
+    values[fact] ? [{ label: t(labels[fact]), value: values[fact] }] : [],
+  );
+}
+
+export const episodeHeader = (episode: EpisodeFields) => ({
+  kind: kindOf(episode),
+  start_day_month_year: episode.start_day_month_year,
+  category_description: episode.category_description,
+});
+
+class EpisodePage extends RecordView {
+  override template = "dossier-episode-summary";
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly episode: EpisodeFields,
+    private readonly tag?: string,
+  ) {
+    super(KIV, userid, tag === undefined ? routes.record(userid) : routes.tag(userid, tag));
+  }
+
+  override data() {
+    const { KIV, episode, userid, tag } = this;
+    const documents = orderDocuments(episode.downloads ?? []).map((document) =>
+      documentRow(KIV, document, routes.document(userid, document.downloadid, tag, episode.episodeid)),
+    );
+    return { header: episodeHeader(episode), lines: factLines(KIV, episode), documents };
+  }
+
+  override events() {
+    return {
+      "click [data-pay]": (_: Event, { dataset }: HTMLElement) => this.pay(dataset.pay ?? ""),
+      "click [data-request]": (_: Event, { dataset }: HTMLElement) => this.request(dataset.request ?? ""),
+    };
+  }
+
+  private pay(downloadid: string): void {
+    const { KIV, userid, episode } = this;
+    const route = `document/${pathSegment(downloadid)}/userid/${pathSegment(userid)}`;
+    const { PAYMENT_DOCUMENT } = KIV.constants;
+    startPaymentFlow(KIV, downloadid, userid, PAYMENT_DOCUMENT, route, null, false, { id_episode: episode.episodeid });
+  }
+
+  private async request(downloadid: string): Promise<void> {
+    const { KIV } = this;
+    const [button, loader] = this.findAll(
+      `[data-document="${CSS.escape(downloadid)}"] :is([data-request], [class*="-loader"])`,
+    );
+    const wait = (isWaiting: boolean) => {
+      button?.classList.toggle("qv-hide", isWaiting);
+      loader?.classList.toggle("qv-hide", !isWaiting);
+    };
+    wait(true);
+    try {
+      await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid);
+      if (!this.isDestroyed) this.trigger("reloadContent", downloadid);
+    } catch (refusal) {
+      if (this.isDestroyed) return;
+      const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
+      if (refusal) KIV.execute("KIV:alert:danger", { msg: msg && t(msg) });
+      wait(false);
+    }
+  }
+}
+
+export function showEpisode(KIV: Kiv, app: DossierApp, userid: string, id: string, tag?: string): void {
+  const show = (episodes: EpisodeFields[]) => {
+    const episode = episodes.find(({ episodeid }) => String(episodeid) === id);
+    if (!episode) {
+      leadTo(KIV, routes.record(userid));
+      KIV.execute("KIV:alert:danger", { msg: t("Episode Not Found") });
+      return;
+    }
+    const view = new EpisodePage(KIV, userid, episode, tag);
+    view.on("reloadContent", async (downloadid: string) => {
+      const isAsked = (document: DossierDocumentFields) => String(document.downloadid) === downloadid;
+      const fresh = await refreshRecord(KIV, app, userid);
+      if (view.isDestroyed) return;
+      // The clinic has the request, whether or not it can be heard about it.
+      for (const document of fresh ? [] : (episode.downloads ?? []).filter(isAsked)) document.demanded = "1";
+      show(fresh ?? episodes);
+    });
+    KIV.mainRegion.show(view);
+  };
+  withEpisodes(KIV, app, userid, show);
+}

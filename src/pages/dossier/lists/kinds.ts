@@ -1,0 +1,33 @@
+import { faClipboard, faComments, faCopy, faFlask, faStethoscope, faTv } from "@fortawesome/free-solid-svg-icons";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+
+registerIcons({
+  clipboard: faClipboard,
+  "comments-alt": faComments,
+  copy: faCopy,
+  flask: faFlask,
+  stethoscope: faStethoscope,
+  tv: faTv,
+});
+
+/** By the platform's number of the kind of episode. */
+const kinds = [
+  { style: "appointment", icon: "stethoscope" },
+  { style: "result", icon: "flask" },
+  { style: "result2", icon: "copy" },
+  { style: "clinic", icon: "clipboard" },
+  { style: "email", icon: "comments-alt" },
+  { style: "video", icon: "tv" },
+] as const;
+
+export type EpisodeKind = (typeof kinds)[number]["style"];
+
+export const kindOf = ({ category }: EpisodeFields) => kinds[Number.parseInt(String(category), 10)];
+
+/** "Cardiology - Cardiology visit"; the title alone where the clinic names no field. */
+export function serviceOf({ description }: EpisodeFields): string {
+  const { typologyTitle, activityTitle, title } = description ?? {};
+  if (!typologyTitle) return title ?? "";
+  return activityTitle ? `${typologyTitle} - ${activityTitle}` : typologyTitle;
+}

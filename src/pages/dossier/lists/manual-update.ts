@@ -1,0 +1,57 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+
+/** The clinic's own system needs a moment until its answer is the same everywhere. */
+const CLUSTER_MAX_DELAY = 2000;
+
+class UpdateDialog extends View {
+  override template = "dialog_with_input_loader";
+
+  constructor(private readonly check: (code: string) => Promise<void>) {
+    super();
+  }
+
+  override data() {
+    return { title: t("Dossier Check Updates Title"), msg: t("Dossier Check Updates Desc") };
+  }
+
+  private get input() {
+    return this.find<HTMLInputElement>(".js-input-dossier-manual-update");
+  }
+  private get button() {
+    return this.find<HTMLButtonElement>("#yes_click_modal");
+  }
+
+  override events() {
+    return {
+      "input .js-input-dossier-manual-update": () => {
+        if (this.button) this.button.disabled = !this.input?.value.trim();
+      },
+      "click #yes_click_modal": () => {
+        for (const part of this.findAll(".js-dialog-input-container, .js-buttons-container")) {
+          part.classList.add("qv-hide");
+        }
+        this.find("#loader_container")?.classList.remove("qv-hide");
+        this.check(this.input?.value ?? "");
+      },
+    };
+  }
+}
+
+/** Looks for new documents of a relative by the id of a result; `onNew` fetches them. */
+export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void {
+  const check = async (episode_legacyid: string) => {
+    try {
+      await KIV.getLoggedUser().confirmDossierTwoFactor({ episode_legacyid }, userid, false);
+      KIV.execute("KIV:dialog:destroy");
+      KIV.TM.blockLoading();
+      setTimeout(onNew, CLUSTER_MAX_DELAY);
+    } catch (refusal) {
+      KIV.execute("KIV:dialog:destroy");
+      KIV.execute("KIV:alert:danger", { msg: (refusal as Partial<ResponseEnvelope> | undefined)?.msg });
+    }
+  };
+  KIV.execute("KIV:dialog:show", new UpdateDialog(check));
+}

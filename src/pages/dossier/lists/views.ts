@@ -1,0 +1,95 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { type EpisodeFields, groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
+import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
+import { t } from "../../../phrases/translator.ts";
+import { routes } from "../app.ts";
+import { RecordView } from "../record-view.ts";
+import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
+import { kindOf, serviceOf } from "./kinds.ts";
+import { askForUpdate } from "./manual-update.ts";
+import "../dossier-back-arrow.hbs";
+import "./dossier-episode-row.hbs";
+import "./dossier-tagsview.hbs";
+import "./dossier-timeline-episodes_by_year-container.hbs";
+import "./dossier-timeline.hbs";
+
+/** Episodes from which on a browser needs help with the layout. */
+const LONG = 100;
+
+const title = () => t("Dossier Page Dossier");
+
+/** Episodes by year: all of them, or those of one tag. */
+export class Timeline extends RecordView {
+  override template = "dossier-timeline";
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly episodes: EpisodeFields[],
+    private readonly tag?: string,
+  ) {
+    super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
+  }
+
+  override data() {
+    const { KIV, userid, tag } = this;
+    const years = groupEpisodesByYear(KIV, this.episodes).map(({ year, episodes }) => ({
+      year,
+      episodes: episodes.map((episode) => this.row(episode)),
+    }));
+    const isOwn = userid === String(KIV.getLoggedUserId());
+    return {
+      title: title(),
+      showTitle: tag === undefined,
+      tag: tag === undefined ? undefined : readTag(tag),
+      showManualUpdateBtn: !isOwn && isParentsDossierManualUpdate(KIV) && KIV.config.isDossierIntegrated(KIV),
+      years,
+    };
+  }
+
+  override onRender(): void {
+    super.onRender();
+    this.el.classList.toggle("qv-dossier--long", this.episodes.length > LONG);
+  }
+
+  private row(episode: EpisodeFields) {
+    const { episodeid, start_day_month_abbr, category_description, description } = episode;
+    const kind = kindOf(episode);
+    return {
+      episodeid,
+      start_day_month_abbr,
+      category_description,
+      kind,
+      name: kind?.style === "email" ? description?.resourceName : serviceOf(episode),
+      isNew: hasNewDocument(this.KIV, episode),
+      route: routes.episode(this.userid, episodeid, this.tag),
+    };
+  }
+
+  override events() {
+    return {
+      "click .js-manual-update": () => askForUpdate(this.KIV, this.userid, () => this.trigger("dossier:manual_update")),
+    };
+  }
+}
+
+export class TagsView extends RecordView {
+  override template = "dossier-tagsview";
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly groups: EpisodeTagGroup[],
+  ) {
+    super(KIV, userid);
+  }
+
+  override data() {
+    const tags = this.groups.map(({ tag, episodes }) => ({
+      label: readTag(tag).label,
+      new_document: episodes.some((episode) => hasNewDocument(this.KIV, episode)),
+      route: routes.tag(this.userid, tag),
+    }));
+    return { title: title(), tags };
+  }
+}

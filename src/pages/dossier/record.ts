@@ -1,0 +1,79 @@
+import type { Kiv } from "../../core/kiv.ts";
+import type { EpisodeFields } from "../../health-record/episode.ts";
+import { fetchEpisodesRequest, readEpisodes } from "../../health-record/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import { type DossierApp, leadTo, routes, stayingHere } from "./app.ts";
+import { showProblem } from "./problem.ts";
+
+type Query = Parameters<typeof fetchEpisodesRequest>[2];
+
+/** Counts the requests: only the answer to the latest one is taken in. */
+let latest = 0;
+
+/**
+ * Fetches a person's episodes. Undefined when the page has been left meanwhile, or the person was led elsewhere.
+ * Rejects with what can be said of a failure.
+ */
+async function fetchRecord(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  query: Query = {},
+  loading = true,
+): Promise<EpisodeFields[] | undefined> {
+  const request = ++latest;
+  const isHere = stayingHere(KIV);
+  const user = KIV.getLoggedUser();
+  const forceSync = !query.nocache && !user.isDossierSynced(userid) ? { forceSync: 1 as const } : {};
+  const answer = await fetchEpisodesRequest(KIV, userid, { ...query, ...forceSync }, loading);
+  if (request !== latest || !isHere()) return undefined;
+
+  const outcome = readEpisodes(KIV, answer);
+  if (outcome.state === "code") {
+    KIV.permanentLocalStorage.unset("dossierOTPVerification");
+    app.state.record = undefined;
+    app.state.wantedRoute = KIV.getCurrentRoute();
+    leadTo(KIV, routes.auth(userid));
+    return undefined;
+  }
+  if (!isHere()) return undefined;
+  if (outcome.state === "failed") throw new Error(outcome.msg || t("Something Went Wrong"));
+  app.state.record = { userid, episodes: outcome.episodes, fetched: Date.now() };
+  user.updateDossierLastAccess().catch(KIV.log);
+  return outcome.episodes;
+}
+
+/** Runs `show` with the person's episodes, at once when they are known. Where they cannot be had, the page says so. */
+export async function withEpisodes(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  show: (episodes: EpisodeFields[]) => void,
+): Promise<void> {
+  const { record } = app.state;
+  if (record?.userid === userid) {
+    show(record.episodes);
+    return;
+  }
+  app.state.record = undefined;
+  // What stands there may be another person's.
+  KIV.mainRegion.reset();
+  try {
+    const episodes = await fetchRecord(KIV, app, userid);
+    if (episodes) show(episodes);
+  } catch (failure) {
+    showProblem(KIV, (failure as Error).message, () => withEpisodes(KIV, app, userid, show));
+  }
+}
+
+/** Fetches again behind what stands on the page; undefined when nothing new can be shown. */
+export const refreshRecord = (
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  loading = false,
+): Promise<EpisodeFields[] | undefined> =>
+  fetchRecord(KIV, app, userid, { nocache: 1 }, loading).catch((failure: Error) => {
+    if (loading) KIV.execute("KIV:alert:danger", { msg: failure.message });
+    return undefined;
+  });

@@ -1,0 +1,47 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+
+class LinkDialog extends View {
+  override template = "dialog_with_share_action";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly url: string,
+  ) {
+    super();
+  }
+
+  override data() {
+    return { download_sharing_link: this.url, shareActionAvailable: "share" in navigator };
+  }
+
+  override events() {
+    const { KIV, url } = this;
+    return {
+      "click #yes_click_modal": () => {
+        // Whoever closes the device's own choice has changed their mind, and that is no failure.
+        navigator.share({ url }).catch(() => {});
+        KIV.execute("KIV:dialog:destroy");
+      },
+      "click .js-copy-button": async () => {
+        try {
+          await navigator.clipboard.writeText(url);
+        } catch (failure) {
+          // The text is selected, so that it can be copied by hand.
+          this.find<HTMLInputElement>("#js-tmp-copy-clipboard")?.select();
+          KIV.log(failure);
+          return;
+        }
+        KIV.execute("KIV:dialog:destroy");
+        KIV.execute("KIV:alert", { type: "success", msg: t("Link Copied To Clipboard") });
+      },
+    };
+  }
+}
+
+/** Hands the link over by what the device offers. */
+export function passOnLink(KIV: Kiv, url: string): void {
+  if (KIV.config.isMobileApp()) KIV.bridge.share.open({ url }).catch(() => {});
+  else KIV.execute("KIV:dialog:show", new LinkDialog(KIV, url));
+}

@@ -1,0 +1,179 @@
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import {
+  dateObjToHumanDate,
+  datePlaceholder,
+  getMonthsArray,
+  getWeekDaysAbbreviatedArray,
+} from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { trackDocument } from "../../../health-record/tracking.ts";
+import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type SharedDocument, share } from "../../../services/sharing.ts";
+import type { FieldErrors } from "../../../shell/form-errors.ts";
+import { type DossierApp, goTo, routes } from "../app.ts";
+import { findDocument, leaveUnknownDocument } from "../document/document.ts";
+import { documentTexts } from "../episode/documents.ts";
+import { serviceOf } from "../lists/kinds.ts";
+import { withEpisodes } from "../record.ts";
+import { RecordView } from "../record-view.ts";
+import { passOnLink } from "./link-dialog.ts";
+import "../dossier-back-arrow.hbs";
+import "./dossier-document-send_by_email.hbs";
+import "./dossier-share-options.hbs";
+
+const PASSCODE = /^(\d{4})?$/;
+
+class SendByEmail extends RecordView {
+  override template = "dossier-document-send_by_email";
+  private readonly calendars = new Map<HTMLElement, DatepickerHandle>();
+
+  constructor(
+    KIV: Kiv,
+    userid: string,
+    private readonly episode: EpisodeFields,
+    private readonly document: DossierDocumentFields,
+  ) {
+    super(KIV, userid, routes.document(userid, document.downloadid));
+  }
+
+  override data() {
+    const { KIV, episode, document, userid } = this;
+    return {
+      start_day_month_year: episode.start_day_month_year,
+      ...documentTexts(document),
+      service: serviceOf(episode),
+      documentRoute: routes.document(userid, document.downloadid),
+      datePlaceholder: datePlaceholder(KIV),
+    };
+  }
+
+  override events() {
+    const toggleCalendar = (event: Event, field: HTMLElement) => {
+      const { key } = event as KeyboardEvent;
+      if (key !== undefined && !["Enter", " ", "ArrowDown"].includes(key)) return;
+      event.preventDefault();
+      this.calendars.get(field)?.toggle();
+    };
+    return {
+      "click [role=tab]": (_: Event, tab: HTMLElement) => this.choose(tab),
+      "click .js-expiry": toggleCalendar,
+      "keydown .js-expiry": toggleCalendar,
+      "keydown .js-calendar": (event: Event, { id }: HTMLElement) => {
+        if ((event as KeyboardEvent).key !== "Escape") return;
+        const field = this.find(`[aria-controls="${id}"]`);
+        if (field) this.calendars.get(field)?.close();
+        field?.focus();
+      },
+      "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) => this.check(field.closest("form")),
+      "input [name=email], [name=passcode]": (_: Event, field: HTMLElement) => {
+        if (field.hasAttribute("aria-invalid")) this.check(field.closest("form"));
+      },
+      "submit form": (event: Event, form: HTMLElement) => {
+        event.preventDefault();
+        this.submit(form as HTMLFormElement);
+      },
+    };
+  }
+
+  override onShow(): void {
+    super.onShow();
+    for (const field of this.findAll<HTMLInputElement>(".js-expiry")) this.addCalendar(field);
+  }
+
+  private addCalendar(field: HTMLInputElement): void {
+    const { KIV } = this;
+    const tellOpen = (isOpen: boolean) => () => field.setAttribute("aria-expanded", String(isOpen));
+    const today = new Date();
+    const calendar = Datepicker({
+      selector: `#${field.getAttribute("aria-controls")}`,
+      months: getMonthsArray(KIV),
+      weekDays: getWeekDaysAbbreviatedArray(KIV),
+      dateToShow: today,
+      minDate: today,
+      outerBackground: false,
+      onOpen: tellOpen(true),
+      onClose: tellOpen(false),
+      onDaySelect: (day) => {
+        field.value = dateObjToHumanDate(KIV, day);
+        calendar?.close();
+        field.focus();
+      },
+    });
+    if (calendar) this.calendars.set(field, calendar);
+  }
+
+  private choose(tab: HTMLElement): void {
+    for (const each of this.findAll("[role=tab]")) {
+      each.setAttribute("aria-selected", String(each === tab));
+      this.find(`#${each.getAttribute("aria-controls")}`)?.classList.toggle("qv-hide", each !== tab);
+    }
+  }
+
+  /** Looks at the form as it is now, however its fields were filled. */
+  private check(form: HTMLFormElement | null): boolean {
+    if (!form) return false;
+    const { TM } = this.KIV;
+    const field = (name: string) => form.querySelector<HTMLInputElement>(`[name="${name}"]`);
+    const email = field("email");
+    const errors: FieldErrors = {
+      ...(email && TM.validateEmail(email)),
+      ...(!PASSCODE.test(field("passcode")?.value ?? "") && { passcode: t("Passcode Too Short") }),
+    };
+    TM.clearFormErrors(form);
+    TM.markErrors(errors, form);
+    return Object.keys(errors).length === 0;
+  }
+
+  private submit(form: HTMLFormElement): void {
+    if (!this.check(form)) {
+      form.querySelector<HTMLElement>("[aria-invalid]")?.focus();
+      return;
+    }
+    const data = new FormData(form);
+    const read = (name: string) => String(data.get(name) ?? "");
+    const options = {
+      passcode: read("passcode"),
+      onetime: data.has("onetime") ? 1 : 0,
+      expiration: read("expiration"),
+    };
+    const isLink = !data.has("email");
+    const recipient = isLink ? { return_link: 1 as const } : { email: read("email").trim(), note: read("note") || " " };
+    this.trigger("share:click", { id: this.document.downloadid, ...options, ...recipient }, isLink);
+  }
+}
+
+async function send(KIV: Kiv, view: SendByEmail, userid: string, data: SharedDocument, isLink: boolean): Promise<void> {
+  const answer: (ResponseEnvelope & { download_sharing_link?: string }) | undefined = await share.shareWithEmail(
+    KIV,
+    data,
+    userid,
+  );
+  if (view.isDestroyed) return;
+  if (answer?.result !== "OK") {
+    KIV.execute("KIV:alert:danger", { msg: answer?.msg });
+    return;
+  }
+  trackDocument(KIV, "Share");
+  if (isLink) {
+    passOnLink(KIV, answer.download_sharing_link ?? "");
+    return;
+  }
+  goTo(KIV, routes.document(userid, data.id));
+  KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
+}
+
+export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
+  withEpisodes(KIV, app, userid, (episodes) => {
+    const found = findDocument(episodes, downloadid);
+    if (!found) {
+      leaveUnknownDocument(KIV, userid);
+      return;
+    }
+    const view = new SendByEmail(KIV, userid, found.episode, found.document);
+    view.on("share:click", (data: SharedDocument, isLink: boolean) => send(KIV, view, userid, data, isLink));
+    KIV.mainRegion.show(view);
+  });
+}
