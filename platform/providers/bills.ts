@@ -53,6 +53,6 @@ export const documents: (clinic: Clinic) => Map<string, Bill> = perClinic(
   bills(
     ["8201", "Blood test report", "9.50", "braintree-3d"],
     ["8202", "Second opinion", "60.00", "adyen"],
-    ["9208", "Sleep report", "12.00", "braintree", { userid: "1001" }],
+    ["9208", "Sleep report", "12.00", "paymill", { userid: "1001" }],
   ),
 );
