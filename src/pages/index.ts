@@ -415,6 +415,7 @@ export const pages: PageTable = {
   },
   prescriptions: { backTitle: "App Title Searching" },
   talk_doctor: {
+    load: () => import("./talk_doctor/index.ts"),
     links: [
       {
         config: "talkToDoctor",

@@ -1,0 +1,19 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { waitForPage } from "../../../shell/waiting.ts";
+import { fetchConversation } from "../requests.ts";
+import { Issue } from "./issue-view.ts";
+
+/** A conversation that cannot be read leads back to the list, which says why. */
+export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
+  const isWaiting = waitForPage(KIV);
+  if (!issueid) {
+    KIV.trigger("talk_doctor:show");
+    return;
+  }
+  const answer = await fetchConversation(KIV, issueid);
+  if (!isWaiting() || !answer) return;
+  if (answer.result === "OK" && answer.return) KIV.mainRegion.show(new Issue(KIV, answer.return));
+  else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: answer.msg && t(answer.msg) } });
+}

@@ -1,0 +1,102 @@
+import { faPaperPlane } from "@fortawesome/free-solid-svg-icons";
+import type { Kiv } from "../../../core/kiv.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+import { registerIcons } from "../../../shell/icons.ts";
+import type { Conversation } from "../requests.ts";
+import { conversationMessages } from "./messages.ts";
+import "./conversation.css";
+import "./issue.hbs";
+import drawMessages from "./issue_messaging.hbs";
+
+registerIcons({ "paper-plane": faPaperPlane });
+
+/** What becomes of the latest message is read out too. */
+const states = phraseKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
+
+const LEAST_HEIGHT = 32;
+
+/** One conversation, in which patient and doctor write to each other while it is open. */
+export class Issue extends View {
+  override template = "issue";
+  private readonly messages: ReturnType<typeof conversationMessages>;
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly issue: Conversation,
+  ) {
+    super();
+    this.messages = conversationMessages(KIV, issue, () => this.draw());
+  }
+
+  override data() {
+    return { ...this.issue, isOpen: Number(this.issue.status) === 1 };
+  }
+
+  override events() {
+    return {
+      "input .js-text-area": () => this.follow(),
+      "click .js-send-note-btn": () => {
+        const field = this.field;
+        if (!field?.value.trim()) return;
+        const text = field.value;
+        field.value = "";
+        this.follow();
+        field.focus();
+        void this.messages.send(text);
+      },
+      "click .js-resend-msg-from-error": (_: Event, target: HTMLElement) => {
+        this.KIV.execute("KIV:clearAlert");
+        void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
+      },
+      "click .js-back-desktop-chat": () => window.history.back(),
+    };
+  }
+
+  override onRender() {
+    this.draw();
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", true);
+    // On a phone the field takes the lower edge.
+    if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
+    this.scrollToEnd();
+  }
+
+  override onDestroy() {
+    if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
+  }
+
+  private get field() {
+    return this.find<HTMLTextAreaElement>(".js-text-area");
+  }
+
+  /** The field grows with its text, and only a text can be sent. */
+  private follow(): void {
+    const { field } = this;
+    const button = this.find<HTMLButtonElement>(".js-send-note-btn");
+    if (!field || !button) return;
+    field.style.height = "auto";
+    field.style.height = `${Math.max(field.scrollHeight, LEAST_HEIGHT)}px`;
+    button.disabled = !field.value.trim();
+  }
+
+  private draw(): void {
+    const place = this.find(".js-talk-doctor-messaging-container");
+    if (this.isDestroyed || !place) return;
+    const { notes } = this.messages;
+    place.innerHTML = drawMessages({ notes });
+    const state = this.find(".js-message-state");
+    const latest = notes.at(-1);
+    if (state && latest && !latest.created) state.textContent = t(states[latest.status] ?? "");
+    this.scrollToEnd();
+  }
+
+  private scrollToEnd(): void {
+    const scroller = this.find(".js-qv-talk-doctor-messaging-scroll-container");
+    if (!scroller || !this.isShown) return;
+    if (this.KIV.config.isMobile()) this.KIV.TM.scrollTo(0, scroller.scrollHeight);
+    else scroller.scrollTop = scroller.scrollHeight;
+  }
+}

@@ -1,0 +1,78 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import type { DoctorContact } from "./contacts.ts";
+import { type Doctor, showContacts, showIssuesForResource, startTalk } from "./controller.ts";
+import { showIssue } from "./conversation/controller.ts";
+
+export interface TalkDoctorApp extends SubApp {
+  title: string;
+  /** The doctors as they were read last. */
+  resources: DoctorContact[] | null;
+}
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "talk_doctor:show": [];
+    "talk_doctor:start_talk": [resourceid: Id, resourceName: string];
+    "talk_doctor:issues_for_resource": [resourceid: Id];
+    "talk_doctor:issue": [issueid: Id];
+  }
+}
+
+export function register(KIV: Kiv): void {
+  const page = "talk_doctor";
+  const app: TalkDoctorApp = {
+    name: "TalkDoctorApp",
+    page,
+    title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
+    resources: null,
+    onStop() {
+      app.resources = null;
+    },
+  };
+  KIV.registerSubApp(app);
+
+  const mayEnter = () => {
+    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("talkToDoctor")) return true;
+    KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
+    return false;
+  };
+  const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
+
+  const show = () => {
+    const ownId = KIV.isResourceLoggedIn() ? KIV.getLoggedUserId() : undefined;
+    if (ownId === undefined) run(() => showContacts(KIV, app));
+    else KIV.trigger("talk_doctor:issues_for_resource", ownId);
+  };
+  const start = (doctor?: Doctor) => run(() => startTalk(KIV, app, doctor));
+  const issuesOf = (id: Id | null) => run(() => showIssuesForResource(KIV, app, id ?? ""));
+  const issue = (id: Id | null) => run(() => showIssue(KIV, id ?? ""));
+
+  KIV.addInitializer(() =>
+    addRoutes({
+      [page]: show,
+      [`${page}/start`]: () => start(),
+      [`${page}/issues/resource/:id`]: issuesOf,
+      [`${page}/issue/:id`]: issue,
+    }),
+  );
+
+  KIV.on("talk_doctor:show", () => {
+    KIV.navigate(page);
+    show();
+  });
+  KIV.on("talk_doctor:start_talk", (resourceid, resourceName) => {
+    KIV.navigate(`${page}/start`);
+    start({ resourceid, resourceName });
+  });
+  KIV.on("talk_doctor:issues_for_resource", (id) => {
+    KIV.navigate(`${page}/issues/resource/${pathSegment(id)}`);
+    issuesOf(id);
+  });
+  KIV.on("talk_doctor:issue", (id) => {
+    KIV.navigate(`${page}/issue/${pathSegment(id)}`);
+    issue(id);
+  });
+}

@@ -1,0 +1,63 @@
+import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
+import { heard } from "../../shell/form-request.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+
+/** One conversation of a patient with a doctor, as lists tell of it. */
+export interface TalkIssue {
+  id: Id;
+  resourceid: Id;
+  subject: string;
+  /** 1 open, 0 closed. */
+  status: number | string;
+  /** As they are shown. */
+  created: string;
+  updated: string;
+  /** Unix seconds. */
+  updated_timestamp: number | string;
+  user_name?: string;
+  additional_info?: { last_modifierid?: Id | null } | null;
+}
+
+export interface TalkNote {
+  text: string;
+  senderid: Id;
+  /** As it is shown; null for one that was written on the open page. */
+  created: string | null;
+}
+
+export interface Conversation {
+  id: Id;
+  status: number | string;
+  resource_name: string;
+  notes: TalkNote[];
+}
+
+export interface Question {
+  resourceid: Id;
+  subject: string;
+  /** The first message. */
+  note: string;
+}
+
+const ISSUES = "talkToDoctor/issues";
+
+/** Settles in any case: without a value once the person has been told of an exception. */
+const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: RequestData) =>
+  heard(KIV, KIV.ajaxRest<Value>({ searchPath, ajax: { options: { method }, data }, background: true }));
+
+type Answer<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
+
+export const fetchIssues = (KIV: Kiv): Answer<ListReturn<TalkIssue>> => ask(KIV, ISSUES, "GET");
+
+export const fetchConversation = (KIV: Kiv, id: Id): Answer<Conversation> =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "GET");
+
+export const startIssue = (KIV: Kiv, question: Question): Answer => ask(KIV, ISSUES, "POST", { ...question });
+
+export const sendNote = (KIV: Kiv, id: Id, note: string): Answer =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "PUT", { note });
+
+export const closeIssue = (KIV: Kiv, id: Id, resourceid: Id): Answer =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}/_close`, "PUT", { resourceid });

@@ -1,0 +1,41 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+import { contactDays, type DoctorContact } from "../contacts.ts";
+import "./talk-doctor.css";
+import "./talk_doctor.hbs";
+
+/** The doctors whom the patient may write to. */
+export class TalkDoctor extends View {
+  override template = "talk_doctor";
+  override behaviors = ["CommonBehavior"];
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly title: string,
+    private readonly resources: DoctorContact[],
+  ) {
+    super();
+  }
+
+  override data() {
+    const { title, resources } = this;
+    return { title, resources, noDoctorText: t("Talk To Doctor Empty Page", [contactDays(this.KIV) || 0]) };
+  }
+
+  override events() {
+    return {
+      "click .js-click-doctor": (_: Event, target: HTMLElement) => {
+        const doctor = this.resources.find(({ machid }) => String(machid) === target.getAttribute("resourceid"));
+        if (!doctor) return;
+        const { machid, resourceName, issues } = doctor;
+        if (issues.length > 0) this.KIV.trigger("talk_doctor:issues_for_resource", machid);
+        else this.KIV.trigger("talk_doctor:start_talk", machid, resourceName);
+      },
+    };
+  }
+
+  override onShow() {
+    this.KIV.trigger("showBack", false);
+  }
+}

@@ -1,0 +1,86 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
+import { View } from "../../../screen/index.ts";
+import { type DoctorContact, hasNewMessage, isClosed, isOpen, mayWriteAfter } from "../contacts.ts";
+import type { TalkIssue } from "../requests.ts";
+import "./issue_box.hbs";
+import "./issues_by_resource.hbs";
+import "./talk-doctor.css";
+
+/** The conversations with one doctor; for a doctor those with all patients. */
+export class IssuesForResource extends View {
+  override template = "issues_by_resource";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly record: DoctorContact | { issues: TalkIssue[] },
+  ) {
+    super();
+  }
+
+  override data() {
+    const { KIV, record } = this;
+    const isResourceLoggedIn = KIV.isResourceLoggedIn();
+    const prepared = (issue: TalkIssue) => ({
+      ...issue,
+      isResourceLoggedIn,
+      isChanged: issue.created !== issue.updated,
+      new_msg: isOpen(issue) && hasNewMessage(KIV, issue),
+    });
+    const open_issues = record.issues.filter(isOpen).map(prepared);
+    const close_issues = record.issues.filter(isClosed).map(prepared);
+    return {
+      open_issues,
+      close_issues,
+      resourceName: "resourceName" in record ? record.resourceName : t("App Talk Doctor"),
+      hasNone: isResourceLoggedIn && open_issues.length + close_issues.length === 0,
+      showNewConversationBtn:
+        "last_reservation" in record && open_issues.length === 0 && mayWriteAfter(KIV, record.last_reservation),
+    };
+  }
+
+  override events() {
+    const { KIV, record } = this;
+    return {
+      "click .js-click-issue": (_: Event, target: HTMLElement) =>
+        KIV.trigger("talk_doctor:issue", target.getAttribute("issueid") ?? ""),
+      "click .js-close-issue": (event: Event, target: HTMLElement) => {
+        KIV.TM.stopPropagation(event);
+        const close = () => this.trigger("delete:issue", target.getAttribute("issueid"));
+        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, close));
+      },
+      "click .js-new-conversation": () =>
+        "machid" in record && KIV.trigger("talk_doctor:start_talk", record.machid, record.resourceName),
+    };
+  }
+
+  override onShow() {
+    const { KIV } = this;
+    KIV.trigger("showBack", false);
+    if (!KIV.isResourceLoggedIn()) KIV.trigger("showBack", true, () => KIV.changePage("talk_doctor"));
+  }
+}
+
+class CloseDialog extends View {
+  override template = "genric_yes_no_dialog";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly close: () => void,
+  ) {
+    super();
+  }
+
+  override data() {
+    return { msg: t("Talk To Doctor Chat Close Alert") };
+  }
+
+  override events() {
+    return {
+      "click #yes_click_modal": () => {
+        this.KIV.execute("KIV:dialog:destroy");
+        this.close();
+      },
+    };
+  }
+}
