@@ -321,6 +321,7 @@ export const pages: PageTable = {
     beforeSignIn: ["profile/register", "profile/ot_registration", "profile/renew-password*"],
   },
   contactus: {
+    load: () => import("./contactus/index.ts"),
     menu: { support: "contactus/support", info: "contactus/custom" },
     links: [
       {

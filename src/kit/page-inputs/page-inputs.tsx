@@ -43,6 +43,8 @@ export const RadioButton = ({ checked = false, onChange, content, icon = "" }: R
 
 interface TextFieldProps {
   placeholder?: string;
+  /** Names the input where the placeholder does not. */
+  label?: string;
   onChange?: (text: string) => void;
   required?: boolean;
   disabled?: boolean;
@@ -63,10 +65,10 @@ const containerClasses = ({ required, error }: TextFieldProps, ...more: string[]
     error && "qv-input--validation-error",
   );
 
-const stateOf = ({ placeholder, required, error, disabled = false }: TextFieldProps) => ({
+const stateOf = ({ placeholder, label = placeholder, required, error, disabled = false }: TextFieldProps) => ({
   placeholder,
   disabled,
-  "aria-label": placeholder,
+  "aria-label": label,
   "aria-required": required || undefined,
   "aria-invalid": error || undefined,
 });

@@ -12,7 +12,12 @@ const KIV = fakeKiv({
   getLoggedUserId: () => "1",
 });
 
-const visit = (machid: string, end_date: string, talk_to_doctor_enabled: 0 | 1 = 1, endTime = "09:00"): ReservationFields => ({
+const visit = (
+  machid: string,
+  end_date: string,
+  talk_to_doctor_enabled: 0 | 1 = 1,
+  endTime = "09:00",
+): ReservationFields => ({
   machid,
   start_date: end_date,
   startTime: "08:00",

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+
+const app = journeys();
+
+test.each(sizes)(
+  "on %s a message to the clinic waits on the page until the device is online",
+  async (_name, viewport) => {
+    const page = await app.open("#contactus", viewport);
+    const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+    const message = page.getByLabel("Your message");
+    await message.fill("I cannot find my bill.");
+    await press("Send");
+    await page.getByText("Please complete this answer.").first().waitFor();
+    await expectNoBarriers(page);
+    await page.getByRole("button", { name: /^Reason/ }).click();
+    await expectNoBarriers(page);
+    await page.getByText("A bill", { exact: true }).click();
+    await page.getByLabel("Name").fill("Rosa Marin");
+
+    await page.context().setOffline(true);
+    await press("Send");
+    await page
+      .getByText(/offline|connection|internet/i)
+      .first()
+      .waitFor();
+    expect(await message.inputValue()).toBe("I cannot find my bill.");
+    await page.context().setOffline(false);
+    await press("Send");
+    await page.getByRole("heading", { name: /We have your message/ }).waitFor();
+    await expectNoBarriers(page);
+    expect(app.platform.log().filter(({ call }) => call.includes("send_support_mail"))).toHaveLength(1);
+  },
+);

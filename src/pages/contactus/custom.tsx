@@ -1,0 +1,22 @@
+import { useEffect } from "react";
+import type { Kiv } from "../../core/kiv.ts";
+import { kitView, UiText, useKiv } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import "./contactus.css";
+
+/** How the clinic can be reached, in its own words. */
+function Custom() {
+  const KIV = useKiv();
+  const description = KIV.config.getInstanceConfig("kivContactsDescription");
+  useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+  if (!description) return null;
+  return (
+    <div className="qv-card qv-support">
+      <h1 className="qv-card__title">{KIV.TM.getMenuPageTitle("info", t("Menu info"))}</h1>
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      <UiText size="medium" dangerouslySetInnerHTML={description} />
+    </div>
+  );
+}
+
+export const customView = (KIV: Kiv) => kitView(KIV, <Custom />);

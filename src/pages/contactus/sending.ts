@@ -1,0 +1,52 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
+import { postForm } from "../../shell/form-request.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import type { ContactActionType, ContactStore, FieldKey } from "./store.ts";
+
+const errorActions: Record<FieldKey, ContactActionType> = {
+  selectSupportType: "ERROR_SUPPORT_TYPE_FIELD",
+  name: "ERROR_NAME_FIELD",
+  email: "ERROR_EMAIL_FIELD",
+  phone: "ERROR_PHONE_FIELD",
+  textArea: "ERROR_TEXTAREA_FIELD",
+  selectAdditionalInfo: "ERROR_ADDITIONAL_INFO_FIELD",
+};
+
+/** The clinic takes messages without an e-mail address or a number. */
+const OPTIONAL: FieldKey[] = ["email", "phone"];
+
+/** The place that the page was opened for. */
+function placeOf({ querystring }: Kiv): Record<string, string> {
+  const { areaid = "", areaTitle = "" } = querystring;
+  if (!empty(areaid)) return { areaid };
+  return empty(areaTitle) ? {} : { areaTitle };
+}
+
+export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: ContactStore): Promise<void> {
+  const { fields, sendButtonLoader } = getState().support;
+  if (sendButtonLoader) return;
+  const keys = Object.keys(fields) as FieldKey[];
+  const invalid = keys.filter(
+    (key) => fields[key].enabled && !OPTIONAL.includes(key) && empty(fields[key].value.trim()),
+  );
+  for (const key of keys) dispatch({ type: errorActions[key], value: invalid.includes(key) });
+  if (invalid.length > 0) return;
+
+  KIV.execute("KIV:clearAlert");
+  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: true });
+  const answer = await postForm(KIV, "send_support_mail", {
+    name: fields.name.value,
+    email: fields.email.value,
+    phone: fields.phone.value,
+    message: fields.textArea.value,
+    support_reason: fields.selectSupportType.value,
+    additionalInfo1: fields.selectAdditionalInfo.value,
+    ...placeOf(KIV),
+  });
+  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
+  dispatch({ type: "SET_SHOW_THUMS_UP", value: answer?.result === "OK" });
+  if (!answer || answer.result === "OK") return;
+  const isMailDown = answer.exception === "VELQUIN_SENDING_MESSAGE_ERROR";
+  KIV.execute("KIV:alert", { type: "danger", msg: isMailDown ? t("Kiv Support Request Error") : answer.msg });
+}
