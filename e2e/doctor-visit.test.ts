@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { appointments } from "../platform/resources/appointments-store.ts";
+import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+/** Of the demo: a patient who waits for the doctor in front of the camera. */
+const videoVisit = () => {
+  const visit = [...appointments(app.platform.clinic).values()].find(({ meeting_status }) => meeting_status === 3);
+  if (!visit) throw new Error("Nobody waits for a video visit");
+  return visit;
+};
+
+const openVisit = async (viewport?: typeof phone) => {
+  const page = await app.open("#login", viewport);
+  await app.signIn(page, "doctor");
+  await page.evaluate((route) => {
+    location.hash = route;
+  }, `agenda/${videoVisit().resid}/summary`);
+  await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
+  return page;
+};
+
+test("a doctor's note outlasts a lost connection and a reload, and the video visit is closed", async () => {
+  const page = await openVisit();
+  await page.getByText("The patient is waiting for you").waitFor();
+  await page.getByRole("button", { name: "Note from the patient" }).click();
+  await page.getByRole("dialog").getByText("The rash has come back").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Close" }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+
+  await page.route(/observations/, (route) => route.abort(), { times: 1 });
+  await page.getByRole("button", { name: "Add note" }).click();
+  await page.getByRole("textbox", { name: "Your note" }).fill("Contact eczema.\nCream twice a day.");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await page.getByText("This note is not saved yet").waitFor();
+  await expectNoBarriers(page);
+
+  await page.reload();
+  await page.getByRole("button", { name: "Continue your unsaved note" }).click();
+  expect(await page.getByRole("textbox").inputValue()).toBe("Contact eczema.\nCream twice a day.");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Contact eczema. Cream twice a day." }).waitFor();
+  expect(await page.getByRole("button", { name: /Add note|unsaved/ }).count()).toBe(0);
+
+  const opening = page.context().waitForEvent("page");
+  await page.getByRole("button", { name: "Start video visit" }).click();
+  await (await opening).getByText("Here the doctor would meet the patient.").waitFor();
+  await page.getByRole("radio", { name: "The visit took place" }).or(page.getByRole("option")).first().click();
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Start video visit" }).waitFor();
+  expect(videoVisit).toThrow();
+});
+
+test("a doctor on a phone cancels a visit, and the question names the patient", async () => {
+  const page = await openVisit(phone);
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "More actions" }).click();
+  await hook(page, "summary-cancel").click();
+  await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
+  await hook(page, "summary-cancel-confirm").click();
+  await page.getByText("The appointment of Jacopo Villa is cancelled.").waitFor();
+});
+
+test("a prescription that was printed stands among the files; a service that is missing is told", async () => {
+  app.platform.control({
+    settings: { defaultPrescriptionProvider: "memed" },
+    fail: [{ match: "GET providers/scripts/memed.js" }],
+  });
+  const page = await openVisit();
+  const write = page.getByRole("button", { name: "Write prescription" });
+  await write.click();
+  await page.getByText("The prescription service does not answer").waitFor();
+  await write.click();
+  const service = page.getByRole("dialog", { name: "Prescription" });
+  await service.getByText("Prescription for Jacopo Villa").waitFor();
+  await service.getByRole("button", { name: "Print" }).click();
+  await service.getByRole("button", { name: "Close" }).click();
+  await page.getByText("prescription-501.txt").waitFor();
+});
