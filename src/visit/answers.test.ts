@@ -23,6 +23,16 @@ test.each<[string, AnswerEvent[], unknown, unknown]>([
   expect([criteriaOf(answers).resourceid, criteriaOf(answers, true).resourceid]).toEqual([shown, own]);
 });
 
+test.each([
+  ["the same service", { activityid: "5", areaid: "2" }, "7"],
+  ["the same service for somebody else", { activityid: "5", userid: "8" }, "8"],
+  ["another service", { activityid: "6" }, undefined],
+  ["nothing yet", {}, undefined],
+])("an address for %s keeps or ends the choice of the patient", (_, criteria, patient) => {
+  const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
+  expect(criteriaOf(events.reduce<Answers>(changeAnswers, {})).userid).toBe(patient);
+});
+
 test("questions do not disturb each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };
   expect(criteriaOf([follow(criteria), fillIn(verdi)].reduce<Answers>(changeAnswers, {}))).toEqual({

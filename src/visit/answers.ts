@@ -12,6 +12,9 @@ export const questions = {
     "activity_legacyid",
     "activity_consumerid",
     "typology_consumerid",
+    "all_typologyids",
+    "all_activityids",
+    "bundle_activityid",
   ],
   insurance: ["insuranceid", "insurance_title", "insurance_tags", "insurance_legacyid", "insurance_consumerid"],
   place: ["areaid", "areaTitle", "area_consumerid", "province", "region", "latitude", "longitude", "searchByAddress"],
@@ -44,6 +47,7 @@ export type Answers = Partial<Record<Question, Answer>>;
  * | B, filled in | open, as the list has a choice again | A, if it still fits | A |
  * | any | follow an address with the same answer | as it was | as it was |
  * | any | follow an address with another one, or without | that of the address | that of the address |
+ * | patient A | follow an address for the same service that names no patient | A | A |
  */
 export type AnswerEvent =
   | { type: "give" | "fillIn"; question: Question; fields: VisitFields }
@@ -71,10 +75,24 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
   return { fields, isFilledIn: false, own: fields };
 }
 
+/** An address may be older than the choice of the patient, as in the browser's history. */
+function leavesPatientOpen({ patient, service }: Answers, criteria: VisitFields): boolean {
+  const wanted = given(criteria, ["activityid", "all_activityids"]);
+  const known = given(service?.fields ?? {}, ["activityid", "all_activityids"]);
+  return (
+    patient !== undefined &&
+    realEmpty(criteria.userid) &&
+    identity(wanted) !== "" &&
+    identity(wanted) === identity(known)
+  );
+}
+
 export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
   const changed = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
   const entries = changed.map((name) => [name, answered(answers[name], questions[name], event)]);
-  return { ...answers, ...Object.fromEntries(entries) };
+  const next: Answers = { ...answers, ...Object.fromEntries(entries) };
+  const keepsPatient = event.type === "follow" && leavesPatientOpen(answers, event.criteria);
+  return keepsPatient ? { ...next, patient: answers.patient } : next;
 }
 
 /** The search that the answers describe; with `isOwn` only what the person has answered. */

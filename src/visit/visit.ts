@@ -4,7 +4,9 @@ import type { AlertOptions } from "../core/page/commands.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { type AnswerEvent, type Answers, changeAnswers, type VisitFields } from "./answers.ts";
+import type { KeptAnswers } from "./deferred/kept-answers.ts";
 import type { Availability, SlotAnswer, Solution } from "./slot.ts";
+import type { BookingData, BookingMode } from "./store/booking-state.ts";
 import type { AreaSearchState } from "./store/state.ts";
 
 /** A time that was chosen, as it was found: a later search may begin in another week, or ask for another insurance. */
@@ -12,6 +14,21 @@ export interface ChosenTime {
   id: Id;
   answers: SlotAnswer[];
   areaStates: Record<string, AreaSearchState>;
+}
+
+/** What was typed for a booking, for when the person comes back to it. */
+export interface KeptForm {
+  /** Slot or solution. */
+  id: Id | null;
+  /** Who was signed in: on a shared device the next person must not find or book it. */
+  ownerid: Id | undefined;
+  bookingData: BookingData;
+  bookingMode: BookingMode | null;
+  /** Upload fields with a file. */
+  files: (string | undefined)[];
+  /** What was to be booked: another time of the same service asks the same. */
+  activityids: string[];
+  insuranceid?: Id;
 }
 
 /**
@@ -28,7 +45,10 @@ export interface Visit {
   several: object[];
   /** What the clinic is asked to arrange, and where the person goes on once it has been asked. */
   request: DeferredObject;
-  requestRoute: string | undefined;
+  requestRoute: string;
+  /** What was typed for either. */
+  form: KeptForm;
+  requestForm: KeptAnswers<unknown>;
 }
 
 /** Under which name the session's store keeps each part. */
@@ -40,7 +60,12 @@ const places: { [Part in keyof Visit]: string } = {
   several: "searchObjects",
   request: "deferredObject",
   requestRoute: "deferredAutoRequestRoute",
+  form: "summaryBookingData",
+  requestForm: "deferredAnswers",
 };
+
+/** They tell of a person's health, so they go when that person signs out. */
+const typed: readonly (keyof Visit)[] = ["form", "requestForm"];
 
 interface Owned {
   ownerid?: Id;
@@ -69,6 +94,7 @@ export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Pa
     const part = name as keyof Visit;
     if (value === undefined) KIV.localStorage.unset(places[part]);
     else KIV.localStorage.set(places[part], owned.includes(part) ? { ownerid, value } : value);
+    if (value !== undefined && typed.includes(part)) KIV.setLocalStorageDisposable(places[part]);
   }
 }
 
@@ -77,6 +103,12 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
   const answers = events.reduce(changeAnswers, readVisit(KIV, "answers") ?? {});
   changeVisit(KIV, { answers });
   return answers;
+}
+
+/** What an address asks for, with the patient whom it was chosen for since. */
+export function followAddress<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
+  const { patient } = noteAnswer(KIV, { type: "follow", criteria });
+  return KIV.isLoggedIn() ? { ...criteria, ...patient?.fields } : criteria;
 }
 
 /** The visit is booked. */

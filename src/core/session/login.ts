@@ -76,6 +76,7 @@ const CHOSEN_SLOT = [
   "last_availability_selected",
   "last_availability_searchObject",
   "last_availabilities_additional_parameters",
+  "visitTime",
 ];
 
 /** Where the person was, and what they were about to book there. */
@@ -89,7 +90,6 @@ const VISIT = [
   "familyToAdd",
   "searchObjects",
   "visitAnswers",
-  "visitTime",
   ...CHOSEN_SLOT,
 ];
 

@@ -8,6 +8,7 @@ import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-quer
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
+import { followAddress } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
@@ -24,6 +25,7 @@ function queryText(segment: Segment): string {
 }
 
 const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
+const readVisited = (KIV: Kiv, query: Segment): SearchCriteria => followAddress(KIV, readQuery(queryText(query)));
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
 
@@ -62,7 +64,7 @@ export function register(KIV: Kiv): void {
   };
 
   const show = (query: Segment, forced?: Segment) => {
-    const querystringObj = readQuery(queryText(query));
+    const querystringObj = readVisited(KIV, query);
     const open = () => {
       rememberForced(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
@@ -94,7 +96,7 @@ export function register(KIV: Kiv): void {
   /** For a slot of a search, or a solution of a search for several appointments. */
   const chosenPage =
     (page: "showBookingSummary" | "showUntrustedRequest") => (query: Segment, forced: Segment, id: Segment) => {
-      const querystring_obj = readQuery(queryText(query));
+      const querystring_obj = readVisited(KIV, query);
       const isMultiple = app.isMultipleSearch(querystring_obj);
       runBookingPage((pages) => {
         rememberForced(forced);

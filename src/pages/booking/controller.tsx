@@ -29,7 +29,7 @@ import {
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";
-import { findSent, isBookedBefore, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import { getInitialBookingMode, isCardMissing } from "./rules.ts";
 import { advance } from "./steps.ts";
@@ -104,21 +104,24 @@ async function prepareForm(
 ): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
-  const kept = takeKeptBooking(KIV, id);
+  const left = takeKeptBooking(KIV, id, slots);
+  const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);
-  const hasFiles = kept?.documents.length === kept?.files.length;
+  const hasFiles = left?.documents.length === left?.files.length;
   const mode = kept?.bookingMode ?? getInitialBookingMode(KIV, isMultiple, slots);
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
   const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patientId(KIV, querystring_obj);
-  const bookingData = kept?.bookingData ?? (await buildBookingData(KIV, userid, slots, isMultiple));
+  const fresh = kept ? kept.bookingData : await buildBookingData(KIV, userid, slots, isMultiple);
+  const bookingData = left && !kept ? refilled(fresh, left.bookingData) : fresh;
   if (!isShown()) return;
 
-  const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
+  const before = left ? left.bookingData.userid : userid;
+  const isOther = String(before ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid }));
-  store.dispatch(restoreDocuments(kept?.documents ?? []));
-  if (isOther) store.dispatch(forgetPerson(KIV, bookingData.userid));
+  store.dispatch(restoreDocuments(left?.documents ?? []));
+  if (isOther) store.dispatch(forgetPerson(KIV, before));
   const { selectedUser } = store.getState().searchPatient;
   if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
     store.dispatch(setSelectedUser(null));

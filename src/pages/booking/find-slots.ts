@@ -1,41 +1,35 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Availability, SlotAnswer } from "../../visit/slot.ts";
+import type { Availability } from "../../visit/slot.ts";
 import {
-  type AvailabilitiesState,
   type AvailabilitiesStore,
   chosenEntry,
   fetchAvailabilities,
+  recallTime,
+  rememberTime,
   setMultipleData,
-  setSearchAnswers,
 } from "../../visit/store/index.ts";
 
-/** The answers that were kept while the patient signed in, as far as they hold the wanted entry. */
-function restoreAnswers(KIV: Kiv, store: AvailabilitiesStore, id: Id): void {
-  const { localStorage } = KIV;
-  const answers = localStorage.get<SlotAnswer[]>("last_availabilities_searched");
-  const more = localStorage.get<{ multipleData?: AvailabilitiesState["availabilities"]["multipleData"] }>(
-    "last_availabilities_additional_parameters",
-  );
-  for (const key of [
-    "last_availabilities_searched",
-    "last_availabilities_additional_parameters",
-    "last_availability_selected",
-    "last_availability_searchObject",
-  ]) {
-    localStorage.unset(key);
-  }
-  if (!answers || chosenEntry(store.getState(), id)) return;
-  store.dispatch(setSearchAnswers(answers));
-  if (more?.multipleData) store.dispatch(setMultipleData(more.multipleData));
-  if (!chosenEntry(store.getState(), id)) store.dispatch(setSearchAnswers([]));
-}
+/** What a sign-in or the profile was told of the booking. */
+const HAND_OFF = [
+  "last_availabilities_searched",
+  "last_availabilities_additional_parameters",
+  "last_availability_selected",
+  "last_availability_searchObject",
+];
 
-/** The chosen slot, or every slot of the chosen solution, from the list or from a search of their own. */
+/** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
-  restoreAnswers(KIV, store, id);
-  if (store.getState().availabilities.rawResponse.length === 0) await store.dispatch(fetchAvailabilities(KIV));
-  const chosen = chosenEntry(store.getState(), id);
+  KIV.localStorage.unset(...HAND_OFF);
+  const known = chosenEntry(store.getState(), id);
+  if (known) rememberTime(KIV, store.getState(), id);
+  const recalled = known ? undefined : recallTime(KIV, id);
+  if (recalled) store.dispatch(setMultipleData(recalled.areaStates));
+  let chosen = known ?? recalled?.entry;
+  if (!chosen && store.getState().availabilities.rawResponse.length === 0) {
+    await store.dispatch(fetchAvailabilities(KIV));
+    chosen = chosenEntry(store.getState(), id);
+  }
   if (!chosen) return [];
   return "solutionid" in chosen ? chosen.availabilities : [chosen];
 }

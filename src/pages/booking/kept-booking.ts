@@ -2,16 +2,18 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
+import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
-  type BookingData,
-  type BookingMode,
+  type BookingField,
+  recallTime,
   type StoreAction,
   saveBookingHandOff,
 } from "../../visit/store/index.ts";
+import { changeVisit, endVisit, type KeptForm, readVisit } from "../../visit/visit.ts";
 import type { ReservationRequest } from "./requests.ts";
 
-/** What the patient has filled in stays with the session while another page is open, and fits only the same booking. */
+/** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
 
 interface Owned {
   /** Slot or solution. */
@@ -20,20 +22,12 @@ interface Owned {
   ownerid: Id | undefined;
 }
 
-export interface KeptBooking extends Owned {
-  bookingData: BookingData;
-  bookingMode: BookingMode | null;
-  /** Upload fields with a file. */
-  files: (string | undefined)[];
-}
-
 interface SentBooking extends Owned {
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
   requests: Record<string, ReservationRequest>;
 }
 
-const FORM = "summaryBookingData";
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
 const PROCEED = "complete_profile_flow_proceed";
 const SENT = "booking_without_answer";
@@ -53,13 +47,19 @@ const isOwn = (KIV: Kiv, kept: Owned | undefined | null): boolean =>
 const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
   String(kept?.id) === String(id) && isOwn(KIV, kept);
 
+/** What the clinic's questions depend on. */
+const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" | "insuranceid"> => ({
+  activityids: slots.map(({ activityid }) => String(activityid)),
+  insuranceid: slots[0]?.insuranceid,
+});
+
 const saveSummaryBookingData =
   (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
   (_, getState) => {
-    const { id, bookingData, bookingMode, uploadDocument } = getState();
+    const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = getState();
     keptFiles = uploadDocument.documents.data;
-    const kept: KeptBooking = { id, ownerid, bookingData, bookingMode, files: keptFiles.map((file) => file.id) };
-    keepUntilSignOut(KIV, FORM, kept);
+    const files = keptFiles.map((file) => file.id);
+    changeVisit(KIV, { form: { id, ownerid, bookingData, bookingMode, files, ...askedFor(slots) } });
   };
 
 /** For whoever goes back to the slots and finds that this one was right. */
@@ -114,13 +114,41 @@ export function take<Value>(KIV: Kiv, key: string): Value | undefined {
   return value ?? undefined;
 }
 
-/** The form as it was left, with those of its files that are still there; kept for one return only. */
-export function takeKeptBooking(KIV: Kiv, id: Id): (KeptBooking & { documents: UploadedDocument[] }) | undefined {
-  const kept = take<KeptBooking>(KIV, FORM);
+type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boolean };
+
+/**
+ * The form as it was left, with those of its files that are still there; kept for one return only. Another time of the
+ * same services is booked with the same answers.
+ */
+export function takeKeptBooking(KIV: Kiv, id: Id, slots: readonly Availability[]): FoundForm | undefined {
+  const kept = readVisit(KIV, "form");
+  changeVisit(KIV, { form: undefined });
   const files = keptFiles;
   keptFiles = [];
-  if (!kept || !isSame(KIV, kept, id)) return undefined;
-  return { ...kept, documents: files.filter((file) => kept.files.includes(file.id)) };
+  if (!kept || !isOwn(KIV, kept)) return undefined;
+  const isForOtherTime = String(kept.id) !== String(id);
+  if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
+  const { insurance_card_number: _, ...others } = kept.bookingData;
+  const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
+  const bookingData = isSameInsurance ? kept.bookingData : others;
+  return { ...kept, bookingData, isForOtherTime, documents: files.filter((file) => kept.files.includes(file.id)) };
+}
+
+const isField = (field: unknown): field is BookingField =>
+  typeof field === "object" && field !== null && "data" in field;
+
+/** The questions of `fresh` with what was answered to the same ones before. */
+export function refilled<Fields extends object>(fresh: Fields, before: object = {}): Fields {
+  const entries = Object.entries(fresh).map(([name, field]) => {
+    const earlier: unknown = Reflect.get(before, name);
+    if (typeof earlier !== "object" || earlier === null || typeof field !== "object" || field === null) {
+      return [name, field];
+    }
+    if (!isField(field)) return [name, refilled(field, earlier)];
+    // A file belongs to its field by the field's id.
+    return [name, isField(earlier) ? { ...field, data: earlier.data, id: earlier.id } : field];
+  });
+  return Object.fromEntries(entries) as Fields;
 }
 
 /** The requests to send now; whatever was kept for another booking, or not to be sent, is forgotten. */
@@ -147,8 +175,11 @@ export function findSent(KIV: Kiv): SentBooking | undefined {
   return sent && isOwn(KIV, sent) ? sent : undefined;
 }
 
-export const rememberBooked = (KIV: Kiv, { id }: AvailabilitiesState): void =>
+/** The visit is over with that, unless another one has been begun meanwhile. */
+export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState): void {
   keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
+  if (recallTime(KIV, id)) endVisit(KIV);
+}
 
 /** Whether this slot is gone because the very same person has booked it, and has come back by the browser's button. */
 export const isBookedBefore = (KIV: Kiv, id: Id): boolean => isSame(KIV, KIV.localStorage.get<Owned>(BOOKED), id);

@@ -16,6 +16,7 @@ import {
   setReservationNoteError,
   setSelectedAvailabilities,
 } from "../../visit/store/index.ts";
+import { changeVisit } from "../../visit/visit.ts";
 import type { InsertAnswer } from "./requests.ts";
 import { isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
@@ -79,6 +80,7 @@ const offerOtherSlots =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     dispatch(forgetResults(KIV));
+    changeVisit(KIV, { time: undefined });
     dispatch(setLoader(false));
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
     KIV.trigger("availabilities:show", encodeFormData(getState().querystring));

@@ -4,6 +4,7 @@ import type { Criterion } from "../../records/search-object.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
+import { followAddress } from "../../visit/visit.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -50,7 +51,7 @@ const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
-  const criteria: Values = parseQueryString(query);
+  const criteria: Values = followAddress(KIV, parseQueryString(query));
   const prefilters: Values = { ...KIV.querystring };
   const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
   if (KIV.SearchApp.entity === "activity" && !empty(prescription?.activityid)) {

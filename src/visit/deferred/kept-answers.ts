@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
+import { changeVisit, readVisit } from "../visit.ts";
 
 /** What the patient has typed so far: a reload, a new sign-in or adding a relative must not cost it. */
 export interface KeptAnswers<Answers = Record<string, string>> {
@@ -13,21 +14,16 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   isUnanswered?: boolean;
 }
 
-const KEY = "deferredAnswers";
+export const keepAnswers = <Answers>(KIV: Kiv, requestForm: KeptAnswers<Answers>): void =>
+  changeVisit(KIV, { requestForm });
 
-export function keepAnswers<Answers>(KIV: Kiv, kept: KeptAnswers<Answers>): void {
-  KIV.localStorage.set(KEY, kept);
-  // It tells of a person's health, so it goes when that person signs out.
-  KIV.setLocalStorageDisposable(KEY);
-}
-
-export const forgetAnswers = (KIV: Kiv): void => void KIV.localStorage.unset(KEY);
+export const forgetAnswers = (KIV: Kiv): void => changeVisit(KIV, { requestForm: undefined });
 
 export function findAnswers<Answers = Record<string, string>>(
   KIV: Kiv,
   { activityid }: DeferredObject,
 ): KeptAnswers<Answers> | undefined {
-  const kept = KIV.localStorage.get<KeptAnswers<Answers> | null>(KEY);
+  const kept = readVisit(KIV, "requestForm") as KeptAnswers<Answers> | undefined;
   const isSame =
     kept && String(kept.activityid) === String(activityid) && String(kept.ownerid) === String(KIV.getLoggedUserId());
   return isSame ? kept : undefined;

@@ -5,6 +5,7 @@ import { lockAvailability } from "../../records/reservation-requests.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
+import { rememberTime } from "./hand-off.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain, showWeek } from "./searching.ts";
 import { chosenEntry, currentSearch, isPageOpen, isRescheduling } from "./selectors.ts";
@@ -33,8 +34,15 @@ export const selectAvailability =
     const held = isSolution(chosen)
       ? { availabilities: chosen.availabilities.map(bookingFieldsOf) }
       : bookingFieldsOf(chosen);
+    const [wasLoggedIn, list] = [KIV.isLoggedIn(), KIV.getCurrentRoute()];
     // After an exception the patient knows why, and chooses from the same list.
     const answer = await lockAvailability(KIV, held).catch(() => undefined);
+    if (wasLoggedIn && !KIV.isLoggedIn() && KIV.localStorage.get("anchorPageRoute") === list) {
+      // The clinic has ended the session: the sign-in goes on to the time that was just chosen.
+      rememberTime(KIV, state, id);
+      KIV.localStorage.set("anchorPageRoute", `${list}/summary/${id}`);
+      return;
+    }
     if (!answer || !isPageOpen(KIV, getState())) return;
     if (answer.result === "OK")
       KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);

@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
+import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
+import { type ChosenTime, changeVisit, readVisit } from "../visit.ts";
 import type { StoreAction } from "./hooks.ts";
 import { chosenEntry, getAreaSearchResults, getSearchAnswers } from "./selectors.ts";
 import type { AvailabilitiesState } from "./state.ts";
@@ -19,14 +20,30 @@ function answersWith(state: AvailabilitiesState, chosen: unknown): SlotAnswer[] 
     .filter((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
 }
 
+/** Keeps the chosen entry as it was found, for whoever comes back to it from anywhere. */
+export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id): void {
+  const chosen = chosenEntry(state, id);
+  if (chosen) {
+    changeVisit(KIV, { time: { id, answers: answersWith(state, chosen), areaStates: getAreaSearchResults(state) } });
+  }
+}
+
+/** The entry as it was chosen, perhaps in another week or for another insurance than a new search would begin with. */
+export function recallTime(KIV: Kiv, id: Id | null): (ChosenTime & { entry: Availability | Solution }) | undefined {
+  const time = readVisit(KIV, "time");
+  if (!time || String(time.id) !== String(id)) return undefined;
+  const [entry] = [...time.answers.flatMap(solutionsOf), ...time.answers.flatMap(slotsOf)];
+  return entry && { ...time, entry };
+}
+
 /** Keeps the booking while the patient is on a page that ends this one's state. */
 function keepBooking(KIV: Kiv, state: AvailabilitiesState, id: Id | null, route: string): void {
-  const chosen = chosenEntry(state, id);
+  if (id !== null) rememberTime(KIV, state, id);
+  const time = recallTime(KIV, id);
   const store = KIV.localStorage;
-  if (chosen) {
-    store.set("last_availabilities_searched", answersWith(state, chosen));
-    store.set("last_availability_selected", chosen);
-    store.set("last_availability_searchObject", KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {});
+  if (time) {
+    store.set("last_availabilities_searched", time.answers);
+    changeVisit(KIV, { selected: time.entry, selectedFor: KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {} });
   }
   store.set("last_availabilities_additional_parameters", {
     multipleData: getAreaSearchResults(state),

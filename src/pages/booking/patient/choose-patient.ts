@@ -17,6 +17,7 @@ import {
   setInsuranceCardNumber,
   setStoreQuery,
 } from "../../../visit/store/index.ts";
+import { noteAnswer } from "../../../visit/visit.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 
 /** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
@@ -72,6 +73,8 @@ export const selectPatient =
       dispatch(forgetPerson(KIV, bookingData.userid));
       dispatch(checkCouponAgain(KIV));
     }
+    noteAnswer(KIV, { type: "give", question: "patient", fields: { userid } });
+    KIV.AvailabilitiesApp.searchObject?.set({ userid: userid ?? "" });
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));
     const route = KIV.getCurrentRoute();

@@ -133,8 +133,9 @@ export function isCriterionBlocked(criterion: Criterion, settings: SearchSetting
 }
 
 const findPair = (data: Item[], groupId: unknown, childId: unknown): PairChoice | undefined => {
-  const item = data.find(({ id }) => id === groupId);
-  const subItem = item?.subData?.find(({ id }) => id === childId);
+  const isChild = ({ id }: Item) => id === childId;
+  const item = data.find(({ id, subData }) => (groupId ? id === groupId : subData?.some(isChild)));
+  const subItem = item?.subData?.find(isChild);
   return item && subItem && { item, subItem };
 };
 

@@ -40,8 +40,10 @@ export function readDoublePreselection(criterion: Criterion, wishes: Wishes): Pr
   const [groups, members] = entities as [Entity, Entity];
   const group = wishes[idKeyLogic(name, keys, groups)];
   const member = [wishes[idKeyLogic(name, keys, members)]].flat()[0];
-  if (!isGiven(group)) return null;
-  const item = { id: String(group).toLowerCase() };
+  // A link may name the service alone, which says its group too.
+  const isAlone = !isGiven(group) && isGiven(member) && !isGroupedLocation(name);
+  if (!isGiven(group) && !isAlone) return null;
+  const item = { id: isAlone ? "" : String(group).toLowerCase() };
   if (isGiven(member)) return { item, subItem: { id: String(member).toLowerCase() } };
   return isGroupedLocation(name)
     ? { item, subItem: subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder) }

@@ -1,0 +1,97 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, hook, journeys, sizes } from "./journey.ts";
+
+const app = journeys();
+
+const FOLLOW_UP = 102;
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
+const times = (page: Page) => hook(page, "availabilities-slot-btn").filter({ visible: true });
+const listOf = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
+const bookButton = (page: Page) => hook(page, "summary-book-btn");
+
+async function openSummary(activityid: number, viewport = desktop): Promise<Page> {
+  const page = await app.open(listOf(activityid), viewport);
+  await times(page).first().click();
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  return page;
+}
+
+const goTo = (page: Page, route: string): Promise<void> =>
+  page.evaluate((hash) => {
+    location.hash = hash;
+  }, route);
+
+test.each([
+  ["the search", {}],
+  ["the newer search", { newSearch: true }],
+])("whoever was chosen in the summary stays chosen through %s", async (_, clinic) => {
+  app.platform.control(clinic);
+  const page = await openSummary(FOLLOW_UP);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await page.goBack();
+  await times(page).first().waitFor();
+  await button(page, "Back").click();
+  await page.waitForURL(/#search/);
+  await button(page, "See free times").click();
+  await times(page).first().click();
+  await bookButton(page).waitFor();
+  expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+});
+
+const note = "Two weeks of headache";
+
+async function writeNote(page: Page): Promise<void> {
+  await button(page, /^Your note to the clinic/).click();
+  await page.getByRole("dialog").getByRole("textbox").fill(note);
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await page.getByRole("main").getByText(note).waitFor();
+}
+
+test.each(sizes)("on %s a time of a later week is still there after a look at another page", async (_, viewport) => {
+  const page = await app.open(listOf(FOLLOW_UP), viewport);
+  await times(page).first().waitFor();
+  const first = await times(page).first().getAttribute("value");
+  await page.getByRole("button", { name: "Next week" }).first().click();
+  await expect.poll(() => times(page).first().getAttribute("value")).not.toBe(first);
+  await times(page).first().click();
+  await app.signIn(page);
+  await writeNote(page);
+  const summary = new URL(page.url()).hash;
+  await goTo(page, "#reservations");
+  await page
+    .getByRole("heading", { name: /appointments/i })
+    .first()
+    .waitFor();
+  await page.goBack();
+  await page.getByRole("main").getByText(note).waitFor();
+  expect(new URL(page.url()).hash).toBe(summary);
+  await page.reload();
+  await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  await page.getByRole("main").getByText(note).waitFor();
+});
+
+test("the note stays when somebody else was faster", async () => {
+  const page = await openSummary(FOLLOW_UP);
+  await writeNote(page);
+  const taken = { result: "ERROR", exception: "PROVIDER_RESERVATION_CONFLICT_ERROR", msg: "Taken" };
+  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: taken }] });
+  await bookButton(page).click();
+  await page.waitForURL(/availabilities\/query\/[^/]*$/);
+  await times(page).nth(1).click();
+  await page.getByRole("main").getByText(note).waitFor();
+});
+
+test("a session that the clinic ends takes neither the chosen time nor the way to it", async () => {
+  const page = await openSummary(FOLLOW_UP);
+  await page.goBack();
+  const lost = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Please sign in." };
+  app.platform.control({ fail: [{ match: "POST availabilities/_lock", status: 200, answer: lost }] });
+  await times(page).nth(1).click();
+  await page.waitForURL(/#login/);
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+});
