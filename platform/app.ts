@@ -5,6 +5,7 @@ import { type Context, Hono } from "hono";
 import { compress } from "hono/compress";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
+import { isCentre } from "./demo/centres.ts";
 import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
@@ -123,7 +124,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   }
   app.all("/api/v3/*", (context) => {
     const [dbName = "", ...path] = new URL(context.req.url).pathname.split("/").slice(3);
-    const name = dbName === state.clinic.dbName ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
+    const name = isCentre(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
     return answerCall(context, { api: "rest", name });
   });
 

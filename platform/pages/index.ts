@@ -5,6 +5,7 @@ import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
+import { centres, isCentre } from "../demo/centres.ts";
 import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/pages.ts";
 import { appointments } from "../resources/appointments-store.ts";
@@ -46,8 +47,10 @@ export const addPages = (
     const { pathname, search } = new URL(context.req.url);
     const html = await page(`${pathname}${search}`);
     if (!html) return context.text("The app is not built yet: run `npm start`.", 503);
+    const asked = context.req.query("dbName") ?? "";
     const globals = {
-      dbName: state.clinic.dbName,
+      dbName: isCentre(asked) ? asked : state.clinic.dbName,
+      portalInstances: centres,
       hostname: ownHost(context.req.header("host"), state.host),
       page: "",
     };

@@ -359,6 +359,7 @@ export const pages: PageTable = {
   },
   delay: { load: () => import("./delay/index.ts"), backTitle: "App Title Delay" },
   find_instances: {
+    load: () => import("./find_instances/index.ts"),
     links: [
       {
         isDue: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
@@ -370,7 +371,7 @@ export const pages: PageTable = {
     ],
     backTitle: "App Title Home",
   },
-  first_availability: { backTitle: "First Availability" },
+  first_availability: { load: () => import("./first_availability/index.ts"), backTitle: "First Availability" },
   login: {
     load: () => import("./login/index.ts"),
     links: [

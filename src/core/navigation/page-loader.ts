@@ -3,6 +3,7 @@ import { history } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { writeItem } from "../session/web-storage.ts";
+import { pageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
 import { olderSearchPages, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
@@ -23,6 +24,8 @@ export interface PortalInstance {
   name?: string;
   "header-name"?: string;
   instance: string;
+  /** By which a choice finds its centre again. */
+  index?: number;
   params?: Record<string, string>;
   coords?: { lat: number; lng: number };
   defaultPage?: string;
@@ -136,7 +139,7 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     startIndex,
     startRouter: (app) => void openFirstPage(app.startIndex(app)),
     retryLoad,
-    portalInstances,
+    portalInstances: pageGlobals().portalInstances ?? portalInstances,
     goToSelectedInstance(instance, remember = false) {
       if (remember) writeItem("localStorage", "selectedInstance", JSON.stringify(instance));
       const link = KIV.queryStringSchemaUrl;

@@ -1,4 +1,5 @@
 import type { ResponseEnvelope } from "../envelope.ts";
+import type { PortalInstance } from "../navigation/page-loader.ts";
 
 /** What a phone build's customer file says of its clinic. */
 export interface CustomerConfig {
@@ -33,6 +34,8 @@ export interface KivGlobals {
   customerConfig?: CustomerConfig;
   lang?: string;
   spec_lang?: Record<string, string>;
+  /** Centres that the hosting page knows, in place of the built-in ones. */
+  portalInstances?: readonly PortalInstance[];
 }
 
 declare global {

@@ -1,0 +1,36 @@
+import type { Id } from "../../core/envelope.ts";
+import { log } from "../../core/environment.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../screen/index.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { showWaitingTimes } from "./table.ts";
+
+declare module "../../core/kiv.ts" {
+  interface AppEvents {
+    "first_availability:show": [];
+    "first_availability:showByTypology": [typologyid: Id];
+  }
+}
+
+/** How long patients wait for each service. */
+export function register(KIV: Kiv): void {
+  const name = "FirstAvailabilityApp";
+  KIV.registerSubApp({
+    name,
+    page: "first_availability",
+    onStart: () => log(KIV, `starting ${name}`),
+    onStop: () => log(KIV, `stopping ${name}`),
+  });
+  const show = (typologyid?: Id | null) => KIV.executeAction(name, () => showWaitingTimes(KIV, typologyid));
+  KIV.addInitializer(() =>
+    addRoutes({ first_availability: () => show(), "first_availability/typologyid/:id": (id) => show(id) }),
+  );
+  KIV.on("first_availability:show", () => {
+    KIV.navigate("first_availability", {});
+    show();
+  });
+  KIV.on("first_availability:showByTypology", (typologyid) => {
+    KIV.navigate(`first_availability/typologyid/${pathSegment(typologyid)}`, {});
+    show(typologyid);
+  });
+}

@@ -1,0 +1,77 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import type { ActivityFields } from "../../records/catalogue.ts";
+import { View } from "../../screen/index.ts";
+import { loadRightTemplate } from "../../screen/templates.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { sortByColumn } from "./sorting.ts";
+import "./first_availability-activities-waiting-times-row.hbs";
+import "./first_availability-activities-waiting-times-table.hbs";
+import "./table.css";
+
+const PAGE = "first_availability";
+const NOTHING = " - ";
+
+/** The record with what a row says of its price, its waiting time and its place. */
+export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
+  const { price, waiting_time_in_days: days, first_availability_areaTitle: area } = activity;
+  const isUnknown = days === undefined || days === null;
+  return {
+    ...activity,
+    price: empty(price) ? NOTHING : `${KIV.config.getCurrencySymbol()} ${price}`,
+    waiting_time_in_days: isUnknown ? t("KIV No Free Times") : `${days} ${t("days")}`,
+    first_availability_areaTitle: empty(area) ? NOTHING : area,
+    // Services without a price or a free time come last.
+    sortPrice: empty(price) ? "" : price,
+    sortDays: isUnknown ? "" : days,
+  };
+}
+
+class ActivitiesWaitingTimes extends View {
+  override template = "first_availability-activities-waiting-times-table";
+
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly activities: ActivityFields[],
+  ) {
+    super({ className: "qv-waiting-times" });
+  }
+
+  override events() {
+    return {
+      'click [data-navigate="back"]': () => this.KIV.navigateBack(),
+      "click [data-sort]": (_: Event, button: HTMLElement) => sortByColumn(button),
+    };
+  }
+
+  override onShow(): void {
+    this.KIV.trigger("showBack", true);
+  }
+
+  override onRender(): void {
+    const row = loadRightTemplate("first_availability-activities-waiting-times-row");
+    const body = this.find("tbody");
+    if (body && row) body.innerHTML = this.activities.map((one) => row(waitingTimeRow(this.KIV, one))).join("");
+  }
+}
+
+let latest = 0;
+
+export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promise<void> {
+  const turn = ++latest;
+  const list = KIV.request("activity:entities:new");
+  const querystring = { include_waiting_times: 1, nocache: 1, ...(!empty(typologyid) && { typologyid }) };
+  KIV.TM.blockLoading(undefined, true);
+  const answer = await list.fetch(KIV, { querystring });
+  // Whoever has gone on to another page, or to another specialty, stays there.
+  if (turn !== latest || KIV.getCurrentPage() !== PAGE) return;
+  if (answer.exception === NO_ANSWER) {
+    showFailedPage(KIV, PAGE, KIV.getCurrentRoute() ?? PAGE);
+    return;
+  }
+  KIV.mainRegion.show(new ActivitiesWaitingTimes(KIV, list.toJSON()));
+  if (answer.result !== "OK") KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+}
