@@ -117,6 +117,7 @@ test("the browser's way back from a moved appointment moves it again, and books 
   const move = async () => {
     await times(page).first().click();
     await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+    await page.waitForURL(/reservations\/.*print\/\d+/);
     await page.getByText("Your appointment has been moved.").waitFor();
   };
   await button(page, "Change date").click();

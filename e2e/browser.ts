@@ -7,20 +7,28 @@ import { demoPassword } from "../platform/demo/people.ts";
 /** The folder with the app to try. */
 export const builtApp = process.env.DIST ?? fileURLToPath(new URL("../dist", import.meta.url));
 
-const names = ["chromium", "chromium-browser", "google-chrome"];
+/** The shell has no window and starts and draws faster. It has no camera either and shows no documents. */
+const shells = ["chromium-headless-shell"];
+const windowed = ["chromium", "chromium-browser", "google-chrome"];
 
 /** The browser named by CHROMIUM, otherwise the first one on the PATH. */
-function findChromium(): string {
+function findChromium(names: string[]): string {
   const places = (process.env.PATH ?? "").split(delimiter);
-  const found = process.env.CHROMIUM ?? places.flatMap((at) => names.map((name) => join(at, name))).find(existsSync);
-  if (!found) throw new Error("No Chromium found: install it, or name its program in CHROMIUM");
+  const found = process.env.CHROMIUM ?? names.flatMap((name) => places.map((at) => join(at, name))).find(existsSync);
+  if (!found) throw new Error(`Install ${names[0]}, or name a browser's program in CHROMIUM`);
   return found;
 }
 
-/** `film`: what the browser's camera sees. */
-export const launchBrowser = (film?: string): Promise<Browser> =>
+export interface BrowserNeeds {
+  /** What the browser's camera sees: a file. */
+  film?: string;
+  /** Shows documents of its own. */
+  isWindowed?: boolean;
+}
+
+export const launchBrowser = ({ film, isWindowed = Boolean(film) }: BrowserNeeds = {}): Promise<Browser> =>
   chromium.launch({
-    executablePath: findChromium(),
+    executablePath: findChromium(isWindowed ? windowed : [...shells, ...windowed]),
     // Root may not use the browser's sandbox, and containers mostly run as root.
     chromiumSandbox: process.getuid?.() !== 0,
     args: film ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`] : [],

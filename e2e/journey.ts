@@ -1,8 +1,9 @@
+import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Browser, BrowserContext, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from "vitest";
 import { type Platform, startPlatform } from "../platform/server.ts";
-import { builtApp, launchBrowser, signIn } from "./browser.ts";
+import { type BrowserNeeds, builtApp, launchBrowser, signIn } from "./browser.ts";
 
 export const phone = { width: 360, height: 740 };
 export const desktop = { width: 1280, height: 860 };
@@ -18,7 +19,7 @@ export const hook = (page: Page, name: string): Locator => page.locator(`[data-e
 /** Milliseconds for one step. Far more than the app takes, yet a step that never comes is reported soon. */
 const patience = 20_000;
 
-const axe = createRequire(import.meta.url).resolve("axe-core/axe.min.js");
+const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 /** A failure far away, on a busy machine, is understood only by what the person saw and what was asked last. */
 async function tellWhatStands(contexts: BrowserContext[], platform: Platform): Promise<void> {
@@ -34,9 +35,9 @@ async function tellWhatStands(contexts: BrowserContext[], platform: Platform): P
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
  * the platform does not know, and no page may have raised an error. Clinic and browser begin each test at the moment of
  * the `clock`, since a free time that starts within minutes, or a day off, would change what a journey meets; `pass`
- * lets time go by. `film` is a file with what the browser's camera sees.
+ * lets time go by.
  */
-export function journeys({ clock = "2026-02-04T09:00:00Z", film }: { clock?: string; film?: string } = {}) {
+export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?: string } & BrowserNeeds = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];
@@ -44,7 +45,7 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", film }: { clock?: str
 
   beforeAll(async () => {
     platform = await startPlatform({ port: 0, dist: builtApp });
-    browser = await launchBrowser(film);
+    browser = await launchBrowser(needs);
   });
   beforeEach(() => {
     platform.control({ reset: true, clock });
@@ -109,7 +110,8 @@ const comeToRest = (page: Page): Promise<void> =>
 async function accessibilityFaults(page: Page): Promise<string[]> {
   // Colours are judged as they are in the end.
   await comeToRest(page);
-  if (!(await page.evaluate(() => "axe" in window))) await page.addScriptTag({ path: axe });
+  // As the very same text, it is compiled only once for all the pages of a person.
+  if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axe);
   return page.evaluate(async () => {
     const { axe } = window as unknown as { axe: typeof import("axe-core") };
     const { violations } = await axe.run();

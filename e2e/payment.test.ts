@@ -144,7 +144,7 @@ test("who goes back while the payment is being sent sees it arrive at the appoin
 
 test("a document is paid at its route", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
-  await page.getByText("Blood test report").waitFor();
+  await page.getByText("Medical report").waitFor();
   await payNow(page).click();
   await page.waitForURL(/#dossier\/user\/1017\/documents\/8201/);
   expect(charges()).toBe(1);

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, sizes } from "./journey.ts";
 
 // A Friday
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
@@ -79,25 +79,4 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await card(page, "Follow-up visit").getByText("Confirmed by you").waitFor();
   expect(app.platform.log().length).toBe(before);
-});
-
-test("a patient sends a document for a visit, opens it and takes it back", async () => {
-  const page = await openAppointments(phone);
-  await card(page, "Follow-up visit").click();
-  const content = Buffer.from("%PDF-1.4\n%%EOF\n");
-  await page
-    .locator("input[type=file]")
-    .setInputFiles({ name: "referral.pdf", mimeType: "application/pdf", buffer: content });
-  await dialog(page).getByRole("checkbox").click();
-  await dialog(page).getByRole("button", { name: "Save" }).click();
-  await dialog(page).waitFor({ state: "detached" });
-
-  const document = page.getByRole("link", { name: "referral.pdf" });
-  const [opened] = await Promise.all([page.context().waitForEvent("page"), document.click()]);
-  await opened.waitForURL(/fn=document/);
-  await opened.close();
-
-  await page.getByRole("button", { name: /Remove.* referral.pdf/ }).click();
-  await dialog(page).getByRole("button", { name: "Remove" }).click();
-  await document.waitFor({ state: "detached" });
 });

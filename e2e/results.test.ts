@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { expectNoBarriers, journeys, sizes } from "./journey.ts";
 
-const app = journeys();
+/** The result opens in a window of its own. */
+const app = journeys({ isWindowed: true });
 
 test.each(sizes)("on %s a visitor opens a result with the code on a slip of paper", async (_name, viewport) => {
   const page = await app.open("?result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);

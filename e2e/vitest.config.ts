@@ -1,7 +1,19 @@
 import { defineConfig } from "vitest/config";
+import type { Reporter } from "vitest/node";
+
+/** A journey that works only the second time costs nobody a whole run, but it stays a fault. */
+const tellUnsteady: Reporter = {
+  onTestRunEnd(modules) {
+    const tests = modules.flatMap((module) => [...module.children.allTests()]);
+    for (const test of tests.filter((each) => each.diagnostic()?.flaky)) {
+      console.error(`UNSTEADY, to be mended: ${test.module.relativeModuleId} > ${test.fullName}`);
+    }
+  },
+};
 
 export default defineConfig({
   test: {
+    reporters: ["default", tellUnsteady],
     environment: "node",
     include: ["e2e/**/*.test.ts"],
     // Pages served by a test are built for a browser, where libraries must not look for the test runner.
