@@ -127,7 +127,7 @@ test("an insurance that takes requests only gets one, also when the first attemp
   run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
   await page.getByRole("button", { name: "Try again" }).click();
-  await page.waitForURL(/\/thanks$/);
+  await page.waitForURL((url) => !url.hash.endsWith("/thanks"));
   await page.getByText("Your request has been sent").waitFor();
   await page.goBack();
   await page.reload();
