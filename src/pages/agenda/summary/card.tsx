@@ -71,7 +71,8 @@ export function AgendaSummaryCard() {
 function Header() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { birthday } = reservation;
+  const { birthday, resourceid } = reservation;
+  const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, resourceid ?? "");
   return (
     <header className="qv-summary__header">
       {KIV.config.isDesktop() && (
@@ -88,7 +89,7 @@ function Header() {
         {birthday && !empty(birthday) && <p>{t("KIV Summary Born", [birthday])}</p>}
         <VideoNote />
       </div>
-      {KIV.config.isMobile() && <SummaryActionsMenu icon="EllipsisVerticalSolid" />}
+      {KIV.config.isMobile() && mayAct && <SummaryActionsMenu icon="EllipsisVerticalSolid" />}
     </header>
   );
 }

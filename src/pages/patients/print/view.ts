@@ -1,11 +1,13 @@
 import { faArrowLeft, faChevronDown, faChevronRight, faChevronUp, faQrcode } from "@fortawesome/free-solid-svg-icons";
 import { staticMapAddress } from "../../../core/config/maps-script.ts";
+import type { CheckinAnswer } from "../../../core/device/checkin-banner.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { addToCalendar, addToWallet } from "../../../records/appointment-files.ts";
 import type { Reservation } from "../../../records/reservation.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { CustomButton } from "../../../records/reservation-helpers.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
@@ -186,7 +188,10 @@ export class PrintView extends View {
     if (button) button.disabled = true;
     try {
       const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
-      await KIV.callCheckin(data);
+      const answer: CheckinAnswer | undefined = await KIV.callCheckin(data);
+      // The clinic tells where the patient shall wait.
+      const info = answer?.checkin_info as ReservationFields["checkin_info"];
+      if (info) this.reservation.set({ checkin_info: info }, { silent: true });
       this.reservation.setAsCheckedIn();
     } catch (failure) {
       if (button) button.disabled = false;

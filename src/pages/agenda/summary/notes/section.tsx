@@ -50,7 +50,6 @@ export function ResourceNotesSection() {
     close();
     if (!selected) return;
     deleteResourceNote(selected.id).then((isDeleted) => isDeleted && drafts.forget(selected));
-    setSelected(undefined);
   };
 
   const unsaved = drafts.read();
