@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appointments } from "../platform/resources/appointments-store.ts";
+import { appointments, pending } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -22,6 +22,7 @@ const openVisit = async (viewport?: typeof phone) => {
 };
 
 test("a doctor's note outlasts a lost connection and a reload, and the video visit is closed", async () => {
+  const visit = videoVisit();
   const page = await openVisit();
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByRole("button", { name: "Note from the patient" }).click();
@@ -30,13 +31,18 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   await page.getByRole("button", { name: "Close" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
-  await page.route(/observations/, (route) => route.abort(), { times: 1 });
+  await page.route(/observations/, (route) => (route.request().method() === "POST" ? route.abort() : route.fallback()));
   await page.getByRole("button", { name: "Add note" }).click();
   await page.getByRole("textbox", { name: "Your note" }).fill("Contact eczema.\nCream twice a day.");
+  // The page looks at the waiting room every half minute.
+  const refreshed = page.waitForResponse(/observations/);
+  await app.pass(31);
+  await refreshed;
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByText("This note is not saved yet").waitFor();
   await expectNoBarriers(page);
 
+  await page.unroute(/observations/);
   await page.reload();
   await page.getByRole("button", { name: "Continue your unsaved note" }).click();
   expect(await page.getByRole("textbox").inputValue()).toBe("Contact eczema.\nCream twice a day.");
@@ -48,11 +54,10 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   const opening = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Start video visit" }).click();
   await (await opening).getByText("Here the doctor would meet the patient.").waitFor();
-  await page.getByRole("radio", { name: "The visit took place" }).or(page.getByRole("option")).first().click();
+  await page.getByText("The visit took place").click();
   await page.getByRole("button", { name: "Confirm" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await page.getByRole("button", { name: "Start video visit" }).waitFor();
-  expect(videoVisit).toThrow();
+  await expect.poll(() => visit.is_pending).toBe(pending.completed);
 });
 
 test("a doctor on a phone cancels a visit, and the question names the patient", async () => {
