@@ -49,6 +49,8 @@ const ownFields = (clinic: Clinic, person: Person) => {
     lname_2,
     lname2: lname_2,
     birthday: birthdayText(clinic, person),
+    birthday_formatted: birthdayText(clinic, person),
+    insurance_plan: text(person.insurance_plan),
     idnumber: person.idnumber,
     phone: person.phone,
     email: person.email,
@@ -84,8 +86,8 @@ export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fiel
     preSelectLastBookedArea: person.preSelectLastBookedArea ?? null,
     user_payment: person.user_payment ?? null,
     user_payment_info: person.user_payment_info ?? cardStorage,
-    issues: [],
-    segments_info: [],
+    issues: person.segments_info ?? [],
+    segments_info: person.segments_info ?? [],
     ...(mayUseBackOffice(person) ? rightsOf(person) : {}),
   };
 };

@@ -95,6 +95,7 @@ type Code =
   | "app_request_enable"
   | "isHiddenArea"
   | "isHiddenResource"
+  | "documents_number"
   | "checked_in"
   | "checked_out"
   | "meeting_status"

@@ -39,8 +39,10 @@ type TextField =
   | "phone"
   | "hometel"
   | "otherphone"
+  | "worktel"
   | "email"
   | "email2"
+  | "email_cc"
   | "skypeid"
   | "address"
   | "street_number"
@@ -57,7 +59,8 @@ type TextField =
   | "custom_4"
   | "language"
   | "payment_method"
-  | "subscription";
+  | "subscription"
+  | "insurance_plan";
 
 export interface StoredPayment {
   user_paymentid: Id;

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { PageStore } from "../../core/session/store-factory.ts";
@@ -11,6 +11,7 @@ import { UiSearchResultItem } from "../inputs/search-box.tsx";
 import { LEAST_LETTERS, PORTION, SEARCH_DELAY, SearchRow } from "../inputs/search-row.tsx";
 import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
+import { usePortions } from "../use-portions.ts";
 import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
 import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import "./patient-search-field.css";
@@ -21,6 +22,19 @@ interface PatientSearchFieldProps extends ClickOutsideProps {
   optFutureRes?: boolean;
   placeholder?: string;
   noResultPlaceholder?: string;
+  /** The page begins with it. */
+  autoFocus?: boolean;
+}
+
+/** The arrows lead from the field through the patients found, and back. */
+function moveByArrows(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>("input, .ui-search__result")];
+  const next = stops[stops.indexOf(event.target as HTMLElement) + step];
+  if (!next) return;
+  event.preventDefault();
+  next.focus();
 }
 
 type StateWithSearch = { searchPatient: PatientSearchState };
@@ -59,17 +73,28 @@ function SearchField(props: PatientSearchFieldProps) {
   };
 
   return (
-    <div ref={hocRef} className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys move between the controls inside
+    <div
+      ref={hocRef}
+      className={classes("ui-search ui-patient-search", isFixed && "ui-patient-search--fixed")}
+      onKeyDown={moveByArrows}
+    >
       <SearchRow
         rowRef={setRow}
         loading={patients.status === ApiStatus.pending}
         placeholder={placeholder}
         aria-label={placeholder}
+        autoFocus={props.autoFocus}
         disabled={isFixed}
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
       />
-      <UiPopover open={open && isSearched && !selectedUser} anchorEl={row} sameWidthOfAnchor maxHeight="180px">
+      <UiPopover
+        open={open && isSearched && !selectedUser}
+        anchorEl={row}
+        sameWidthOfAnchor
+        maxHeight="min(50vh, 24rem)"
+      >
         <Results
           patients={patients}
           searched={text}
@@ -93,14 +118,7 @@ interface ResultsProps {
 }
 
 function Results({ patients: { data, error }, searched, nobody, onChoose }: ResultsProps) {
-  const [drawn, setDrawn] = useState(PORTION);
-  const [end, setEnd] = useState<HTMLElement | null>(null);
-  useEffect(() => {
-    if (!end) return;
-    const watcher = new IntersectionObserver(([mark]) => mark?.isIntersecting && setDrawn((count) => count + PORTION));
-    watcher.observe(end);
-    return () => watcher.disconnect();
-  }, [end]);
+  const { drawn, isWhole, endRef } = usePortions(data, PORTION);
 
   if (error || !data.length) {
     return (
@@ -112,7 +130,7 @@ function Results({ patients: { data, error }, searched, nobody, onChoose }: Resu
   }
   return (
     <>
-      {data.slice(0, drawn).map((patient, at) => (
+      {drawn.map((patient, at) => (
         <div key={patient.memberid}>
           {at > 0 && <UiDivider />}
           <UiSearchResultItem
@@ -123,7 +141,7 @@ function Results({ patients: { data, error }, searched, nobody, onChoose }: Resu
           />
         </div>
       ))}
-      {drawn < data.length && <div key={drawn} ref={setEnd} />}
+      {!isWhole && <div key={drawn.length} ref={endRef} />}
     </>
   );
 }

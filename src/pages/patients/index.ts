@@ -5,7 +5,7 @@ import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
-import { showClassicConsole } from "./classic/view.ts";
+import { showClassicConsole } from "./classic/view.tsx";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";

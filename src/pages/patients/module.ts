@@ -8,7 +8,7 @@ import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from ".
 import type { SubApp } from "../../screen/index.ts";
 import { isAndroidDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { ConsoleStore } from "./console/store.ts";
+import type { ConsoleStore } from "./store.ts";
 
 /** What both consoles and the print page share while the page runs. */
 export interface PatientsApp extends SubApp {
@@ -21,6 +21,9 @@ export interface PatientsApp extends SubApp {
   lastReservationAdded: Reservation | null;
   lastReservationModified: Reservation | null;
   store?: ConsoleStore;
+  /** The latest request for the list; answers to earlier ones may belong to another patient. */
+  listRequest?: symbol;
+  listQuery?: ReservationQuery;
   loadSearchObject(query: ReservationQuery): ReservationFilter;
   openReservationCustomButton(resid: Id, button: CustomButton): Promise<void>;
 }
@@ -39,6 +42,8 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     lastReservationAdded: null,
     lastReservationModified: null,
     store: undefined,
+    listRequest: undefined,
+    listQuery: undefined,
   });
 
   const app: PatientsApp = {

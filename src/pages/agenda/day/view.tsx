@@ -1,9 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { AgendaApp } from "../index.ts";
+import { AgendaPage } from "./page.tsx";
+import { createAgendaStore } from "./store.ts";
 
-export function showDayList(KIV: Kiv, app: AgendaApp, _query: string): void {
-  KIV.mainRegion.show(kitView(KIV, <h1>{t(app.title)}</h1>));
+/** The appointments of a day, or of one patient, as the route's query says. */
+export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
+  KIV.mainRegion.show(kitView(KIV, <AgendaPage title={app.title} />, createAgendaStore(KIV, query)));
   KIV.trigger("showBack", false);
 }

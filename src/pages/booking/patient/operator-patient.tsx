@@ -7,6 +7,7 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { UiActionRow, UiDivider, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import {
@@ -18,7 +19,6 @@ import {
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { selectPatient } from "./choose-patient.ts";
-import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "./rights.ts";
 
 /** Nobody is booked for who cannot be shown; an answer that comes late changes nothing. */
 const findPatient =

@@ -1,9 +1,19 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { PatientsProvider } from "../context.ts";
 import type { PatientsApp } from "../module.ts";
+import { createPatientConsoleStore } from "../store.ts";
+import { PatientConsolePage } from "./page.tsx";
 
-export function showConsole(KIV: Kiv, app: PatientsApp, _userid: Id | null): void {
-  KIV.mainRegion.show(kitView(KIV, <h1>{t(app.title)}</h1>));
+/** The newer console. */
+export function showConsole(KIV: Kiv, app: PatientsApp, userid: Id | null): void {
+  app.store = createPatientConsoleStore(KIV, userid);
+  const page = (
+    <PatientsProvider value={app}>
+      <PatientConsolePage />
+    </PatientsProvider>
+  );
+  KIV.mainRegion.show(kitView(KIV, page, app.store));
+  KIV.trigger("showBack", false);
 }

@@ -1,0 +1,114 @@
+import { useEffect, useState } from "react";
+import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
+import {
+  formatInstanceDate,
+  formatTodayInstanceDate,
+  formatWeekdayDayMonth,
+  parseInstanceDate,
+} from "../../../core/formats/date-helpers.ts";
+import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
+import { Datepicker } from "../../../kit/calendar/datepicker.ts";
+import { UiIcon, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { toggleMyAppointments, updateQueryStringWithParam } from "./operations.ts";
+import { useAgenda, useAgendaDispatch } from "./store.ts";
+
+/** The day on show, and the way to others. */
+export function AgendaDateHeader() {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const { start_date } = useAgenda((state) => state.reservations.querystring);
+  const [isOpen, setOpen] = useState(false);
+  const shown = start_date || formatTodayInstanceDate(KIV);
+  const date = parseInstanceDate(KIV, shown).toDate();
+  const show = (day: Date) => {
+    setOpen(false);
+    dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));
+  };
+  return (
+    <div className="qv-agenda__date">
+      {start_date && (
+        <button
+          type="button"
+          className="ui-square-button"
+          aria-label={t("Kiv Agenda Day Before")}
+          onClick={() => show(removeDays(date, 1))}
+        >
+          <UiIcon name="ChevronLeftSolid" size="medium" />
+        </button>
+      )}
+      <button
+        type="button"
+        className="qv-agenda__calendar-button"
+        disabled={!start_date}
+        aria-expanded={isOpen}
+        aria-label={`${formatWeekdayDayMonth(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <UiIcon name="CalendarDaysLight" size="medium" />
+        <span>{formatWeekdayDayMonth(KIV, shown)}</span>
+        <UiIcon name="CaretDownSolid" size="small" />
+      </button>
+      {start_date && (
+        <button
+          type="button"
+          className="ui-square-button"
+          aria-label={t("Kiv Agenda Day After")}
+          onClick={() => show(addDays(date, 1))}
+        >
+          <UiIcon name="ChevronRightSolid" size="medium" />
+        </button>
+      )}
+      <OwnOnlySwitch />
+      {isOpen && <MonthCalendar date={date} onChoose={show} onClose={() => setOpen(false)} />}
+    </div>
+  );
+}
+
+interface MonthCalendarProps {
+  date: Date;
+  onChoose: (day: Date) => void;
+  onClose: () => void;
+}
+
+function MonthCalendar({ date, onChoose, onClose }: MonthCalendarProps) {
+  const KIV = useKiv();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: drawn once, when it opens
+  useEffect(() => {
+    Datepicker({
+      months: getMonthsArray(KIV),
+      weekDays: getWeekDaysAbbreviatedArray(KIV),
+      fixed: false,
+      active: true,
+      outerBackground: false,
+      showShadow: true,
+      fixBottom: true,
+      direction: "bottom",
+      dateToShow: date,
+      selectedDate: date,
+      onDaySelect: onChoose,
+    });
+  }, []);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes what the button has opened
+    <div className="qv-agenda__calendar" data-qv-calendar onKeyDown={(event) => event.key === "Escape" && onClose()} />
+  );
+}
+
+/** For doctors who also see their colleagues' appointments. */
+function OwnOnlySwitch() {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const isOffered = useAgenda((state) => state.showOnlyMyAppointmentsOptionVisibility);
+  const isOn = useAgenda((state) => state.showOnlyMyAppointments);
+  if (!isOffered) return null;
+  return (
+    <UiSettingsDropdown>
+      <UiToggle
+        label={t("Kiv Adv Resource Show Only My Cal")}
+        enabled={isOn}
+        onClick={() => dispatch(toggleMyAppointments(KIV, !isOn))}
+      />
+    </UiSettingsDropdown>
+  );
+}

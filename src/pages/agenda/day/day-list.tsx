@@ -1,0 +1,139 @@
+import { useEffect, useMemo, useState } from "react";
+import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
+import { UiButton, UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { usePortions } from "../../../kit/use-portions.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import {
+  getReservationStatusTag,
+  isOnSiteReservation,
+  isRemoteMeetingReservation,
+} from "../../../records/reservation-status.ts";
+import { PatientLine } from "../../../staff/patient-line.tsx";
+import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
+import { fetchReservationsIfNeeded } from "./operations.ts";
+import { useAgenda, useAgendaDispatch } from "./store.ts";
+
+const MINUTE = 60_000;
+const PORTION = 60;
+
+/** The page stays open all day. */
+function useMinutes(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), MINUTE);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+export function AgendaDayList() {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const { items, isFetching, hasFailed } = useAgenda((state) => state.reservations);
+  const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
+  const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
+  const now = useMinutes();
+  const next = useMemo(
+    () =>
+      nextAppointment(
+        KIV,
+        groups.flatMap(({ reservations }) => reservations),
+        now,
+      ),
+    [KIV, groups, now],
+  );
+  if (isFetching) return <UiSpinner />;
+  if (hasFailed) {
+    return (
+      <div className="qv-agenda__none" role="alert">
+        <UiText size="medium">{t("Kiv Agenda Failed")}</UiText>
+        <UiButton type="light" onClick={() => void dispatch(fetchReservationsIfNeeded(KIV))}>
+          {t("Kiv Console Try Again")}
+        </UiButton>
+      </div>
+    );
+  }
+  if (groups.length === 0) {
+    return (
+      <div className="qv-agenda__none">
+        <UiIcon name="MagnifyingGlassLight" size="large" color="auro_metal_saurus" />
+        <UiText size="medium">{t("Kiv Resource Agenda No Appointments")}</UiText>
+      </div>
+    );
+  }
+  return groups.map((group) => <Day key={group.date} group={group} nextResid={next?.resid} />);
+}
+
+function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
+  const KIV = useKiv();
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION);
+  const count = reservations.length;
+  return (
+    <section className="qv-agenda__day">
+      <h2 className="qv-agenda__heading">
+        {formatWeekdayDayMonth(KIV, date)}
+        <small>{count === 1 ? t("Kiv Agenda Count One") : t("Kiv Agenda Count", [count])}</small>
+      </h2>
+      <ul className="qv-agenda__rows">
+        {drawn.map((reservation) => (
+          <li key={reservation.resid}>
+            <Row reservation={reservation} isNext={reservation.resid === nextResid} />
+          </li>
+        ))}
+        {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}
+      </ul>
+    </section>
+  );
+}
+
+function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: boolean }) {
+  const KIV = useKiv();
+  const { resid, startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
+  const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
+  const first = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
+  const name = [first, lname, lname_2].filter((part) => !empty(part)).join(" ");
+  const isOthers = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
+  const details = [
+    [reservation.typologyTitle, reservation.activityTitle].filter(Boolean).join(" - "),
+    isOthers && reservation.resourceName,
+    KIV.config.isSearchWidgetEnabled("insurances") && reservation.insuranceTitle,
+    isOnSiteReservation(reservation) && reservation.areaTitle,
+  ].filter((text): text is string => typeof text === "string" && text !== "");
+  return (
+    <button
+      type="button"
+      className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
+      onClick={() => KIV.changePage("agenda", `agenda/${pathSegment(resid)}/summary`)}
+      data-e2eid="agenda-appointment"
+    >
+      <span className="qv-agenda-row__time">
+        {startTime}
+        {isNext && <span className="qv-agenda-row__next">{t("Kiv Agenda Next")}</span>}
+      </span>
+      <span className="qv-agenda-row__about">
+        <span className="qv-agenda-row__who">
+          <PatientLine name={name} birthday={reservation.birthday} />
+        </span>
+        <span className="qv-agenda-row__details">{details.join(" · ")}</span>
+      </span>
+      <span className="qv-agenda-row__tags">
+        <span className={`qv-staff-status qv-staff-status--${status_class}`}>{status_text}</span>
+        {isRemoteMeetingReservation(reservation) && (
+          <span className="qv-staff-status">
+            <UiIcon name="VideoLight" size="small" /> {t("Online")}
+          </span>
+        )}
+        {wholeNumber(documents_number) > 0 && (
+          <span className="qv-staff-status">
+            <UiIcon name="PaperclipSolid" size="small" />
+            <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span> {documents_number}
+          </span>
+        )}
+      </span>
+      <UiIcon name="ChevronRightSolid" size="small" color="auro_metal_saurus" />
+    </button>
+  );
+}

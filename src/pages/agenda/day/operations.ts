@@ -1,0 +1,76 @@
+import { constants } from "../../../core/constants.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { ReservationFilter, type ReservationQuery } from "../../../records/reservation-filter.ts";
+import { fetchReservations } from "../../../records/reservation-requests.ts";
+import { readClockTime } from "../../../utilities/clock.ts";
+import { encodeQuery, objectToQueryString } from "../../../utilities/query.ts";
+import { type AgendaQuery, agendaAction, type Operation, OWN_ONLY } from "./store.ts";
+
+const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW } = constants;
+const LISTED = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW];
+
+/** Cancelled appointments are never listed. An operator sees what the operator has booked. */
+export function agendaRequest(KIV: Kiv, querystring: AgendaQuery): Record<string, unknown> {
+  const query: ReservationQuery = { ...querystring };
+  const filter = new ReservationFilter();
+  filter.formatDefaultParams(KIV, query);
+  const { futureRes, pager_limit, ...wanted } = filter.load(query).toJSON();
+  return {
+    ...wanted,
+    orderWay: "ASC",
+    is_pending: LISTED,
+    return_documents_number: true,
+    ...(!KIV.isResourceLoggedIn() && { creatorid: KIV.getLoggedUserId() }),
+  };
+}
+
+function startMinutes({ startTime }: ReservationFields): number {
+  const { hours, minutes } = readClockTime(startTime || "0:00");
+  return hours * 60 + minutes;
+}
+
+/** The platform stamps the day alone. */
+export const byStart = (reservations: ReservationFields[]): ReservationFields[] =>
+  reservations
+    .map((reservation) => ({
+      reservation,
+      day: Number(reservation.start_date_timestamp),
+      minutes: startMinutes(reservation),
+    }))
+    .sort((a, b) => a.day - b.day || a.minutes - b.minutes)
+    .map(({ reservation }) => reservation);
+
+export const fetchReservationsIfNeeded =
+  (KIV: Kiv): Operation =>
+  async (dispatch, getState) => {
+    const fetchParams = agendaRequest(KIV, getState().reservations.querystring);
+    dispatch(agendaAction({ type: "FETCH_RESERVATIONS", fetchParams }));
+    const found = await fetchReservations(KIV, fetchParams).catch(() => undefined);
+    if (getState().reservations.fetchParams !== fetchParams) return;
+    const hasFailed = found?.answer.result !== "OK";
+    const reservations = hasFailed ? [] : byStart(found?.reservations ?? []);
+    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed }));
+  };
+
+const routeOf = (querystring: AgendaQuery) => `agenda/query/${encodeQuery(objectToQueryString(querystring))}`;
+
+/** The address always says which day, or whose appointments, the page shows. */
+export const showRoute = (KIV: Kiv, querystring: AgendaQuery, replace = false): void =>
+  KIV.navigate(routeOf(querystring), { replace });
+
+/** The new query takes the place of the whole one before: a day and a patient exclude each other. */
+export const updateQueryStringWithParam =
+  (KIV: Kiv, querystring: AgendaQuery): Operation =>
+  async (dispatch) => {
+    showRoute(KIV, querystring);
+    dispatch(agendaAction({ type: "UPDATE_QUERYSTRING", querystring }));
+    await dispatch(fetchReservationsIfNeeded(KIV));
+  };
+
+export const toggleMyAppointments =
+  (KIV: Kiv, state: boolean): Operation<void> =>
+  (dispatch) => {
+    KIV.localStorage.set(OWN_ONLY, state);
+    dispatch(agendaAction({ type: "TOGGLE_MY_APPOINTMENTS", state }));
+  };

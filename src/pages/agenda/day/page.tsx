@@ -1,0 +1,59 @@
+import { useEffect, useRef } from "react";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
+import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { AgendaDateHeader } from "./date-header.tsx";
+import { AgendaDayList } from "./day-list.tsx";
+import { fetchReservationsIfNeeded, showRoute, updateQueryStringWithParam } from "./operations.ts";
+import { useAgenda, useAgendaDispatch } from "./store.ts";
+import "./agenda.css";
+
+export function AgendaPage({ title }: { title: string }) {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const query = useAgenda((state) => state.reservations.querystring);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for what the page opens with
+  useEffect(() => {
+    showRoute(KIV, query, true);
+    dispatch(fetchReservationsIfNeeded(KIV));
+  }, []);
+  return (
+    <div className="qv-agenda" data-e2eid="agenda">
+      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(title)}</h1>
+      <div className="qv-agenda__choice">
+        <AgendaDateHeader />
+        <AgendaPatientSearch />
+      </div>
+      <AgendaDayList />
+    </div>
+  );
+}
+
+/** A chosen patient takes the place of the day; without one it is today again. */
+function AgendaPatientSearch() {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const selected = useAgenda((state) => state.searchPatient.selectedUser);
+  const userid = useAgenda((state) => state.reservations.querystring.userid);
+  const before = useRef(selected);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
+  useEffect(() => {
+    if (userid) dispatch(getPatient(KIV, empty(KIV.querystring.userid) ? { memberid: userid } : userid));
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the list
+  useEffect(() => {
+    const wasChosen = before.current !== null;
+    before.current = selected;
+    if (selected && String(selected.memberid) !== userid) {
+      dispatch(updateQueryStringWithParam(KIV, { userid: String(selected.memberid) }));
+    } else if (!selected && wasChosen && empty(KIV.querystring.userid)) {
+      dispatch(updateQueryStringWithParam(KIV, { start_date: formatTodayInstanceDate(KIV) }));
+    }
+  }, [selected]);
+  return <PatientSearchField optFutureRes noResultPlaceholder={t("Kiv Operator No Results")} />;
+}

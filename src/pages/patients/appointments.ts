@@ -1,0 +1,66 @@
+import { getDayParts } from "../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import {
+  getReservationStatusTag,
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+  isReservationStartPast,
+} from "../../records/reservation-status.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+export interface AppointmentItem {
+  resid: NonNullable<ReservationFields["resid"]>;
+  date: string;
+  activity: string;
+  typology: string;
+  resource?: string;
+  area?: string;
+  insurance?: string;
+  tags: string[];
+  isReschedulable: boolean;
+  isCancellable: boolean;
+  isBookable: boolean;
+}
+
+export interface SplitAppointments {
+  future?: AppointmentItem[];
+  past?: AppointmentItem[];
+}
+
+function startText(KIV: Kiv, { start_date, startTime }: ReservationFields): string {
+  const { day, dayNum, month, year } = getDayParts(KIV, start_date ?? "");
+  return `${day} ${dayNum} ${month} ${year} - ${startTime ?? ""}`;
+}
+
+function itemOf(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
+  const isCancelled = isReservationCancelled(reservation);
+  const isAllowed = (change: "cancel" | "reschedule") =>
+    !empty(KIV.getLoggedUserDataField(`is_operator_allowed_to_${change}_reservations`));
+  const shows = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
+  const { new_status } = getReservationStatusTag(KIV, reservation);
+  return {
+    resid: reservation.resid ?? "",
+    date: startText(KIV, reservation),
+    activity: reservation.activityTitle ?? "",
+    typology: reservation.typologyTitle ?? "",
+    resource: (shows("resources") && reservation.resourceName) || undefined,
+    area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
+    insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
+    tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
+    isReschedulable: !isCancelled && !isPast && !empty(reservation.is_reschedulable) && isAllowed("reschedule"),
+    isCancellable: !isCancelled && !isPast && isAllowed("cancel"),
+    isBookable: isCancelled || isPast,
+  };
+}
+
+/** What is past in the order of the answer, which begins with the latest; what is to come begins with the next one. */
+export function splitPatientAppointments(KIV: Kiv, reservations: ReservationFields[]): Required<SplitAppointments> {
+  const split: Required<SplitAppointments> = { future: [], past: [] };
+  for (const reservation of reservations) {
+    const isPast = isReservationStartPast(KIV, reservation);
+    split[isPast ? "past" : "future"].push(itemOf(KIV, reservation, isPast));
+  }
+  split.future.reverse();
+  return split;
+}

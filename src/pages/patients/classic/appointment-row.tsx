@@ -1,0 +1,70 @@
+import type { Id } from "../../../core/envelope.ts";
+import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { AppointmentItem } from "../appointments.ts";
+
+interface AppointmentRowProps {
+  item: AppointmentItem;
+  reservation: ReservationFields;
+  /** A list of several people's appointments says whose each one is. */
+  namesPatient: boolean;
+  onOpen: (resid: Id) => void;
+  onMove: (resid: Id) => void;
+  onCancel: (resid: Id) => void;
+}
+
+export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove, onCancel }: AppointmentRowProps) {
+  const KIV = useKiv();
+  const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
+  const { start_date_day_abbr_week, start_date, startTime, typologyTitle, activity_web_title } = reservation;
+  const service = [typologyTitle, activity_web_title || reservation.activityTitle].filter(Boolean).join(" - ");
+  const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
+  const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
+  const details = [doctor, place && (reservation.webTitle || reservation.areaTitle)].filter((part) => !empty(part));
+  const mayMove = item.isReschedulable && wholeNumber(reservation.is_reschedulable) === 1;
+  return (
+    <div className="qv-patient-row">
+      <div className="qv-patient-row__when">
+        <strong>{[start_date_day_abbr_week, start_date, startTime].filter(Boolean).join(" - ")}</strong>
+        <span className={`qv-staff-status qv-staff-status--${status_class}`}>{status_text}</span>
+      </div>
+      <div className="qv-patient-row__what">
+        {namesPatient && <strong>{getPatientCompleteName(reservation)}</strong>}
+        <span>{service}</span>
+        <span className="qv-patient-row__details">{details.join(" · ")}</span>
+      </div>
+      <div className="qv-patient-row__actions">
+        {mayMove && <RowButton item={item} icon="ClockRotateLeftLight" label="Kiv Reschedule Button" run={onMove} />}
+        {item.isCancellable && (
+          <RowButton item={item} icon="TrashCanLight" label="Cancel Reservation" run={onCancel} isDanger />
+        )}
+        <RowButton item={item} icon="ChevronRightSolid" label="View" run={onOpen} />
+      </div>
+    </div>
+  );
+}
+
+interface RowButtonProps {
+  item: AppointmentItem;
+  icon: UiIconName;
+  label: "Kiv Reschedule Button" | "Cancel Reservation" | "View";
+  run: (resid: Id) => void;
+  isDanger?: boolean;
+}
+
+const RowButton = ({ item: { resid, date }, icon, label, run, isDanger = false }: RowButtonProps) => (
+  <button
+    type="button"
+    className={`qv-patient-row__button ${isDanger ? "qv-patient-row__button--danger" : ""}`}
+    data-model-id={resid}
+    aria-label={`${t(label)}, ${date}`}
+    onClick={() => run(resid)}
+  >
+    <UiIcon name={icon} size="small" />
+    {t(label)}
+  </button>
+);

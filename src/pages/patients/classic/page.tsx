@@ -1,0 +1,125 @@
+import { useEffect, useState } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
+import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
+import { UiButton, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { moveAppointment } from "../bookings.ts";
+import { usePatientsApp } from "../context.ts";
+import { fetchPatientCard } from "../operations.ts";
+import { type ListOptions, pastRes, storeListOptions } from "../options.ts";
+import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
+import { useCancelling } from "../parts/cancelling.tsx";
+import { PatientCardPanel } from "../parts/card-panel.tsx";
+import { PatientBar } from "../parts/patient-bar.tsx";
+import { RegisterButton } from "../parts/register-button.tsx";
+import { ReportLink } from "../parts/report-link.tsx";
+import { useConsole, useConsoleDispatch } from "../store.ts";
+import { AppointmentRow } from "./appointment-row.tsx";
+import { OptionsDialog } from "./options-dialog.tsx";
+import { changedQuery } from "./query.ts";
+import "../patients.css";
+
+export function ClassicConsolePage({ query }: { query: string }) {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const { userid, hideSearchSection } = useConsole((state) => state.global);
+  const selected = useConsole((state) => state.searchPatient.selectedUser);
+  const hasCard = useConsole((state) => state.user.status === ApiStatus.fulfilled);
+  const isFinding = useConsole((state) => state.searchPatient.patient.status === ApiStatus.pending);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
+  useEffect(() => {
+    if (userid) dispatch(getPatient(KIV, { memberid: userid }));
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
+  useEffect(() => {
+    if (!selected) return;
+    const { memberid } = selected;
+    if (String(memberid) === String(userid)) dispatch(fetchPatientCard(KIV, selected.raw));
+    else openQuery({ userid: memberid });
+  }, [selected]);
+
+  const options = useConsole((state) => state.global);
+  const openQuery = (changes: Record<string, unknown>, chosen: ListOptions = options) =>
+    KIV.trigger("patients:old_show", changedQuery(query, { ...changes, pastRes: pastRes(chosen) }));
+  const saveOptions = (chosen: ListOptions) => {
+    storeListOptions(KIV, chosen);
+    app.reservations.reset();
+    openQuery({}, chosen);
+  };
+  const isListShown = hasCard || (!userid && KIV.isViewerLoggedIn());
+  return (
+    <div className="qv-patients qv-patients--classic" data-e2eid="patient-console">
+      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
+      <ReportLink />
+      {!hideSearchSection && <SearchBar onSave={saveOptions} />}
+      {hasCard && <PatientBar />}
+      {hasCard && <PatientCardPanel groups={["contacts", "person"]} />}
+      {isListShown && <Rows />}
+      {!isListShown && (
+        <div className="qv-patients__start">
+          {isFinding ? <UiSpinner /> : <UiText color="text_light">{t("Kiv Console Start")}</UiText>}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function SearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
+  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsole((state) => state.global);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <div className="qv-patients__search">
+      <PatientSearchField
+        autoFocus={!userid}
+        optFutureRes={optFutureRes}
+        placeholder={t("Kiv Operator Search Patient")}
+        noResultPlaceholder={t("Kiv Operator No Results")}
+      />
+      {!hideToggles && (
+        <UiButton type="light" icon="GearSolid" onClick={() => setOpen(true)}>
+          {t("Kiv Patients Search Options Button")}
+        </UiButton>
+      )}
+      <RegisterButton />
+      {isOpen && (
+        <OptionsDialog
+          options={{ optFutureRes, optCancelledRes }}
+          onClose={() => setOpen(false)}
+          onSave={(options) => {
+            setOpen(false);
+            onSave(options);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function Rows() {
+  const KIV = useKiv();
+  const userid = useConsole((state) => state.global.userid);
+  const rawData = useConsole((state) => state.reservations.rawData);
+  const cancelling = useCancelling();
+  const find = (resid: Id) => rawData.find((one) => one.resid === resid) ?? { resid };
+  return (
+    <div>
+      <PatientAppointmentsPanel>
+        {(item) => (
+          <AppointmentRow
+            item={item}
+            reservation={find(item.resid)}
+            namesPatient={!userid}
+            onOpen={(resid) => KIV.trigger("patients:old_print", resid)}
+            onMove={(resid) => moveAppointment(KIV, userid ?? "", find(resid))}
+            onCancel={cancelling.ask}
+          />
+        )}
+      </PatientAppointmentsPanel>
+      {cancelling.dialog}
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { kitView } from "../../../kit/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { parseQueryString } from "../../../utilities/query.ts";
+import { PatientsProvider } from "../context.ts";
+import type { PatientsApp } from "../module.ts";
+import { loadAppointments, showAppointments } from "../operations.ts";
+import { readListOptions, storeListOptions } from "../options.ts";
+import { createPatientConsoleStore } from "../store.ts";
+import { ClassicConsolePage } from "./page.tsx";
+
+/** The older console. Its address says whose appointments it shows, and which. */
+export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): void {
+  // The search for patients asks the session what it finds.
+  storeListOptions(KIV, { optFutureRes: readListOptions(KIV).optFutureRes });
+  const asked = parseQueryString(query);
+  const filter = app.loadSearchObject({ ...asked });
+  const isKnown = !filter.hasChanged() && app.reservations.length > 0;
+  const userid = empty(asked.userid) ? null : (asked.userid ?? null);
+
+  const store = createPatientConsoleStore(KIV, userid);
+  app.store = store;
+  const page = (
+    <PatientsProvider value={app}>
+      <ClassicConsolePage query={query} />
+    </PatientsProvider>
+  );
+  KIV.mainRegion.show(kitView(KIV, page, store));
+  KIV.trigger("showBack", false);
+  if (isKnown) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
+  else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
+    store.dispatch(loadAppointments(KIV, app, asked));
+  } else {
+    app.reservations.reset();
+  }
+}

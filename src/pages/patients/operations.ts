@@ -1,0 +1,108 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { ReservationQuery } from "../../records/reservation-filter.ts";
+import { isReservationActive } from "../../records/reservation-status.ts";
+import type { UserFields } from "../../records/user-fields.ts";
+import { cancelForPatient } from "../../staff/cancellation.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
+import { splitPatientAppointments } from "./appointments.ts";
+import { buildPatientCard } from "./card.ts";
+import type { PatientsApp } from "./module.ts";
+import { pastRes, storeListOptions } from "./options.ts";
+import { fetchAppointments } from "./requests.ts";
+import {
+  type Operation,
+  reservationsFailed,
+  reservationsReceived,
+  reservationsRequested,
+  setOptCancelledRes,
+  setOptFutureRes,
+  setUserid,
+  showCard,
+} from "./store.ts";
+
+/** Shows the appointments that are on the device; whether cancelled ones are among them is the page's own choice. */
+export const showAppointments =
+  (KIV: Kiv, rawData: ReservationFields[]): Operation<void> =>
+  (dispatch, getState) => {
+    const shown = getState().global.optCancelledRes ? rawData : rawData.filter(isReservationActive);
+    dispatch(reservationsReceived({ rawData, data: splitPatientAppointments(KIV, shown) }));
+  };
+
+/** Fetches the appointments. Of several requests only the latest one counts, whichever console has sent it. */
+export const loadAppointments =
+  (KIV: Kiv, app: PatientsApp, query: ReservationQuery): Operation =>
+  async (dispatch) => {
+    const request = Symbol("appointments");
+    Object.assign(app, { listRequest: request, listQuery: query });
+    // The filter names the new patient already, and the print page would find the one before under it.
+    app.reservations.reset();
+    dispatch(reservationsRequested());
+    const found = await fetchAppointments(KIV, app, query).catch(() => undefined);
+    if (app.listRequest !== request) return;
+    const awaited = app.selectedReservationId;
+    app.selectedReservationId = null;
+    if (found?.answer.result !== "OK") {
+      dispatch(reservationsFailed());
+      const isLost = found?.answer.exception === NO_ANSWER;
+      if (found) {
+        KIV.execute("KIV:alert", { type: "danger", msg: isLost ? t("Kiv Console List Failed") : found.answer.msg });
+      }
+      return;
+    }
+    app.reservations.reset(found.reservations);
+    dispatch(showAppointments(KIV, found.reservations));
+    if (awaited && found.reservations.length > 0) KIV.trigger("patients:print", awaited);
+  };
+
+/** Asks once more for what the list shows. */
+export const reloadAppointments =
+  (KIV: Kiv, app: PatientsApp, changes: ReservationQuery = {}): Operation =>
+  async (dispatch) => {
+    if (app.listQuery) await dispatch(loadAppointments(KIV, app, { ...app.listQuery, ...changes }));
+  };
+
+export const fetchPatientCard =
+  (KIV: Kiv, record: UserFields): Operation<void> =>
+  (dispatch) =>
+    void dispatch(showCard(buildPatientCard(KIV, record)));
+
+/** The page's patient is another one from now on. */
+export const changePatient =
+  (KIV: Kiv, app: PatientsApp, userid: Id): Operation =>
+  async (dispatch, getState) => {
+    const { userid: before, ...options } = getState().global;
+    dispatch(setUserid(userid));
+    KIV.navigate(`patients/user/${pathSegment(userid)}`, { replace: String(before) === String(userid) });
+    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: pastRes(options) }));
+  };
+
+export const changeOnlyFuture =
+  (KIV: Kiv, app: PatientsApp, optFutureRes: boolean): Operation =>
+  async (dispatch) => {
+    dispatch(setOptFutureRes(optFutureRes));
+    storeListOptions(KIV, { optFutureRes });
+    await dispatch(reloadAppointments(KIV, app, { pastRes: pastRes({ optFutureRes }) }));
+  };
+
+export const changeCancelledToo =
+  (KIV: Kiv, optCancelledRes: boolean): Operation<void> =>
+  (dispatch, getState) => {
+    dispatch(setOptCancelledRes(optCancelledRes));
+    storeListOptions(KIV, { optCancelledRes });
+    const { rawData, data } = getState().reservations;
+    if (data.future) dispatch(showAppointments(KIV, rawData));
+  };
+
+/** Cancels on the patient's behalf and shows the list as it is afterwards. */
+export const cancelPatientAppointment =
+  (KIV: Kiv, app: PatientsApp, reservation: ReservationFields, reason: Id): Operation =>
+  async (dispatch, getState) => {
+    const { userid } = getState().global;
+    await cancelForPatient(KIV, reservation, reason);
+    // Whoever has gone on to the next patient keeps that list.
+    if (KIV.isLoggedIn() && getState().global.userid === userid) await dispatch(reloadAppointments(KIV, app));
+  };

@@ -1,0 +1,66 @@
+import type { ReactNode } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
+import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { usePortions } from "../../../kit/use-portions.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { AppointmentItem } from "../appointments.ts";
+import { usePatientsApp } from "../context.ts";
+import { reloadAppointments } from "../operations.ts";
+import { useConsole, useConsoleDispatch } from "../store.ts";
+
+const PORTION = 40;
+
+interface AppointmentsPanelProps {
+  /** Draws one appointment. */
+  children: (item: AppointmentItem, isPast: boolean) => ReactNode;
+}
+
+/** What is to come and what is past. The list stays while it is asked for anew. */
+export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const { data, status } = useConsole((state) => state.reservations);
+  const { future, past } = data;
+  if (!future || !past) {
+    if (status === ApiStatus.pending) return <UiSpinner />;
+    if (status !== ApiStatus.rejected) return null;
+    return (
+      <div className="qv-patient-list__none">
+        <UiText size="medium">{t("Kiv Console List Failed")}</UiText>
+        <UiButton type="light" onClick={() => dispatch(reloadAppointments(KIV, app))}>
+          {t("Kiv Console Try Again")}
+        </UiButton>
+      </div>
+    );
+  }
+  return (
+    <section
+      className="qv-patient-list"
+      aria-label={t("Appointments")}
+      aria-busy={status === ApiStatus.pending}
+      data-e2eid="patient-appointments"
+    >
+      {future.length + past.length === 0 && <UiText color="text_light">{t("Patient Has No Appointment")}</UiText>}
+      {future.length > 0 && <h2 className="qv-patient-list__title">{t("Kiv To Come")}</h2>}
+      <Rows items={future}>{(item) => children(item, false)}</Rows>
+      {past.length > 0 && <UiDivider>{t("Past")}</UiDivider>}
+      <Rows items={past}>{(item) => children(item, true)}</Rows>
+    </section>
+  );
+}
+
+function Rows({ items, children }: { items: AppointmentItem[]; children: (item: AppointmentItem) => ReactNode }) {
+  const { drawn, isWhole, endRef } = usePortions(items, PORTION);
+  if (items.length === 0) return null;
+  return (
+    <ul className="qv-patient-list__rows">
+      {drawn.map((item) => (
+        <li key={item.resid} id={String(item.resid)}>
+          {children(item)}
+        </li>
+      ))}
+      {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}
+    </ul>
+  );
+}

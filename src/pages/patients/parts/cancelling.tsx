@@ -1,0 +1,50 @@
+import { useState } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getReservationStartDate } from "../../../records/reservation-status.ts";
+import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
+import { empty } from "../../../utilities/emptiness.ts";
+import { cardName } from "../card.ts";
+import { usePatientsApp } from "../context.ts";
+import { cancelPatientAppointment } from "../operations.ts";
+import { useConsole, useConsoleDispatch } from "../store.ts";
+
+const HOUR = 3_600_000;
+
+/** The dialog of a cancellation, and what opens it for an appointment of the list. */
+export function useCancelling({ checksNotice = false } = {}) {
+  const KIV = useKiv();
+  const app = usePatientsApp();
+  const dispatch = useConsoleDispatch();
+  const card = useConsole((state) => state.user.data);
+  const rawData = useConsole((state) => state.reservations.rawData);
+  const [selected, setSelected] = useState<ReservationFields>();
+
+  const isTooLate = (reservation: ReservationFields) => {
+    const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
+    const latest = getReservationStartDate(KIV, reservation).getTime() - Number(advance) * HOUR;
+    if (!checksNotice || empty(advance) || Date.now() <= latest) return false;
+    const phone = KIV.config.getInstanceConfig("adminPhone");
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [advance, phone]) });
+    return true;
+  };
+  const ask = (resid: Id) => {
+    const found = rawData.find((one) => String(one.resid) === String(resid));
+    if (found && !isTooLate(found)) setSelected(found);
+  };
+  const close = () => setSelected(undefined);
+  const dialog = (
+    <ConsoleCancelDialog
+      reservation={selected}
+      patient={{ name: cardName(card), birthday: card.birthday }}
+      onClose={close}
+      onConfirm={(reservation, reason) => {
+        close();
+        dispatch(cancelPatientAppointment(KIV, app, reservation, reason));
+      }}
+    />
+  );
+  return { ask, dialog };
+}

@@ -1,0 +1,57 @@
+import { UiButton, UiIcon, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { calledName, useVoiceCall } from "../../../staff/voice-call.ts";
+import type { CardEntry, CardGroup } from "../card.ts";
+import { useConsole } from "../store.ts";
+
+/** What the clinic knows of the patient, in groups. */
+export function PatientCardPanel({ groups }: { groups?: readonly CardGroup["name"][] }) {
+  const infos = useConsole((state) => state.user.data.infos);
+  if (!infos) return null;
+  const shown = groups ? infos.filter(({ name }) => groups.includes(name)) : infos;
+  return (
+    <div className="qv-patient-card" data-e2eid="patient-card">
+      {shown.map(({ name, title, values }) => (
+        <section key={name} className="qv-patient-card__group">
+          <h2 className="qv-patient-card__title">{title}</h2>
+          <dl className="qv-patient-card__entries">
+            {values.map((entry) => (
+              <div key={entry.title} className="qv-patient-card__entry">
+                <dt>{entry.title}</dt>
+                <dd>
+                  {entry.icon && <UiIcon name={entry.icon} size="small" color="auro_metal_saurus" />}
+                  <EntryValue entry={entry} />
+                </dd>
+              </div>
+            ))}
+          </dl>
+        </section>
+      ))}
+    </div>
+  );
+}
+
+function EntryValue({ entry: { kind, value } }: { entry: CardEntry }) {
+  const canCall = useConsole((state) => state.user.data.canSeeVoipWidget);
+  if (kind === "email") return <a href={`mailto:${encodeURI(value)}`}>{value}</a>;
+  if (kind === "phone" && canCall) return <CallButton number={value} />;
+  return value;
+}
+
+function CallButton({ number }: { number: string }) {
+  const KIV = useKiv();
+  const card = useConsole((state) => state.user.data);
+  const { call, isBusy } = useVoiceCall();
+  const start = () => call({ memberid: card.memberid ?? "", name: calledName(card), fromNewPatientsPage: true });
+  return (
+    <>
+      <span>{number}</span>
+      <UiButton type="light" size="small" icon="PhoneSolid" disabled={isBusy} onClick={start} e2eid="call-patient">
+        {t("KIV Voip Widget Call Now")}
+      </UiButton>
+      {!KIV.config.isMobile() && (
+        <small className="qv-patient-card__hint">{t("KIV Voip Widget Call Description")}</small>
+      )}
+    </>
+  );
+}

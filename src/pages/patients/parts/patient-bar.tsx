@@ -1,0 +1,39 @@
+import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import { useHeaderHeight } from "../../../staff/header-height.ts";
+import { PatientLine } from "../../../staff/patient-line.tsx";
+import { pathSegment } from "../../../utilities/path-segment.ts";
+import { bookForPatient, here } from "../bookings.ts";
+import { cardName } from "../card.ts";
+import { useConsole } from "../store.ts";
+
+/** Stays in sight whatever of the patient is looked at. */
+export function PatientBar() {
+  const KIV = useKiv();
+  const card = useConsole((state) => state.user.data);
+  const hidesEdit = useConsole((state) => state.global.hideEditPatient);
+  useHeaderHeight();
+  const { memberid = "", segments_info = [] } = card;
+  const edit = () => KIV.changePage("profile", `admin/profile/${pathSegment(memberid)}`, { anchor: here(KIV) });
+  return (
+    <div className="qv-patient-bar" data-e2eid="patient-bar">
+      <div className="qv-patient-bar__who">
+        <PatientLine name={cardName(card)} birthday={card.birthday}>
+          {segments_info.map(({ title, label }) => (
+            <UiTooltip key={title} text={title}>
+              <UiBadge color={`#${label}`}>{title}</UiBadge>
+            </UiTooltip>
+          ))}
+        </PatientLine>
+      </div>
+      {!hidesEdit && (
+        <UiButton type="text" size="small" icon="PenSolid" onClick={edit}>
+          {t("Kiv Patients Search Edit")}
+        </UiButton>
+      )}
+      <UiButton size="small" icon="PlusSolid" onClick={() => bookForPatient(KIV, memberid ?? "", card)}>
+        {t("Kiv Patients Search New Appt")}
+      </UiButton>
+    </div>
+  );
+}

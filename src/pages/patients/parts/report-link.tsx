@@ -1,0 +1,13 @@
+import { t } from "../../../phrases/translator.ts";
+import { useConsole } from "../store.ts";
+
+/** The back office's report of all appointments. */
+export function ReportLink() {
+  const address = useConsole((state) => state.global.statistics);
+  if (!address) return null;
+  return (
+    <a className="qv-patients__report" href={address} target="_blank" rel="noopener">
+      {t("openOperatorReport")}
+    </a>
+  );
+}

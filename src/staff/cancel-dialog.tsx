@@ -1,0 +1,99 @@
+import { useEffect, useState } from "react";
+import { getDayParts } from "../core/formats/date-helpers.ts";
+import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiSpinner, UiText, useKiv } from "../kit/index.ts";
+import { t } from "../phrases/translator.ts";
+import { asksForReason, cancellationReasons } from "../records/cancellation-reasons.ts";
+import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
+import type { CancellationReason } from "../records/reservation-requests.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { staffCancellationTexts } from "./cancellation.ts";
+import { PatientLine } from "./patient-line.tsx";
+
+interface ConsoleCancelDialogProps {
+  /** Nothing while none is to be cancelled. */
+  reservation?: ReservationFields;
+  patient: { name: string; birthday?: string | null };
+  onClose: () => void;
+  onConfirm: (reservation: ReservationFields, reason: CancellationReason["value"]) => void;
+}
+
+/** Names the patient and the appointment, tells what comes back of the price, and asks why. */
+export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
+  const KIV = useKiv();
+  const [reasons, setReasons] = useState<CancellationReason[]>();
+  const [reason, setReason] = useState<CancellationReason>();
+  const asks = reservation !== undefined && asksForReason(KIV, reservation);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment is asked about anew
+  useEffect(() => {
+    setReasons(undefined);
+    setReason(undefined);
+    if (!asks) return;
+    let isCurrent = true;
+    cancellationReasons(KIV)
+      .catch(() => [])
+      .then((found) => isCurrent && setReasons(found));
+    return () => {
+      isCurrent = false;
+    };
+  }, [KIV, asks, reservation?.resid]);
+
+  if (!reservation) return null;
+  const isMobile = KIV.config.isMobile();
+  const hasReasons = asks && !!reasons?.length;
+  const isImmediate = wholeNumber(reservation.deferred_cancel_enabled) === 0;
+  const waitsForReason = hasReasons && isImmediate && empty(reason?.value);
+  const { day, dayNum, month, year } = getDayParts(KIV, reservation.start_date ?? "");
+  const width = isMobile ? "100%" : undefined;
+  return (
+    <UiDialog
+      open
+      label={`${t("Cancel Reservation")}: ${patient.name}`}
+      onClose={onClose}
+      closeButton={false}
+      fullScreen={isMobile}
+      anchorEl={document.getElementById(String(reservation.resid))}
+      maxHeight="90vh"
+      e2eid="staff-cancel-dialog"
+    >
+      {asks && !reasons ? (
+        <UiSpinner />
+      ) : (
+        <>
+          <UiDialog.Content>
+            <div className="qv-staff-about">
+              <PatientLine {...patient} />
+              <span>{`${day} ${dayNum} ${month} ${year} - ${reservation.startTime}`}</span>
+              <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
+            </div>
+            {staffCancellationTexts(KIV, reservation).map((text) => (
+              // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+              <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
+            ))}
+            {hasReasons && (
+              <UiFormField title={t("Kiv Admin Cancel Reason")}>
+                <UiAsyncSelect options={reasons} onChange={setReason} />
+              </UiFormField>
+            )}
+            {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
+          </UiDialog.Content>
+          <UiDialog.Footer>
+            <div className="qv-staff-answers">
+              <UiButton type="light" width={width} onClick={onClose}>
+                {t("Cancellation Reason Cancel")}
+              </UiButton>
+              <UiButton
+                danger
+                width={width}
+                disabled={waitsForReason}
+                onClick={() => onConfirm(reservation, reason?.value ?? "")}
+              >
+                {t("Cancellation Reason Confirm")}
+              </UiButton>
+            </div>
+          </UiDialog.Footer>
+        </>
+      )}
+    </UiDialog>
+  );
+}
