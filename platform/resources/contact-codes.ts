@@ -14,9 +14,11 @@ export const managedPerson = ({ clinic, person, path }: SignedInCall): Person =>
   return named;
 };
 
-export const sendContactCode = (clinic: Clinic, person: Person): string => {
+/** Later codes go where the last one went. */
+export const sendContactCode = (clinic: Clinic, person: Person, changed?: "phone" | "email"): string => {
   person.last_sent_vcode = clinic.unix();
-  return person.phone || person.email;
+  if (changed) person.code_receiver = changed;
+  return text(person[text(person.code_receiver)]) || person.phone || person.email;
 };
 
 export const contactCodes: Endpoint[] = [

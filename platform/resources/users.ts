@@ -166,7 +166,7 @@ export const users: Endpoint[] = [
       }
       const strong = flag(person.dossier_strong_auth);
       Object.assign(person, { validated: "", dossier_strong_auth: 0 });
-      sendContactCode(clinic, person);
+      sendContactCode(clinic, person, before.phone === person.phone ? "email" : "phone");
       throw refusal(
         "We have saved your data and sent a code to your new contact.",
         strong

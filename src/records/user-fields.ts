@@ -118,6 +118,10 @@ export interface UserFields extends Partial<Record<BackOfficeRight, Flag>>, Part
   privacy_caregiver?: Consent;
   /** How the clinic may reach the person; "sms" stands for text messages and calls. */
   communication?: "all" | "sms" | "email" | "none" | "";
+  /** The same by single channel, where the platform tells them apart. */
+  wants_sms?: Flag;
+  wants_email?: Flag;
+  wants_voice?: Flag;
   /** The removal of data that is under way or done: one of the constants `HIDE_HISTORY_…`. */
   hide_history?: number | string;
   /** JSON text; see `getPrivacyHistoryPrivacyModified`. */
@@ -153,3 +157,12 @@ export function fullName(user: UserFields): string {
   const second = secondSurname(user);
   return `${first ?? ""} ${user.lname ?? ""}${second && ` ${second}`}`;
 }
+
+/** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
+export const asStored = (data: Record<string, unknown>): UserFields =>
+  Object.fromEntries(
+    Object.entries(data).map(([name, value]) => [
+      name,
+      value === "null" ? "" : typeof value === "boolean" ? String(Number(value)) : value,
+    ]),
+  );

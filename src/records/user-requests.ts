@@ -4,7 +4,7 @@ import type { RequestData, RequestMethod, RequestOptions } from "../core/request
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
-import type { UserFields } from "./user-fields.ts";
+import { asStored, type StoredPayment, type UserFields } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -88,6 +88,20 @@ async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserField
 export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
   const answer = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
   return answer.result === "OK" ? answer.return : undefined;
+}
+
+/** Whether the record holds the data, whose confirmation was lost. Fields that it does not tell are no witness. */
+export function holdsData(stored: UserFields, data: Record<string, unknown>): boolean {
+  const now: Record<string, unknown> = { ...stored };
+  const known = Object.entries(asStored(data)).filter(([name]) => name in now);
+  return known.length > 0 && known.every(([name, value]) => String(now[name] ?? "") === String(value ?? ""));
+}
+
+/** The card that the platform keeps now, when it is another one than before: a lost answer may have been a yes. */
+export async function findNewCard(KIV: Kiv): Promise<StoredPayment | undefined> {
+  const stored = (await lookUpUser(KIV, KIV.getLoggedUserId() ?? "").catch(() => undefined))?.user_payment;
+  const before = KIV.getLoggedUserData()?.user_payment?.user_paymentid;
+  return stored && !empty(stored) && String(stored.user_paymentid) !== String(before) ? stored : undefined;
 }
 
 /** Rejects with a `UserRequestFailure`. */

@@ -193,3 +193,25 @@ it("reads and writes the moment of the last privacy change, over broken text too
   expect(user.get("privacy_history")).toBe('{"privacy":{"modified":99}}');
   expect(user.getPrivacyHistoryPrivacyModified()).toBe(99);
 });
+
+it.each([
+  [null, true],
+  [{ user_paymentid: 3 }, false],
+])("looks up what became of a card whose removal was not confirmed: %o", async (user_payment, isRemoved) => {
+  const { loggedUser } = KIV.state;
+  loggedUser.set({ user_payment: { user_paymentid: 3 } });
+  ajaxRest.mockImplementationOnce(async () => ({ result: "ERROR" }));
+  answer = { result: "OK", return: { user_payment } };
+  const removed = loggedUser.deleteUserPayments().then(
+    () => true,
+    () => false,
+  );
+  expect(await removed).toBe(isRemoved);
+  expect(loggedUser.get("user_payment")).toEqual(user_payment);
+});
+
+it("keeps the consents of an invitation as the platform stores them", async () => {
+  const { loggedUser } = KIV.state;
+  await loggedUser.updateUserAfterInvitation({ password: "x", privacy_promotions: true } as unknown as UserData);
+  expect(loggedUser.get("privacy_promotions")).toBe("1");
+});

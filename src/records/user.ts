@@ -8,7 +8,8 @@ import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { HealthRecordUser } from "./health-record-user.ts";
 import { listFetcher } from "./list-request.ts";
-import { fullName, type UserFields } from "./user-fields.ts";
+import { asStored, fullName, type UserFields } from "./user-fields.ts";
+import { lookUpUser } from "./user-requests.ts";
 
 export type { StoredPayment, UserFields } from "./user-fields.ts";
 
@@ -50,15 +51,6 @@ const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDA
  * person has been told already.
  */
 const FROM_A_FORM = { preventThrowException: true } satisfies RequestOptions;
-
-/** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
-const asStored = (data: UserData): UserData =>
-  Object.fromEntries(
-    Object.entries(data).map(([name, value]) => [
-      name,
-      value === "null" ? "" : typeof value === "boolean" ? String(Number(value)) : value,
-    ]),
-  );
 
 const sameId = (a: unknown, b: unknown) => !empty(a) && String(a) === String(b);
 
@@ -183,7 +175,7 @@ export class User extends HealthRecordUser {
   private async changePassword(data: UserData, request: RequestOptions): Promise<ResponseEnvelope> {
     const answer = await accepted(this.app.ajaxRest(request));
     const validated = this.app.isValidationEnabled() && { validated: Math.floor(Date.now() / 1000) };
-    this.take({ ...data, ...validated, pwd_expired: 0 });
+    this.take({ ...asStored(data), ...validated, pwd_expired: 0 });
     return answer;
   }
 
@@ -233,7 +225,12 @@ export class User extends HealthRecordUser {
     const payment = this.app.getLoggedUser().get("user_payment");
     if (empty(payment?.user_paymentid)) return Promise.reject();
     const searchPath = `user_payments/${pathSegment(payment?.user_paymentid)}`;
-    const answer = await accepted(this.app.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } } }));
+    const request = { searchPath, ajax: { options: { method: "DELETE" as const } }, ...FROM_A_FORM };
+    const answer = await accepted(this.app.ajaxRest(request)).catch(async (refusal): Promise<ResponseEnvelope> => {
+      // Removed all the same when only the answer was lost, or before in another window.
+      const now = await lookUpUser(this.app, this.app.getLoggedUserId() ?? "").catch(() => undefined);
+      return now && empty(now.user_payment) ? { result: "OK" } : Promise.reject(refusal);
+    });
     this.set({ user_payment: null });
     this.app.getLoggedUser().set({ user_payment: null });
     return answer;

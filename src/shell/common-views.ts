@@ -90,7 +90,7 @@ export function commonViews(KIV: Kiv): CommonViews {
         isSuccess,
         isInfo: model.type === "info",
         isUrgent: model.type === "danger" || model.type === "warning",
-        showClose: !isSuccess && !options.hideCloseAlertButton,
+        showClose: !isSuccess && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
       };
     }
 

@@ -7,11 +7,20 @@ import {
   type IconDefinition,
 } from "@fortawesome/free-solid-svg-icons";
 
+const known = new Set<string>();
+
+/** Whether the classes name an icon that the app does not have. A clinic may draw classes of its own. */
+export function isIconMissing(classes: string): boolean {
+  const names = classes.split(" ").filter((name) => name.startsWith("qv-icon-"));
+  return names.length > 0 && !names.some((name) => known.has(name));
+}
+
 /**
  * Makes icons available to templates as the classes `qv-icon-<name>`, in the colour and size of the text around them.
  * Clinics name icons by these classes in their settings, so that a page adds the ones that its settings may name.
  */
 export function registerIcons(icons: Record<string, IconDefinition>): void {
+  for (const name of Object.keys(icons)) known.add(`qv-icon-${name}`);
   const rules = Object.entries(icons).map(([name, { icon }]) => {
     const [width, height, , , path] = icon;
     const shape = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><path d="${[path].flat().join(" ")}"/></svg>`;

@@ -177,7 +177,20 @@ describe("profile gaps", () => {
     ["a policy of its own", { userInfoPolicyKivEmail: 2 }, {}, true, { fields: ["kivEmail"] }],
     ["the first policy that is set counts", { userInfoPolicy: { kivEmail: 1 }, kivEmail: 2 }, {}, true, { fields: [] }],
     ["a second surname under either name", compulsory("kivLastName2"), { lname_2: "Sanz" }, true, { fields: [] }],
-    ["an unknown document type", compulsory("kivIdnumber"), { idnumber: "1" }, true, { fields: ["kivIdnumber"] }],
+    [
+      "an unknown document type",
+      { ...compulsory("kivIdnumber"), idtypes: { 1: "Tax code" } },
+      { idnumber: "1" },
+      true,
+      { fields: ["kivIdnumber"] },
+    ],
+    [
+      "a document where the clinic knows none",
+      { ...compulsory("kivIdnumber"), idtypes: null },
+      {},
+      true,
+      { fields: [] },
+    ],
     ["a relative's document", compulsory("kivIdnumber"), {}, false, { fields: [] }],
     ["an address", compulsory("kivAddress"), address, true, { fields: [] }],
     [

@@ -3,9 +3,9 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
 import { isPostalCode } from "./postal-codes.ts";
+import { fieldsOf, isAnswerable, isConsentQuestion, profileParts, recordOf, type Setting } from "./profile-fields.ts";
 
 type Fields = Partial<UserFields> & Record<string, unknown>;
-type Setting = (name: string) => unknown;
 
 export interface ProfileGaps {
   /** Policy keys and custom field names, in the order of the profile page. */
@@ -13,35 +13,9 @@ export interface ProfileGaps {
   postalCode?: "missing" | "malformed";
 }
 
-const singleFields: [policy: string, ...fields: string[]][] = [
-  ["kivName", "fname"],
-  ["kivSocialName", "social_name"],
-  ["kivLastName", "lname"],
-  ["kivLastName2", "lname2", "lname_2"],
-  ["kivMobile", "phone"],
-  ["kivEmail", "email"],
-  ["kivLandline", "hometel"],
-  ["kivOtherphone", "otherphone"],
-  ["kivSkypeid", "skypeid"],
-  ["kivBirthday", "birthday"],
-  ["kivBirthplace", "birthplace"],
-  ["kivGender", "gender"],
-  ["kivSocialGender", "social_gender"],
-  ["kivIdnumber", "idnumber"],
-  ["kivAddress"],
-  ["kivPayment_method", "payment_method"],
-  ["kivSubscription", "subscription"],
-  ["kivPrivacyPromotion", "privacy_promotions"],
-  ["kivPrivacySurvey", "privacy_review"],
-  ["kivPrivacyCaregiver", "privacy_caregiver"],
-];
 const customFields = ["custom_0", "custom_1", "custom_2", "custom_3", "custom_4"];
 
 const NOT_ANSWERED = 2;
-const CONSENT = "6";
-const BRAZIL = "+55";
-
-const recordOf = (value: unknown) => (value && typeof value === "object" ? (value as Record<string, unknown>) : {});
 
 /** How the clinic treats a part of the profile; undefined where it says nothing of it. */
 export function fieldPolicy(setting: Setting, key: string): number | undefined {
@@ -63,19 +37,8 @@ function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] 
 /** The first missing part stands for the whole address, so the postal code is looked at only when it is reached. */
 function addressGap(user: Fields, setting: Setting): Pick<ProfileGaps, "postalCode"> | undefined {
   const prefix = String(setting("defaultPrefix") ?? "");
-  const isBrazil = prefix === BRAZIL;
-  const parts: [field: string, counts: boolean][] = [
-    ["address", true],
-    ["street_number", !empty(setting("showStreetNumberInAddress"))],
-    ["cp", !empty(setting("kivValidateZipCode"))],
-    ["city", true],
-    ["province", !isBrazil],
-    ["country", true],
-    ["region", isBrazil],
-    ["neighborhood", isBrazil],
-  ];
-  for (const [field, counts] of parts) {
-    if (!counts) continue;
+  for (const field of fieldsOf(setting, "kivAddress")) {
+    if (field === "cp" && empty(setting("kivValidateZipCode"))) continue;
     const postalCode = field === "cp" ? postalCodeGap(user, prefix) : undefined;
     if (postalCode) return { postalCode };
     if (realEmpty(user[field])) return {};
@@ -91,10 +54,11 @@ function isIdentityMissing(user: Fields, setting: Setting, isOwn: boolean): bool
 function missingCustomFields(user: Fields, setting: Setting, isOwn: boolean): string[] {
   const configured = recordOf(setting("customsLoginConfigurations"));
   return customFields.filter((name) => {
-    const { policy, enabled, properties } = recordOf(configured[name]);
+    const question = configured[name];
+    const { policy, enabled } = recordOf(question);
     const isAsked = wholeOrZero(policy) === constants.FIELD_COMPULSORY && wholeOrZero(enabled) === 1;
-    const isForOthers = isOwn || String(recordOf(properties).type) !== CONSENT;
-    return isAsked && isForOthers && realEmpty(user[name]);
+    const isForOthers = isOwn || !isConsentQuestion(question);
+    return isAsked && isAnswerable(question) && isForOthers && realEmpty(user[name]);
   });
 }
 
@@ -116,8 +80,9 @@ function openConsents(user: Fields, setting: Setting, isOwn: boolean): string[] 
 /** What the clinic demands of a profile and the record lacks. */
 export function profileGaps(user: Fields, setting: Setting, isOwn: boolean): ProfileGaps {
   const gaps: ProfileGaps = { fields: [] };
-  for (const [key, ...fields] of singleFields) {
-    if (!isCompulsory(setting, key)) continue;
+  for (const key of profileParts) {
+    const fields = fieldsOf(setting, key);
+    if (!isCompulsory(setting, key) || fields.length === 0) continue;
     if (key === "kivAddress") {
       const gap = addressGap(user, setting);
       if (gap) gaps.fields.push(key);

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { UserFields } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 const CHANNELS = ["wants_sms", "wants_email", "wants_voice"];
@@ -13,6 +14,16 @@ export function channelOf({
   if (byPhone) return empty(wants_email) ? "sms" : "all";
   return empty(wants_email) ? "none" : "email";
 }
+
+const isWanted = ({ communication }: UserFields, flag: unknown, ...joined: UserFields["communication"][]): boolean =>
+  flag === undefined || flag === null || flag === "" ? joined.includes(communication || "all") : Number(flag) === 1;
+
+/** By which ways the clinic may reach the person. The joined field cannot tell text messages from calls. */
+export const channelsOf = (user: UserFields) => ({
+  wants_sms: isWanted(user, user.wants_sms, "sms", "all"),
+  wants_email: isWanted(user, user.wants_email, "email", "all"),
+  wants_voice: isWanted(user, user.wants_voice, "sms", "all"),
+});
 
 /**
  * Joins the switches of a form into the one field that pages read back. Whoever has not been asked has not refused

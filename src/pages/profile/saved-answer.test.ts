@@ -1,11 +1,33 @@
 import { expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { fakeKiv } from "../../core/testing.ts";
-import { readSavedAnswer } from "./saved-answer.ts";
+import { readSavedAnswer, settledAnswer } from "./saved-answer.ts";
 
 const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
 const closed = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 const info = { type: "info", msg: "Text" };
+
+const lost = { result: "ERROR", exception: NO_ANSWER } as const;
+
+it.each<[string, ResponseEnvelope, object, object, Partial<ResponseEnvelope>]>([
+  ["arrived", lost, { city: "Roma" }, { city: "Roma" }, { result: "OK" }],
+  ["not arrived", lost, { city: "Roma" }, { city: "Pisa" }, lost],
+  ["arrived with a new number", lost, { phone: "+391" }, { phone: "+391", validated: "" }, { exception: code }],
+  ["saved once more", { result: "OK" }, { phone: "+391" }, { phone: "+391", validated: "" }, { exception: code }],
+  ["accepted", { result: "OK" }, { phone: "+391" }, { phone: "+391", validated: 5 }, { result: "OK" }],
+])(
+  "a change whose answer was lost, or says too little, is looked up: %s",
+  async (_, answer, data, stored, expected) => {
+    const KIV = fakeKiv({
+      isValidationEnabled: () => true,
+      getLoggedUserId: () => "1",
+      updateLoggedUserData: vi.fn(),
+      ajaxRest: async () => ({ result: "OK", return: stored }),
+    });
+    expect(await settledAnswer(KIV, answer, { ...data })).toMatchObject(expected);
+  },
+);
 
 it.each<[string, Partial<ResponseEnvelope>, boolean, object]>([
   ["accepted", { result: "OK" }, true, { stored: true, alert: { type: "success", msg: "Text" } }],

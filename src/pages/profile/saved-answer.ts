@@ -1,9 +1,12 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { t } from "../../phrases/translator.ts";
 import type { User, UserData } from "../../records/user.ts";
+import { asStored } from "../../records/user-fields.ts";
+import { holdsData, lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { FieldErrors, FormHandle, FormValues } from "./form/types.ts";
 
@@ -35,12 +38,38 @@ export async function sendRecord(
   return answer;
 }
 
+const CONTACTS = ["phone", "email"] as const;
+
+/**
+ * What has become of the signed-in user's changes. A lost answer may have been a yes; saving once more then changes
+ * nothing, and its answer says nothing of the code that went to the new contact.
+ */
+export async function settledAnswer(
+  KIV: Kiv,
+  answer: ResponseEnvelope | undefined,
+  data: FormValues,
+): Promise<ResponseEnvelope | undefined> {
+  const isContactChanged = CONTACTS.some((name) => name in data) && KIV.isValidationEnabled();
+  const isLost = answer?.exception === NO_ANSWER;
+  if (!answer || !(isLost || (answer.result === "OK" && isContactChanged))) return answer;
+  const stored = await lookUpUser(KIV, KIV.getLoggedUserId() ?? "").catch(() => undefined);
+  if (!stored || (isLost && !holdsData(stored, data))) return answer;
+  const { validated = "" } = stored;
+  KIV.updateLoggedUserData({ ...asStored(data), validated });
+  if (isContactChanged && empty(validated)) {
+    return { result: "ERROR", exception: CODE_SENT[0], msg: t("Vcode Pending Validation") };
+  }
+  return isLost ? { result: "OK", msg: t("Your request was processed successfully.") } : answer;
+}
+
 interface Saving {
   /** The signed-in user's own data. */
   isOwn: boolean;
   /** Said when a unique datum belongs to somebody else. */
   duplicateText: string;
   form: FormHandle;
+  /** What was sent; a code goes to the contact that has changed. */
+  data?: FormValues;
 }
 
 /**
@@ -65,6 +94,8 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
     const alert: AlertOptions = { type: "info", msg };
     if (isOwn && !empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
     if (!isOwn || exception === RECORD_CLOSED) return { isStored: true, alert };
+    const [changed, another] = CONTACTS.filter((name) => name in (saving.data ?? {}));
+    if (changed && !another) KIV.localStorage.set("contactToConfirm", changed);
     KIV.changePage("login", "vcode", { alert });
     return refused;
   }

@@ -102,7 +102,7 @@ export class DesktopNavbar extends View {
   private menuData() {
     const { KIV, menu } = this;
     const { disabled, activePage, hideHeader } = this.store.getState();
-    const right = buildRightMenu(KIV);
+    const right = buildRightMenu(KIV, disabled);
     const entries = (items: Parameters<typeof menu.entry>[0][] = []) =>
       items.map((item) => menu.entry(item, activePage));
     menu.forget();
@@ -121,13 +121,11 @@ export class DesktopNavbar extends View {
     const { KIV, menu } = this;
     const { disabled, activePage } = this.store.getState();
     const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
-    const isOneTime = KIV.isOneTimeUser();
-    // Somebody who still owes a code must be able to leave.
-    const staysOpen = !isOneTime && (!KIV.isLoggedIn() || KIV.getCurrentRoute() === "login/otp");
     return {
       account: Array.isArray(profile) && profile.map(entry),
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
-      singleDisabled: disabled && !staysOpen,
+      // Somebody who still owes a code or a new password must be able to leave.
+      singleDisabled: disabled && KIV.isOneTimeUser(),
       support: support && entry(support),
       languages: languages && offeredLanguages(KIV, languages),
     };

@@ -52,6 +52,7 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     { KIV },
   );
   const isSignedIn = () => loggedUser.has("sessionid");
+  KIV.commands.setHandler("KIV:banner:show", () => {});
   const stored = new Map<string, unknown>([["notificationsRead", 3]]);
   let page = "search";
   Object.assign(KIV, {
@@ -187,6 +188,24 @@ test("a header that is shown anew takes over from the former one", () => {
   KIV.trigger("header:show");
   KIV.HeaderApp.showBackCallback?.();
   expect(outdated).not.toHaveBeenCalled();
+});
+
+test("a phone shows the clinic's banner and the address's notice too", () => {
+  const notice = vi.fn();
+  show(undefined, { members: { querystring: { permanentAlert: "Closed" }, execute: notice } });
+  expect(notice.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "Closed"]]);
+});
+
+test("whoever has to choose a new password first can sign out on a desktop", () => {
+  const { KIV } = show(
+    { sessionid: "1", pwd_expired: 1 },
+    { config: { isMobile: no, isDesktop: yes, get: () => undefined }, members: { LM: { doLogout: vi.fn() } } },
+  );
+  Object.assign(KIV, { setLastPage: vi.fn() });
+  const leave = find("[data-e2eid=logout-button]");
+  expect([leave?.closest(".qv-pointer-disabled"), leave?.hasAttribute("disabled")]).toEqual([null, false]);
+  leave?.click();
+  expect(KIV.LM.doLogout).toHaveBeenCalled();
 });
 
 test("a desktop shows the address's notice as plain text, and its menus work by keyboard", () => {

@@ -38,15 +38,15 @@ class HeaderView extends View {
     const actions = headerActions(KIV, store);
     connectHeader(KIV, this, store, actions);
     if (KIV.currentApp) actions.setRightPage();
-    if (KIV.config.isMobile()) {
-      KIV.mobileMenuRegion.show(new MobileBars(KIV, store, actions));
-      return;
-    }
     KIV.execute("KIV:banner:show");
     const { permanentAlert } = KIV.querystring;
     // The alert draws markup, and anybody can write an address.
     if (!empty(permanentAlert)) {
       KIV.execute("KIV:permanentAlert:show", templateEngine.escapeExpression(permanentAlert));
+    }
+    if (KIV.config.isMobile()) {
+      KIV.mobileMenuRegion.show(new MobileBars(KIV, store, actions));
+      return;
     }
     const navbar = new DesktopNavbar(KIV, store);
     this.el.append(navbar.render().el);

@@ -171,7 +171,8 @@ test("the bottom bar holds the enabled pages in the clinic's order, the side men
   const inBrowser = getMobileMenus(clinic({ config: phone, settings }));
   expect(inBrowser.bottomBar.map(({ icon, e2eid }) => [icon, e2eid])).toEqual([
     ["own-icon", "goto-dossier"],
-    ["qv-icon-search", "goto-search"],
+    // The app has no such icon, and the entry keeps its own.
+    ["qv-icon-calendar", "goto-search"],
   ]);
   expect(names(inBrowser.sideMenu)).toBe("profile languageChoice");
 

@@ -1,6 +1,7 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
+import { isIconMissing } from "../icons.ts";
 import { buildMainMenu } from "./main-menu.ts";
 import type { MenuItem } from "./menu-item.ts";
 
@@ -26,7 +27,10 @@ declare module "../../core/config/instance-settings.ts" {
 
 const configured = (KIV: Kiv) => KIV.config.getInstanceConfig("kivPatientBottomBar") ?? [];
 
-export const menuButtonIcon = (KIV: Kiv): string => configured(KIV).at(-1)?.icon || "qv-icon-ellipsis-v";
+/** The clinic's icon, unless the app does not have it. */
+const drawable = (icon: string | undefined, own: string): string => (icon && !isIconMissing(icon) ? icon : own);
+
+export const menuButtonIcon = (KIV: Kiv): string => drawable(configured(KIV).at(-1)?.icon, "qv-icon-ellipsis-v");
 
 export function getBottomBarConfig(KIV: Kiv): BottomBarEntry[] {
   const entries = configured(KIV).slice(0, -1);
@@ -43,11 +47,11 @@ export function splitBottomBar(entries: readonly BottomBarEntry[], items: readon
     config !== "languageChoice" &&
     entries.some(({ page, enabled }) => page === config && wholeNumber(enabled) === 1);
   const pages = [...new Set(entries.map(({ page }) => page))];
-  const iconOf = (config: string | null) => entries.findLast(({ page }) => page === config)?.icon ?? "";
+  const iconOf = (item: MenuItem) => drawable(entries.findLast(({ page }) => page === item.config)?.icon, item.icon);
   return {
     bottomBar: pages
       .flatMap((page) => items.filter((item) => item.config === page && isInBar(item)))
-      .map((item) => ({ ...item, icon: iconOf(item.config), e2eid: `goto-${item.config}` })),
+      .map((item) => ({ ...item, icon: iconOf(item), e2eid: `goto-${item.config}` })),
     sideMenu: items.filter((item) => !isInBar(item)),
   };
 }

@@ -29,12 +29,13 @@ const accountMenu = (KIV: Kiv): MenuItem[] => [
   ...(KIV.TM.isMenuPageVisibileForUserRole("logout") ? [logout(KIV, "logout-button")] : []),
 ];
 
-function profile(KIV: Kiv): RightMenu["profile"] {
+function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
   if (!KIV.isLoggedIn()) {
     if (wholeNumber(KIV.config.getInstanceConfig("disableLogin")) !== 0) return null;
     return menuItem({ config: "login", page: "login", label: t("Start Session"), e2eid: "goto-login" });
   }
   if (KIV.getCurrentRoute() === "login/otp") return logout(KIV, "logout-button");
+  if (isHeld && !KIV.isOneTimeUser()) return logout(KIV, "logout-button");
   if (KIV.isOneTimeUser()) {
     return menuItem({
       config: "logout",
@@ -45,11 +46,12 @@ function profile(KIV: Kiv): RightMenu["profile"] {
   return KIV.isSamlUser() ? logout(KIV, "logout-sso-button") : accountMenu(KIV);
 }
 
-export function buildRightMenu(KIV: Kiv): RightMenu | null {
+/** Whoever is held by something that is due first can do nothing but leave. */
+export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
   const isLanguageFixed = Boolean(wholeNumber(KIV.config.getInstanceConfig("disableKivLanguageChoice")));
   return {
-    profile: profile(KIV),
+    profile: profile(KIV, isHeld),
     support: KIV.TM.isMenuPageVisibileForUserRole("support")
       ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
       : null,

@@ -48,14 +48,20 @@ class Vcode extends View {
     return config.isCompulsory(config.getInstanceConfig("userInfoPolicy")?.[field]);
   }
 
+  /** The contact that the code has gone to: the one that was changed, or else the one that the clinic demands. */
+  private get receiver(): "phone" | "email" | undefined {
+    const changed = this.KIV.localStorage.get<"phone" | "email">("contactToConfirm");
+    if (changed) return changed;
+    return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
+  }
+
   override data() {
-    const { phone, email } = this.KIV.getLoggedUserData() ?? {};
-    const isMobileCompulsory = this.isCompulsory("kivMobile");
+    const { receiver } = this;
     return {
       validationRequired: this.isRequired,
-      isMobileCompulsory,
-      contact: isMobileCompulsory ? phone : this.isCompulsory("kivEmail") && email,
-      offersCorrection: isMobileCompulsory && mayCorrectContact(this.KIV),
+      isPhone: receiver === "phone",
+      contact: receiver && this.KIV.getLoggedUserData()?.[receiver],
+      offersCorrection: receiver === "phone" && mayCorrectContact(this.KIV),
     };
   }
 
@@ -135,7 +141,7 @@ class Vcode extends View {
       store.get("anchorPage") === "availabilities" && String(store.get("anchorPageRoute")).includes("summary");
     const isNew = store.has("fromRegister");
     // The registration ends here: the sign-in page would still speak of it when this session is long over.
-    store.unset("fromRegister", "forgotPasswordOptions");
+    store.unset("fromRegister", "forgotPasswordOptions", "contactToConfirm");
     if (isNew && !isBooking) {
       KIV.changePage("reservations");
       return;
@@ -152,7 +158,7 @@ class Vcode extends View {
   private changeAddress(): void {
     const { KIV } = this;
     const asked = {
-      isMobileCompulsory: this.isCompulsory("kivMobile"),
+      isMobileCompulsory: this.receiver === "phone",
       phoneNumber: this.find("#vcode_phone")?.textContent ?? "",
       typed: this.typedAddress,
     };
@@ -177,6 +183,7 @@ class Vcode extends View {
       this.typedAddress = "";
       KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
       KIV.localStorage.set("fromRegister", corrected);
+      KIV.localStorage.unset("contactToConfirm");
     }
     if (corrected) KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") });
     if (this.isRequired) this.tellReceiver(answer.return?.receiver ?? "", !corrected);

@@ -11,7 +11,7 @@ import { tellRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
 import { type RecoverySent, requestForgotPassword, validateForgotOtp } from "../requests.ts";
-import { hasPortalForm } from "../single-sign-on/portal.ts";
+import { tellOnSignIn } from "../single-sign-on/portal.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -109,8 +109,7 @@ const openView =
 
 /** Clinics that send new passwords in place of codes tell about them on the sign-in page. */
 function explainOnSignIn(KIV: Kiv, answer: RecoverySent, username: string): void {
-  const parameters = { ...extractForgotPasswordOptions(answer), phone: username };
-  KIV.trigger(hasPortalForm(KIV) ? "login:index:forced" : "login:index", parameters);
+  tellOnSignIn(KIV, { ...extractForgotPasswordOptions(answer), phone: username });
 }
 
 /** Refusals that are a step of their own. */

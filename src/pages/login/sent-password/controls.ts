@@ -6,6 +6,7 @@ import { wholeNumber } from "../../../utilities/numbers.ts";
 import { askForAddress } from "../contact-code/dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
 import type { SignInParameters } from "../sign-in/context.ts";
+import { tellOnSignIn } from "../single-sign-on/portal.ts";
 import { shownBlocks } from "./messages.ts";
 import "./sent-password.css";
 import "./sent-password.hbs";
@@ -38,7 +39,7 @@ async function askForNewPassword(KIV: Kiv, request: Request): Promise<void> {
     return;
   }
   const fromForgot = "pwd_address" in request ? request.pwd_address : "";
-  KIV.trigger("login:index", { ...extractForgotPasswordOptions(answer), fromForgot, phone: answer.phone });
+  tellOnSignIn(KIV, { ...extractForgotPasswordOptions(answer), fromForgot, phone: answer.phone });
 }
 
 const userName = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";

@@ -3,6 +3,7 @@ import { shellKiv } from "../../../shell/testing.ts";
 import { shownBlocks } from "../sent-password/messages.ts";
 import { appLinkIn } from "./external-login.ts";
 import { type ServiceProviders, waysIn } from "./offer.ts";
+import { tellOnSignIn } from "./portal.ts";
 import { addressWith, spidFromApp } from "./redirection.ts";
 
 const clinic = (serviceProvider: ServiceProviders, querystring = {}, members = {}) =>
@@ -78,3 +79,14 @@ test.each([
   [{ status: "duplicates", media: "sms", attempt: 1 }, []],
   [{}, []],
 ])("what became of a sent password: %j", (options, blocks) => expect(shownBlocks(options)).toEqual(blocks));
+
+test.each([
+  ["demo", "login:index"],
+  ["qv_portal_orvessa", "login:index:forced"],
+] as const)("in %s a new password is told of on the form that tells it", (dbName, event) => {
+  const { KIV } = shellKiv({ members: { getDbName: () => dbName } });
+  const told = vi.fn();
+  KIV.on(event, told);
+  tellOnSignIn(KIV, { phone: "1" });
+  expect(told).toHaveBeenCalledWith({ phone: "1" });
+});

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { UserData } from "../../../records/user.ts";
-import { lookUpUser } from "../../../records/user-requests.ts";
+import { holdsData, lookUpUser } from "../../../records/user-requests.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
@@ -24,20 +24,14 @@ type SwitchedOn =
 
 export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
 
-/** Whether the platform has the answer, whose confirmation was lost. */
-async function isStored(KIV: Kiv, data: UserData): Promise<boolean> {
-  const stored: UserData = { ...(await lookUpUser(KIV, KIV.getLoggedUserId() ?? "")) };
-  const known = Object.keys(data).filter((name) => name in stored);
-  return known.length > 0 && known.every((name) => String(stored[name]) === String(data[name]));
-}
-
 /** Stores one answer of the signed-in patient. False when it was refused, which the patient has been told. */
 export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
   const answer = await KIV.getLoggedUser()
     .updateUserData(data)
     .catch(() => undefined);
   if (answer?.result === "OK") return true;
-  if (answer?.exception === NO_ANSWER && (await isStored(KIV, data))) {
+  const stored = answer?.exception === NO_ANSWER && (await lookUpUser(KIV, KIV.getLoggedUserId() ?? ""));
+  if (stored && holdsData(stored, data)) {
     KIV.updateLoggedUserData(data);
     return true;
   }

@@ -8,7 +8,7 @@ import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
-import { readSavedAnswer } from "../saved-answer.ts";
+import { readSavedAnswer, settledAnswer } from "../saved-answer.ts";
 import type { Screen } from "../screen.ts";
 
 /** Left by the booking that was interrupted for want of these data. */
@@ -29,12 +29,14 @@ interface CompleteProps {
 
 async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
-  const answer = await KIV.getLoggedUser()
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const sent = await KIV.getLoggedUser()
     .completeProfile(values, userid)
     .catch(() => undefined);
+  const answer = isOwn ? await settledAnswer(KIV, sent, values) : sent;
   KIV.TM.unblockLoading();
-  const isOwn = String(userid) === String(KIV.getLoggedUserId());
-  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText: t("User Update Unique Matching"), form });
+  const duplicateText = t("User Update Unique Matching");
+  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values });
   if (!saved.isStored) return;
   const isPlain = saved.alert.type === "success";
   if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
@@ -60,7 +62,7 @@ function Complete({ user, userid, missing }: CompleteProps) {
     : t("Update Relative Profile To Book", [`${user.fname ?? ""} ${user.lname ?? ""}`]);
   return (
     <ProfileForm
-      settings={{ variant: "completion", fieldsToComplete: missing }}
+      settings={{ variant: "completion", fieldsToComplete: missing, isAboutRelative: !isOwn }}
       user={user}
       draft={`completion-${userid}`}
       onSubmit={(submission, form) => save(KIV, userid, submission, form)}

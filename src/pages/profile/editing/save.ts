@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import type { FormHandle, FormValues } from "../form/index.tsx";
-import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
+import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 
 /** True when the platform has taken the password; otherwise the person knows why not. */
@@ -29,8 +29,9 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
     return;
   }
 
-  const answer = await sendRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form);
-  const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText: t("User Update Unique Matching"), form });
+  const answer = await settledAnswer(KIV, await sendRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form), data);
+  const duplicateText = t("User Update Unique Matching");
+  const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText, form, data });
   if (!saved.isStored) return;
   if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
   const language = KIV.checkUserLanguage();

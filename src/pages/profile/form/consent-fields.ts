@@ -78,7 +78,8 @@ function voluntaryConsents(context: FormContext): FormField[] {
   if (!isRegistration(context) && settings.variant !== "completion") return [];
   return [promotionField(), surveyConsentField()].flatMap((field) => {
     const { isShown, isRequired } = fieldRule(context, field.key);
-    return isShown && !empty(KIV.config.getInstanceConfig(field.key)) ? [{ ...field, isRequired }] : [];
+    const isOffered = settings.variant === "completion" || !empty(KIV.config.getInstanceConfig(field.key));
+    return isShown && isOffered ? [{ ...field, isRequired }] : [];
   });
 }
 

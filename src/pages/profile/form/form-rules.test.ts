@@ -1,4 +1,6 @@
 import { describe, expect, it } from "vitest";
+import { profileGaps } from "../../../core/navigation/profile-check.ts";
+import { profileParts } from "../../../core/navigation/profile-fields.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { addressOf } from "./address.ts";
@@ -198,6 +200,28 @@ it.each<[string, UserFields, FormVariant, boolean]>([
   expect(document.find(({ name }) => name === "idnumber")?.isLocked).toBe(expected);
 });
 
+it.each<[string, Record<string, unknown>]>([
+  ["knows no documents", { idtypes: null }],
+  ["knows one document", { idtypes: { 1: "Tax code" } }],
+  ["names no regions", { defaultPrefix: "+55" }],
+  ["shows street numbers", { showStreetNumberInAddress: 2, kivValidateZipCode: 1 }],
+  ["wants a file", { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 4 } } } }],
+  [
+    "offers no answers",
+    { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2 } } } },
+  ],
+  ["asks consents by the policy only", { kivPrivacyPromotion: 0, kivPrivacySurvey: 0 }],
+])("a form closes every gap when the clinic demands everything and %s", (_, more) => {
+  const settings = { ...more, userInfoPolicy: Object.fromEntries(profileParts.map((part) => [part, 2])) };
+  const { KIV } = contextOf({ settings });
+  const { fields } = profileGaps({}, (name) => KIV.config.getInstanceConfig(name as never), true);
+  const asked = formFields(contextOf({ settings, variant: "completion", more: { fieldsToComplete: fields } }));
+  const open = fields.filter((gap) => !asked.some(({ key, isLocked }) => key === gap && !isLocked));
+  expect([open, fields.length > 15]).toEqual([[], true]);
+});
+
+const number = { section: "name", label: "", error: "", isRequired: true, isLocked: false } as const;
+
 describe("what is sent", () => {
   function send(situation: Situation, typed: FormValues) {
     const context = contextOf(situation);
@@ -206,6 +230,13 @@ describe("what is sent", () => {
     return submission(context, fields, { ...before, ...typed }, before);
   }
   const user = { memberid: 5, fname: "Ana", email: "null", idtype: "3", idnumber: "X1", custom_2: "No" } as UserFields;
+
+  it("is the number alone when an invited person proves who they are", () => {
+    const idnumber: FormField = { ...number, name: "idnumber", key: "idnumber", kind: "text" };
+    const { values } = send({ variant: "invitation", more: { extraFields: [idnumber] }, user }, { idnumber: "X1" });
+    expect(values).toMatchObject({ idnumber: "X1" });
+    expect(values).not.toHaveProperty("idtype");
+  });
 
   it("is nothing when nobody has typed, whatever the record lacks or how it writes it", () => {
     expect(send({ variant: "editing", user }, {}).changes).toEqual({});

@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
+import { isAnswerable, isConsentQuestion } from "../../../core/navigation/profile-fields.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { t } from "../../../phrases/translator.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
@@ -55,8 +56,7 @@ const KINDS: Record<number, FieldKind | undefined> = {
   [CUSTOM_FIELD_CONSENT]: "consent",
 };
 
-export const isConsent = ({ properties }: OwnQuestion): boolean =>
-  wholeNumber(properties?.type) === CUSTOM_FIELD_CONSENT;
+export const isConsent = isConsentQuestion;
 
 /** The document that a consent is about: a page of its own, or a text. */
 export function consentLink(KIV: FormContext["KIV"], { properties = {} }: OwnQuestion): ConsentLink | undefined {
@@ -83,7 +83,7 @@ function isAsked(context: FormContext, name: string, question: OwnQuestion): boo
 /** What a kind of question needs besides its texts. */
 function detailsOf(context: FormContext, question: OwnQuestion): Partial<FormField> {
   const { properties = {} } = question;
-  switch (KINDS[wholeNumber(properties.type)]) {
+  switch (KINDS[wholeOrZero(properties.type)]) {
     case "text":
       return {
         placeholder: properties.placeholder,
@@ -119,8 +119,8 @@ const HOOKS: Partial<Record<FieldKind, string>> = {
 
 function ownField(context: FormContext, name: OwnQuestionName, question: OwnQuestion): FormField[] {
   const { properties = {}, specific } = question;
-  const kind = KINDS[wholeNumber(properties.type)];
-  if (!kind || !isAsked(context, name, question)) return [];
+  const kind = KINDS[wholeOrZero(properties.type)];
+  if (!kind || !isAnswerable(question) || !isAsked(context, name, question)) return [];
   const isCompulsory = wholeNumber(question.policy) === constants.FIELD_COMPULSORY;
   const isReadOnly = !isCompulsory && wholeNumber(properties.editable) === 0;
   const title = properties.description_title || (specific ? t(specific) : "");

@@ -2,24 +2,31 @@ import { constants } from "../../../core/constants.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
+import { fieldsOf, type ProfilePart, type Setting } from "../../../core/navigation/profile-fields.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { MOBILE_DIGITS } from "../validation/index.ts";
 import { type FormContext, fieldRule, isDocumentLocked, isLocked, type Lock } from "./policy.ts";
 import type { FormField } from "./types.ts";
 
 type Question = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly Lock[] };
 
-/** The field when the clinic's policy keeps it, else nothing. */
+const settingOf =
+  ({ KIV }: FormContext): Setting =>
+  (name) =>
+    KIV.config.getInstanceConfig(name as never);
+
+/** The field when the clinic asks it and its policy keeps it, else nothing. */
 function ask(
   context: FormContext,
   section: FormField["section"],
-  key: string,
+  key: ProfilePart,
   name: keyof UserFields,
   { locks = [], ...question }: Question,
 ): FormField[] {
   const { isShown, isRequired } = fieldRule(context, key);
-  if (!isShown) return [];
+  if (!isShown || !fieldsOf(settingOf(context), key).includes(name)) return [];
   return [{ name, key, section, kind: "text", isRequired, isLocked: isLocked(context, name, locks), ...question }];
 }
 
@@ -59,6 +66,7 @@ const contactFields = (context: FormContext): FormField[] => [
     kind: "tel",
     label: t("Mobile"),
     error: t("Mobile is required"),
+    minDigits: MOBILE_DIGITS,
     autoComplete: "tel",
     locks: vouchedFor,
     isFaulty: isFaulty(context, "bad_phone"),
@@ -170,24 +178,23 @@ export const documentTypes = ({ KIV }: FormContext): { value: string; label: str
 
 function documentFields(context: FormContext): FormField[] {
   const types = documentTypes(context);
-  const [only] = types;
-  if (!only) return [];
+  const [only, ...others] = types;
   const locked = isDocumentLocked(context);
-  const number = ask(context, "document", "kivIdnumber", "idnumber", {
-    kind: "document",
-    label: types.length > 1 ? t("Document Placeholder") : only.label,
-    error: t("Idnumber is required"),
-    isLocked: locked,
-  });
-  if (types.length === 1) return number;
-  const type = ask(context, "document", "kivIdnumber", "idtype", {
-    kind: "choice",
-    label: t("Choose A Document"),
-    error: t("Idnumber is required"),
-    isLocked: locked,
-    options: types,
-  });
-  return [...type, ...number];
+  return [
+    ...ask(context, "document", "kivIdnumber", "idtype", {
+      kind: "choice",
+      label: t("Choose A Document"),
+      error: t("Idnumber is required"),
+      isLocked: locked,
+      options: types,
+    }),
+    ...ask(context, "document", "kivIdnumber", "idnumber", {
+      kind: "document",
+      label: only && others.length === 0 ? only.label : t("Document Placeholder"),
+      error: t("Idnumber is required"),
+      isLocked: locked,
+    }),
+  ];
 }
 
 export const BRAZIL = "+55";
@@ -203,9 +210,10 @@ function postalCodeHint(context: FormContext): string | undefined {
 function addressFields(context: FormContext): FormField[] {
   const { KIV } = context;
   const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
-  const hasOwnNumber = String(KIV.config.getInstanceConfig("showStreetNumberInAddress")) === "1";
-  const isSuggested = !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
+  const hasOwnNumber = fieldsOf(settingOf(context), "kivAddress").includes("street_number");
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
+  // A list without entries would leave nobody on.
+  const isTyped = regions.length === 0 || !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
   const part = (name: keyof UserFields, question: Question) =>
     ask(context, "address", "kivAddress", name, { locks: vouchedFor, ...question });
   return [
@@ -217,14 +225,12 @@ function addressFields(context: FormContext): FormField[] {
       maxLength: constants.LIMIT_ADDRESS,
       e2eid: "address-profile-input",
     }),
-    ...(hasOwnNumber
-      ? part("street_number", {
-          label: t("Street Number"),
-          error: t("Street Number is required"),
-          addressParts: ["street_number"],
-          e2eid: "street_number-profile-input",
-        })
-      : []),
+    ...part("street_number", {
+      label: t("Street Number"),
+      error: t("Street Number is required"),
+      addressParts: ["street_number"],
+      e2eid: "street_number-profile-input",
+    }),
     ...part("cp", {
       kind: "postcode",
       label: t("Cp"),
@@ -235,14 +241,12 @@ function addressFields(context: FormContext): FormField[] {
       maxLength: constants.LIMIT_CP,
       e2eid: "cp-profile-input",
     }),
-    ...(isBrazil
-      ? part("neighborhood", {
-          label: t("Neighborhood"),
-          error: t("Neighborhood is Required"),
-          autoComplete: "address-level3",
-          addressParts: ["neighborhood"],
-        })
-      : []),
+    ...part("neighborhood", {
+      label: t("Neighborhood"),
+      error: t("Neighborhood is Required"),
+      autoComplete: "address-level3",
+      addressParts: ["neighborhood"],
+    }),
     ...part("city", {
       label: t("City"),
       error: t("City is required"),
@@ -251,24 +255,23 @@ function addressFields(context: FormContext): FormField[] {
       maxLength: constants.LIMIT_CITY,
       e2eid: "city-profile-input",
     }),
-    ...(isBrazil
-      ? part("region", {
-          kind: isSuggested ? "text" : "choice",
-          label: t("Region"),
-          error: t("Region is Required"),
-          locks: isSuggested ? vouchedFor : [],
-          autoComplete: "address-level1",
-          addressParts: ["administrative_area_level_1"],
-          options: isSuggested ? undefined : regions.map((region) => ({ value: region, label: region })),
-        })
-      : part("province", {
-          label: t("Which Province"),
-          error: t("Province is required"),
-          autoComplete: "address-level1",
-          addressParts: ["administrative_area_level_2"],
-          maxLength: constants.LIMIT_PROVINCE,
-          e2eid: "province-profile-input",
-        })),
+    ...part("region", {
+      kind: isTyped ? "text" : "choice",
+      label: t("Region"),
+      error: t("Region is Required"),
+      locks: isTyped ? vouchedFor : [],
+      autoComplete: "address-level1",
+      addressParts: ["administrative_area_level_1"],
+      options: isTyped ? undefined : regions.map((region) => ({ value: region, label: region })),
+    }),
+    ...part("province", {
+      label: t("Which Province"),
+      error: t("Province is required"),
+      autoComplete: "address-level1",
+      addressParts: ["administrative_area_level_2"],
+      maxLength: constants.LIMIT_PROVINCE,
+      e2eid: "province-profile-input",
+    }),
     ...part("country", {
       label: t("Country"),
       error: t("Country is Required"),

@@ -93,7 +93,9 @@ export function fieldRule(context: FormContext, key: string): FieldRule {
     settings.variant === "oneTime"
       ? oneTimePolicy(KIV, key)
       : (fieldPolicy((name) => KIV.config.getInstanceConfig(name), key) ?? constants.FIELD_INVISIBLE);
-  const isShown = policy !== constants.FIELD_INVISIBLE && isOfThisScreen(context, key);
+  // What the check for missing data demands is asked, by whatever setting it is demanded.
+  const isDue = settings.variant === "completion" || policy !== constants.FIELD_INVISIBLE;
+  const isShown = isDue && isOfThisScreen(context, key);
   return { isShown, isRequired: isShown && policy === constants.FIELD_COMPULSORY && isDemanded(context, key) };
 }
 

@@ -68,6 +68,8 @@ export interface FormField {
   options?: readonly { value: string; label: string }[];
   maxLength?: number;
   digitsOnly?: boolean;
+  /** Of a telephone number. */
+  minDigits?: number;
   dateParts?: readonly ("d" | "m" | "Y")[];
   /** The contact was reported as not working. */
   isFaulty?: boolean;
@@ -110,6 +112,8 @@ export interface FormSettings {
   extraFields?: readonly FormField[];
   /** Values shown where the record has none: a relative lives with the parent. */
   inherited?: Partial<UserFields>;
+  /** `completion`: the data are a relative's, who may be of any age. */
+  isAboutRelative?: boolean;
   /** Asks for the consent to act for a relative. */
   asksCaregiverConsent?: boolean;
 }

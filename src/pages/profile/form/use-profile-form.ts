@@ -103,7 +103,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   async function submit(): Promise<void> {
     if (isBusy.current) return;
-    const checks = { isRelative: settings.variant === "relative", isRegistration: isRegistration(context) };
+    const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
+    const checks = { isRelative, isRegistration: isRegistration(context) };
     const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
     const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
     setSending(true);

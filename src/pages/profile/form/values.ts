@@ -1,5 +1,6 @@
 import type { UserFields } from "../../../records/user.ts";
 import { twoDigits } from "../../../utilities/numbers.ts";
+import { channelsOf } from "../communication.ts";
 import { documentTypes } from "./person-fields.ts";
 import { type FormContext, knownGender } from "./policy.ts";
 import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
@@ -18,18 +19,13 @@ function dateText(value: string, parts: NonNullable<FormField["dateParts"]>): st
   return parts.map((part) => written[part]).join("/");
 }
 
-const CHANNELS: Record<string, readonly string[] | undefined> = {
-  wants_sms: ["sms", "all"],
-  wants_voice: ["sms", "all"],
-  wants_email: ["email", "all"],
-};
-
 const TICKED_BY_THE_CLINIC: FormVariant[] = ["newPatient", "patient"];
 
 function startValue({ settings, user }: FormContext, field: FormField): FormValue {
   const record: Record<string, unknown> = { ...user };
-  const channels = CHANNELS[field.name];
-  if (channels) return channels.includes(plainText(record.communication) || "all");
+  const channels: Record<string, boolean | undefined> = channelsOf(user);
+  const isWanted = channels[field.name];
+  if (isWanted !== undefined) return isWanted;
   // The front desk has the patient's signature.
   if (field.name === "privacy" && TICKED_BY_THE_CLINIC.includes(settings.variant)) return true;
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
@@ -50,7 +46,8 @@ const isBlank = (value: FormValue | undefined) => typeof value === "string" && !
 
 /** Type and number are one answer: neither says anything without the other. */
 function documentOf(context: FormContext, values: FormValues): FormValues {
-  if (!("idnumber" in values)) return {};
+  // An invited person types the number alone, to prove who they are.
+  if (!("idnumber" in values) || context.settings.variant === "invitation") return {};
   const idnumber = String(values.idnumber).trim();
   if (!idnumber) return { idtype: "", idnumber: "" };
   return { idtype: values.idtype ?? documentTypes(context)[0]?.value ?? "", idnumber };

@@ -7,7 +7,7 @@ import { tellRefusal } from "../../../shell/refusals.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
 import type { Screen } from "../screen.ts";
-import { fieldError } from "../validation/index.ts";
+import { fieldError, MOBILE_DIGITS } from "../validation/index.ts";
 import "../form/profile-form.css";
 import "../profile-card.css";
 
@@ -21,6 +21,7 @@ const phoneField = (): FormField => ({
   kind: "tel",
   label: t("Mobile"),
   error: t("Mobile is required"),
+  minDigits: MOBILE_DIGITS,
   isRequired: true,
   isLocked: false,
   autoComplete: "tel",

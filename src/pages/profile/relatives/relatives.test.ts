@@ -59,7 +59,7 @@ function visit(stored: Record<string, string>, { route = "", relatives = 1, newe
 }
 
 it.each([
-  [{ lastPage: "reservations", lastPageRoute: "reservations" }, "", true],
+  [{ lastPage: "reservations", lastPageRoute: "reservations" }, "", false],
   [{ anchorPage: "availabilities", anchorPageRoute: "query/a" }, "", true],
   [{ anchorPage: "search", anchorPageRoute: "search/thanks" }, "", true],
   [{ anchorPage: "search", anchorPageRoute: "search/thanks" }, "1", false],

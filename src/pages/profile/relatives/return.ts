@@ -14,10 +14,6 @@ const anchor = (KIV: Kiv) => ({
  * asked before the family changes, since the header then opens the family's page.
  */
 export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => void) | undefined {
-  if (KIV.getLastPage() === "reservations") {
-    const route = KIV.getLastPageRoute();
-    return (_, alert) => KIV.changePage("reservations", route, { alert });
-  }
   const { page, route } = anchor(KIV);
   const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
   const isAwaited = ["availabilities", "dossier"].includes(page) || route.includes(ofSearch) || route.includes("/user");

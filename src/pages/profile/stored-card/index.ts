@@ -1,7 +1,9 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment } from "../../../records/user.ts";
+import { findNewCard } from "../../../records/user-requests.ts";
 import type { View } from "../../../screen/index.ts";
 import type { CardModel, PaymentData } from "../../payment/model.ts";
 import type { Screen } from "../screen.ts";
@@ -59,15 +61,19 @@ export const paymentMethod: Screen<void> = async (KIV) => {
 
   async function save(view: View, card: CardModel): Promise<void> {
     const answer = await storeCard(KIV, card);
-    if (answer?.result === "OK") KIV.updateLoggedUserData({ user_payment: answer.return });
+    const found = answer?.exception === NO_ANSWER ? await findNewCard(KIV) : undefined;
+    const isStored = answer?.result === "OK" || found !== undefined;
+    if (isStored) KIV.updateLoggedUserData({ user_payment: found ?? answer?.return });
     if (view.isDestroyed) return;
-    if (answer?.result !== "OK") {
+    if (!isStored) {
       // What the provider has made of the refused card is good for one attempt only.
       KIV.mainRegion.show(cardForm());
       if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
     } else if (KIV.localStorage.has("last_availability_selected")) {
       KIV.goToAnchorPage();
     } else {
+      // What was said of the card before is no longer true.
+      KIV.execute("KIV:clearAlert");
       KIV.trigger("profile:payment_method");
     }
   }

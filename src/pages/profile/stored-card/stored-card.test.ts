@@ -38,7 +38,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof typeof user) => user[name],
   });
-  KIV.commands.setHandler("KIV:alert", alert);
+  KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
   KIV.on("profile:payment_method", reopened).on("profile:edit", reopened);
   const open = async () => {
     const view = (await paymentMethod(KIV, undefined)) as CardForm | undefined;

@@ -1,3 +1,4 @@
+import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -22,9 +23,14 @@ interface CheckedField {
   error: string;
   isRequired: boolean;
   isLocked: boolean;
+  /** Of a telephone number. */
+  minDigits?: number;
   /** Of a date whose parts the clinic chooses. */
   dateParts?: readonly ("d" | "m" | "Y")[];
 }
+
+/** Nobody could sign in by a shorter mobile number. */
+export const MOBILE_DIGITS = 7;
 
 interface CheckContext {
   /** Relatives may be of any age. */
@@ -58,9 +64,13 @@ export function fieldError(
   if (!text.trim()) return isRequired ? error : undefined;
   // Half a date says nothing, and the platform would drop it without a word.
   if (kind === "date" || kind === "birthday") {
-    if (text.trim().length < dateLength(field.dateParts)) return error;
+    if (text.trim().length < dateLength(field.dateParts)) {
+      return kind === "birthday" ? t("Kiv Birthday Incomplete", [datePlaceholder(KIV)]) : error;
+    }
     return kind === "birthday" ? birthdayProblem(KIV, text, isRequired && !isRelative) : undefined;
   }
+  const { minDigits = 0 } = field;
+  if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
   if (!isRequired) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
   return kind === "postcode" ? postcodeError(KIV, text) : undefined;

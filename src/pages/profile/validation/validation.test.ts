@@ -43,6 +43,8 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
   ["an optional text", field("text", optional), "", {}, undefined],
   ["a text that nobody can change", field("text", { isLocked: true }), "", {}, undefined],
   ["a wrong e-mail address", field("email"), "anna", {}, "missing"],
+  ["a mobile number of six digits", field("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
+  ["a mobile number", field("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
   ["a consent", field("consent"), true, {}, undefined],
   ["no consent", field("consent"), false, {}, "missing"],
   ["an optional consent", field("consent", optional), false, {}, undefined],
@@ -60,7 +62,9 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
 describe("a birthday on 15 June 2024", () => {
   const limits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
-    ["incomplete", "1/2/1990", {}, false, "missing"],
+    ["incomplete", "1/2/1990", {}, false, "Kiv Birthday Incomplete"],
+    ["with two digits of its year", "14/02/91", {}, false, "Kiv Birthday Incomplete"],
+    ["missing", "", {}, false, "missing"],
     ["of an adult", "15/06/2006", limits, false, undefined],
     ["the day before coming of age", "16/06/2006", limits, false, "Kiv Age Limit Min"],
     ["of a child of the family", "16/06/2016", limits, true, undefined],
