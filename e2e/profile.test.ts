@@ -71,7 +71,11 @@ test("somebody whose profile lacks a document gives it and comes to where the wa
 });
 
 test("what a relative's profile lacks is asked on the way through a booking, which then goes on", async () => {
-  run.platform.control({ people: { 1002: { gender: "" } } });
+  // Children may be booked for, whoever may register.
+  run.platform.control({
+    people: { 1002: { gender: "", birthday: "" } },
+    settings: { kivRegistrationAgeLimits: { min: 18 } },
+  });
   const page = await run.open("#availabilities/query/activityid%3D102", phone);
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
@@ -80,6 +84,7 @@ test("what a relative's profile lacks is asked on the way through a booking, whi
   await page.getByText("To book for Leo Rinaldi").waitFor();
   await expectNoBarriers(page);
   await page.getByLabel("Male", { exact: true }).check();
+  await page.getByLabel(/^Date of birth/).pressSequentially("04052018");
   await page.getByRole("button", { name: "Continue" }).click();
   await page.waitForURL(/reservations\/userid\/1002\/print/);
 });
@@ -180,6 +185,19 @@ test("a new telephone number is confirmed with a code", async () => {
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   await follow(page, "profile/edit");
   await expect.poll(() => page.getByLabel(/^Mobile number/).inputValue()).toBe("+393209990000");
+});
+
+test("a new e-mail address whose answer was lost is confirmed with the code that went there", async () => {
+  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  await page.route("**/users/1001?*", async (route) => {
+    if (route.request().method() !== "PUT") return route.continue();
+    await route.fetch();
+    await route.abort();
+  });
+  await page.getByLabel("E-mail address").fill("new.anna@demo.example");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await page.waitForURL(/login\/vcode/);
+  await page.getByText("new.anna@demo.example").waitFor();
 });
 
 test("staff without a telephone number give one before anything else", async () => {

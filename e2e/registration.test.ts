@@ -108,10 +108,14 @@ test("a child is registered on the way through a booking, and the booking is for
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
-test("an invited patient chooses a password; the link then has expired, and the sign-in says how to go on", async () => {
+test.each([
+  ["surname", 0, "Last name", "Conti"],
+  ["document", 2, "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
+])("an invited patient proves who they are by the %s; then the link has expired", async (_, datum, label, answer) => {
+  app.platform.control({ settings: { kivInviteValidationField: datum } });
   const page = await app.open();
   await page.goto(`${app.platform.url}/demo/invitation`);
-  await field(page, "Last name").fill("Conti");
+  await field(page, label).fill(answer);
   await field(page, "Choose a password").fill("Tigli-2026");
   await hook(page, "privacy-checkbox").check();
   await expectNoBarriers(page);

@@ -96,7 +96,13 @@ export class DesktopNavbar extends View {
     const isLeftOut = this.isLeftOut();
     this.el.classList.toggle("qv-hide", isLeftOut);
     const list = this.find(".qv-navbar-menu");
-    if (list) redraw(list, isLeftOut ? "" : navbarMenu(this.menuData()));
+    if (!list) return;
+    // A page that has arrived meanwhile must not close the menu that the person has opened.
+    const opened = this.findAll(".dropdown").findIndex((dropdown) => dropdown.matches(".open"));
+    redraw(list, isLeftOut ? "" : navbarMenu(this.menuData()));
+    const again = this.findAll(".dropdown")[opened];
+    again?.classList.add("open");
+    again?.querySelector(".dropdown-toggle")?.setAttribute("aria-expanded", "true");
   }
 
   private menuData() {

@@ -226,6 +226,11 @@ test("a desktop shows the address's notice as plain text, and its menus work by 
   press("Escape");
   expect([document.activeElement === toggle, toggle?.getAttribute("aria-expanded")]).toEqual([true, "false"]);
 
+  // A page that arrives meanwhile leaves an opened menu open.
+  toggle?.click();
+  KIV.trigger("hideHeader", true);
+  expect(find("[data-e2eid=language-menu]")?.getAttribute("aria-expanded")).toBe("true");
+
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it" });
 });
