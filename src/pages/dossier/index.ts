@@ -107,7 +107,11 @@ export function register(KIV: Kiv): void {
       "dossier/sharedDocuments/:idDocument": (id) => run(() => showSharedDocument(KIV, app, id ?? "")),
       "dossier/user/:id/auth": before((userid) => showAccess(KIV, app, userid)),
       "dossier/user/:id/auth/privacyPolicy": before((userid) => KIV.mainRegion.show(new PrivacyPolicy(KIV, userid))),
-      "dossier/user/:id/disabled": before((userid) => KIV.mainRegion.show(new Disabled(KIV, userid))),
+      "dossier/user/:id/disabled": before((userid) => {
+        const isClosed = !mayHaveRecord(KIV) || KIV.getLoggedUser().isResultsPrivacyDenied(userid);
+        if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid));
+        else leadTo(KIV, routes.record(userid));
+      }),
     }),
   );
 

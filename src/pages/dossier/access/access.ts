@@ -98,9 +98,11 @@ export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
   else if (step === "code") showCode(KIV, app, userid, goOn);
   else if (step === "password") showPassword(KIV, userid, goOn);
   else {
-    const { wantedRoute } = app.state;
+    const { wantedRoute, otpVerificationSuccess: msg } = app.state;
     app.state.wantedRoute = undefined;
+    app.state.otpVerificationSuccess = undefined;
     const isWanted = wantedRoute?.startsWith(`dossier/user/${pathSegment(userid)}/`);
     leadTo(KIV, isWanted && wantedRoute ? wantedRoute : routes.record(userid));
+    if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
   }
 }

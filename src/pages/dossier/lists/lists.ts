@@ -44,9 +44,6 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
     view.on("dossier:manual_update", () => reload(true));
     KIV.mainRegion.show(view);
 
-    const { otpVerificationSuccess } = app.state;
-    if (otpVerificationSuccess) KIV.execute("KIV:alert", { type: "success", msg: t(otpVerificationSuccess) });
-    app.state.otpVerificationSuccess = undefined;
     if (Date.now() - (app.state.record?.fetched ?? 0) > FRESH) reload();
     watchSynchronisation(KIV, view, userid, reload);
   };

@@ -83,12 +83,19 @@ export class SharedSummary extends View {
   }
 
   override events() {
-    const { KIV } = this;
+    const { KIV, document } = this;
+    const withContent = (action: () => unknown) => () => {
+      if (empty(document.url)) KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
+      else action();
+    };
     return {
-      "click #dossier_document_show": () => DocumentLinks.openExternalUrl(KIV, this.address({ readonly: 1 })),
+      "click #dossier_document_show": withContent(() =>
+        DocumentLinks.openExternalUrl(KIV, this.address({ readonly: 1 })),
+      ),
       "click #dossier_document_download": () => DocumentLinks.openDownloadUrl(KIV, this.address()),
-      "click #dossier_document_saveInDropbox": () =>
-        saveToFileService(KIV, this.address({ mobile: 0, action_performed: "dropbox" }), this.document.filename),
+      "click #dossier_document_saveInDropbox": withContent(() =>
+        saveToFileService(KIV, this.address({ mobile: 0, action_performed: "dropbox" }), document.filename),
+      ),
     };
   }
 
