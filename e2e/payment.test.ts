@@ -146,7 +146,8 @@ test("a document is paid at its route", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
   await page.getByText("Medical report").waitFor();
   await payNow(page).click();
-  await page.waitForURL(/#dossier\/user\/1017\/documents\/8201/);
+  // Paid or not, the health record asks first who is there.
+  await page.waitForURL(/#dossier\/user\/1017\/auth/);
   expect(charges()).toBe(1);
 });
 

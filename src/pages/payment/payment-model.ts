@@ -63,7 +63,7 @@ export function fetchingPaymentParams(
 
 function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   if (kind === "request") return String(entity.payment_reason ?? "");
-  if (kind === "document") return `${entity.category_description ?? ""} ${t("For the Day")} ${entity.created ?? ""}`;
+  if (kind === "document") return `${t(entity.category_description ?? "")} ${t("For the Day")} ${entity.created ?? ""}`;
   const { typologyTitle, activity_web_title, activityTitle, start_date, startTime, resourceName } = entity;
   const service = `${typologyTitle} - ${empty(activity_web_title) ? activityTitle : activity_web_title}`;
   const time = `${t("For the Day")} ${start_date} ${t("Reservation Summary hour")} ${startTime}`;
