@@ -1,5 +1,6 @@
 import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
 import { memo, useDeferredValue, useMemo } from "react";
+import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
 import { groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
@@ -25,6 +26,7 @@ const FIRST = 30;
 
 export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagId, onLeaveTag }: EpisodeYearListProps) {
   const KIV = useKiv();
+  const userid = useDossier((state) => state.currentUserId);
   const chosen = useMemo(
     () => (tagId ? episodes.filter((episode) => hasTag(episode, tagId)) : [...episodes]),
     [episodes, tagId],
@@ -52,7 +54,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
           {year && <h2 className="qv-health__year">{year}</h2>}
           <ul className="qv-health-list">
             {ofYear.map((episode) => (
-              <EpisodeRow key={episode.episodeid} episode={episode} tagId={tagId} />
+              <EpisodeRow key={episode.episodeid} episode={episode} tagId={tagId} userid={userid} />
             ))}
           </ul>
         </section>
@@ -61,9 +63,14 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
   );
 }
 
-const EpisodeRow = memo(function EpisodeRow({ episode, tagId }: { episode: Episode; tagId: string }) {
+interface EpisodeRowProps {
+  episode: Episode;
+  tagId: string;
+  userid: Id | null;
+}
+
+const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeRowProps) {
   const KIV = useKiv();
-  const userid = useDossier((state) => state.currentUserId);
   const { created, start, category_description, downloads } = episode;
   const head = [
     !empty(created) && start && formatDayMonth(KIV, start),
