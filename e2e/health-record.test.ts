@@ -1,12 +1,15 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoCode } from "../platform/demo/people.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { classic, everywhere, type FrontEnd, frontEnds } from "./health-record.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const waitForRoute = (page: Page, route: string) => page.waitForURL((url) => url.hash === `#${route}`);
+/** `route` is one of Anna's record. */
+const waitForRoute = (page: Page, route: string) => page.waitForURL((url) => url.hash === `#${anna}${route}`);
+const anna = "dossier/user/1001";
 
 /** Without the steps that are made once in a life. */
 const activate = (...people: string[]) => {
@@ -20,75 +23,65 @@ async function enterCode(page: Page): Promise<void> {
 }
 
 /** Anna's record, or the place in it that `route` names, with its code entered. */
-async function openRecord(route = "dossier", viewport = desktop): Promise<Page> {
+async function openRecord({ query }: FrontEnd, route = "", viewport = desktop): Promise<Page> {
   activate("1001", "1002", "1003", "1012");
-  const page = await app.open(`#${route}`, viewport);
+  const page = await app.open(`${query}#${route ? anna + route : "dossier"}`, viewport);
   await app.signIn(page);
   await enterCode(page);
   return page;
 }
 
-test.each(sizes)("a patient reads a result on %s, from the menu on", async (_, viewport) => {
-  const page = await app.open("#login", viewport);
+const goTo = (page: Page, { query }: FrontEnd, route: string) =>
+  page.goto(`${app.platform.url}/kiv/index.php${query}#${route}`);
+
+test.each(everywhere)("a patient reads a result in %s, from the menu on", async (_, front, viewport) => {
+  const page = await app.open(`${front.query}#login`, viewport);
   await app.signIn(page);
   await page.getByRole("link", { name: "Health record" }).or(button(page, "Health record")).first().click();
-  await page.getByLabel(/I have read the terms/).check();
+  await page.getByLabel(/I have read the terms/).waitFor();
   await expectNoBarriers(page);
-  await button(page, "Accept").click();
-  await page.getByLabel("Medical result ID").fill("9201");
-  await page.getByLabel("ID number").fill("wrong");
-  await button(page, "Continue").click();
-  await page.getByText("This does not match what we know").waitFor();
-  await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+  await front.acceptTerms(page);
+  await page.getByLabel("Medical result ID").waitFor();
   await expectNoBarriers(page);
-  await button(page, "Continue").click();
+  await front.proveIdentity(page);
   await enterCode(page);
 
-  await waitForRoute(page, "dossier/user/1001/timeline");
+  await waitForRoute(page, front.list);
   await page.getByText("Cholesterol test").waitFor();
   await expectNoBarriers(page);
-  await page.getByText("Cholesterol test").click();
-  await page.getByText("Cholesterol test result").click();
+  await front.chooseResult(page);
+  await button(page, "Open").waitFor();
   await expectNoBarriers(page);
   await button(page, "Open").click();
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
   await expectNoBarriers(page);
 
   // Back leads through the pages as they were, and never to the code again.
-  for (const route of ["documents/9201", "episodes/8302", "timeline"]) {
+  for (const route of front.wayBack) {
     await page.goBack();
-    await waitForRoute(page, `dossier/user/1001/${route}`);
+    await waitForRoute(page, route);
   }
   await page.getByText("Cholesterol test").waitFor();
 });
 
-test("each page is the same after a reload", async () => {
-  const page = await openRecord();
+test.each(frontEnds)("each page of %s is the same after a reload", async (_, front) => {
+  const page = await openRecord(front);
   await page.getByText("Cholesterol test").waitFor();
-  const texts: Record<string, string> = {
-    timeline: "Cholesterol test",
-    "timeline/tag/Lungs": "Chest X-ray",
-    "episodes/8304": "Copy of your file",
-    "documents/9201": "All values are as they should be.",
-    "documents/9201/viewer": "Page 1 of 1",
-    "sendByEmail/9201": "Who should get it?",
-  };
-  for (const [route, text] of Object.entries(texts)) {
-    await page.goto(`${app.platform.url}/kiv/index.php#dossier/user/1001/${route}`);
+  for (const [route, text] of Object.entries(front.pages)) {
+    await goTo(page, front, anna + route);
     await page.getByText(text).first().waitFor();
     await page.reload();
     await page.getByText(text).first().waitFor();
-    await waitForRoute(page, `dossier/user/1001/${route}`);
+    await waitForRoute(page, route);
   }
 });
 
-test.each(sizes)("a document is paid for and opens on %s", async (_, viewport) => {
-  const page = await openRecord("dossier/user/1001/episodes/8304", viewport);
+test.each(everywhere)("a document is paid for and opens in %s", async (_, front, viewport) => {
+  const page = await openRecord(front, front.episode("8304"), viewport);
   await page.getByText("No longer available").waitFor();
   await expectNoBarriers(page);
-  await button(page, "Ask for it").click();
-  await page.getByText("You have asked for this document").waitFor();
-  await page.getByRole("button", { name: "Pay to open" }).click();
+  await front.askForDocument(page);
+  await front.startPayment(page);
   await page.waitForURL(/#payment\/document\/9208/);
   await button(page, "Add a card").click();
   await page.getByLabel("Card number").fill("4000 0000 0000 1000");
@@ -97,18 +90,18 @@ test.each(sizes)("a document is paid for and opens on %s", async (_, viewport) =
   await page.getByLabel("Security code").fill("123");
   await button(page, "Continue").click();
   await button(page, "Pay now").click();
-  await waitForRoute(page, "dossier/user/1001/documents/9208");
+  await waitForRoute(page, "/documents/9208");
   await button(page, "Open").click();
   await page.getByText("Restful sleep").waitFor({ state: "attached" });
 });
 
 test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
-  const page = await openRecord("dossier/user/1001/documents/9206");
+  const page = await openRecord(classic, "/documents/9206");
   await page.getByText("We are fetching this document").waitFor();
   await app.pass(15);
   await app.pass(15);
   await button(page, "Open").waitFor();
-  await page.goto(`${app.platform.url}/kiv/index.php#dossier/user/1001/documents/9207`);
+  await goTo(page, classic, `${anna}/documents/9207`);
   await page.getByText("We are fetching this document").waitFor();
   await app.pass(60);
   await button(page, "Try again").click();
@@ -116,21 +109,24 @@ test("a document that is on its way appears by itself, and a lost one can be ask
 });
 
 describe("a shared document", () => {
-  test.each(sizes)("is opened by a stranger on %s", async (_, viewport) => {
-    const page = await openRecord("dossier/user/1001/documents/9201", viewport);
-    await page.getByRole("link", { name: "Share" }).click();
+  test.each(everywhere)("of %s is opened by a stranger", async (_, front, viewport) => {
+    const page = await openRecord(front, "/documents/9201", viewport);
+    await front.shareByLink(page);
+    await page.getByLabel("Passcode").last().fill(front.passcode);
     await expectNoBarriers(page);
-    await page.getByRole("tab", { name: "By link" }).click();
-    await page.getByLabel("Passcode").last().fill("2468");
-    await button(page, "Create a link").click();
-    const link = await page.getByRole("dialog").getByRole("textbox").inputValue();
+    await button(page, "Create a link").last().click();
+    const field = page.getByRole("dialog").locator("input[readonly]");
+    const link = new URL(await field.inputValue());
 
-    const stranger = await app.open(`${new URL(link).search}${new URL(link).hash}`, viewport);
+    const stranger = await app.open(
+      `${front.query ? `${front.query}&` : "?"}${link.search.slice(1)}${link.hash}`,
+      viewport,
+    );
     await stranger.getByLabel("Passcode").fill("1111");
     await button(stranger, "Open").click();
     await stranger.getByText("This passcode is not right.").waitFor();
     await expectNoBarriers(stranger);
-    await stranger.getByLabel("Passcode").fill("2468");
+    await stranger.getByLabel("Passcode").fill(front.passcode);
     await button(stranger, "Open").click();
     await stranger.getByText("Cholesterol test result").waitFor();
     await expectNoBarriers(stranger);
@@ -143,8 +139,9 @@ describe("a shared document", () => {
     expect(await stranger.getByText("Cholesterol").count()).toBe(0);
   });
 
-  test("is closed once its link has expired", async () => {
-    const page = await app.open("?token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003", phone);
+  test.each(frontEnds)("of %s is closed once its link has expired", async (_, { query }) => {
+    const address = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
+    const page = await app.open(address, phone);
     await page.getByText("This link has expired").waitFor();
     await expectNoBarriers(page);
   });
@@ -162,32 +159,31 @@ describe("nobody sees another person's papers", () => {
   const seen = (page: Page): Promise<string[]> =>
     page.evaluate(() => [...(window as unknown as { seenTexts: Set<string> }).seenTexts]);
 
-  test("after a change of person", async () => {
-    const page = await openRecord();
+  test.each(frontEnds)("after a change of person in %s", async (_, front) => {
+    const page = await openRecord(front);
     await page.getByText("Cholesterol test").waitFor();
     await watch(page);
-    await page.getByRole("button", { name: /^Anna Rinaldi/ }).click();
+    await page.getByRole("button", { name: /Anna Rinaldi/ }).click();
     await page.getByRole("button", { name: /^Leo Rinaldi/ }).click();
     await page.getByText("Vaccination").waitFor();
     await page.goBack();
     await page.getByText("Cholesterol test").waitFor();
     // The page names first whose record it shows.
-    const isOfAnna = (text: string) => text.indexOf("Anna Rinaldi") < text.indexOf("Leo Rinaldi");
-    const texts = (await seen(page)).filter((text) => /Anna Rinaldi|Leo Rinaldi/.test(text));
-    const ofAnna = texts.filter(isOfAnna).join();
-    const ofLeo = texts.filter((text) => !isOfAnna(text)).join();
+    const texts = await seen(page);
+    const of = (name: string) => texts.filter((text) => /(Anna|Leo) Rinaldi/.exec(text)?.[1] === name).join();
+    const [ofAnna, ofLeo] = [of("Anna"), of("Leo")];
     expect([ofAnna.includes("Cholesterol"), ofAnna.includes("Vaccination")]).toEqual([true, false]);
     expect([ofLeo.includes("Cholesterol"), ofLeo.includes("Vaccination")]).toEqual([false, true]);
   });
 
-  test("by a guessed id, and after a sign-out", async () => {
-    const page = await openRecord("dossier/user/1001/documents/9201");
+  test.each(frontEnds)("by a guessed id, and after a sign-out, in %s", async (_, front) => {
+    const page = await openRecord(front, "/documents/9201");
     await button(page, "Open").waitFor();
-    await page.goto(`${app.platform.url}/kiv/index.php#dossier/user/1012/documents/9231`);
-    await waitForRoute(page, "dossier/user/1001/timeline");
+    await goTo(page, front, "dossier/user/1012/documents/9231");
+    await waitForRoute(page, front.list);
     expect(await page.getByText("Knee").count()).toBe(0);
 
-    await page.goto(`${app.platform.url}/kiv/index.php#dossier/user/1001/documents/9201`);
+    await goTo(page, front, `${anna}/documents/9201`);
     await button(page, "Open").waitFor();
     await hook(page, "logged-user-menu").click();
     await hook(page, "logout-button").click();

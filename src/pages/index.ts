@@ -139,7 +139,6 @@ export const pages: PageTable = {
       "*viewer*": "Kiv Dossier Back To Document",
       "*sendByEmail*": "Kiv Dossier Back To Document",
       "*sharedDocuments*": "Kiv Dossier Back To Document",
-      "*documents*": "Kiv Dossier Back To Episode",
     },
     beforeSignIn: ["dossier/sharedDocuments*"],
   },

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { formatCountdown } from "../../../core/formats/date-helpers.ts";
-import { UiButton, UiCodeInput, UiDivider, UiText, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiCodeInput, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
@@ -45,7 +45,7 @@ export function LegacyOtpPage() {
       <UiButton size="big" width="100%" disabled={code.length !== digits} loading={isChecking} onClick={verify}>
         {t("Dossier OTP Proceed")}
       </UiButton>
-      <UiDivider>{t("KIV Ask new Code")}</UiDivider>
+      <UiText>{t("KIV Ask new Code")}</UiText>
       <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
         {t("Resend")}
       </UiButton>

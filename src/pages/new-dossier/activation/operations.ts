@@ -120,7 +120,10 @@ export const verifyOtpCode =
     dispatch(setActivation({ wrongOtpError: false }));
     const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (answer.result === "OK" && answer.return) {
-      KIV.getLoggedUser()._setDossierTwoFactor(answer.return);
+      const user = KIV.getLoggedUser();
+      user._setDossierTwoFactor(answer.return);
+      // Nobody is asked for another code right after this one.
+      user._renewDossierOTPExpiration();
       dispatch(finishActivation(KIV));
     } else if (answer.exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
       dispatch(setActivation({ otpView: "blocked" }));
