@@ -88,9 +88,13 @@ interface ReservationList {
 }
 
 /** The list of appointments for patients and staff alike. Rejects after an exception, of which the person has heard. */
-export async function fetchReservations(KIV: Kiv, querystring: RequestData): Promise<ReservationList> {
+export async function fetchReservations(
+  KIV: Kiv,
+  querystring: RequestData,
+  options: RequestOptions = certain,
+): Promise<ReservationList> {
   const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { ...certain, querystring });
+  const answer = await list.fetch(KIV, { ...options, querystring });
   return { answer, reservations: list.toJSON() };
 }
 

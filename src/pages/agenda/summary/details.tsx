@@ -6,11 +6,11 @@ import {
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../records/reservation-status.ts";
+import { mayCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useOperations, useReservation } from "./context.ts";
+import { useReservation } from "./context.ts";
 import { patientName } from "./patient.ts";
-import { useSummary } from "./store.ts";
 
 /** How to reach the patient, where the clinic shows it. */
 export function ContactRows() {
@@ -34,26 +34,25 @@ export function ContactRows() {
 function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { setVoipWidgetButton } = useOperations();
-  const isEnabled = useSummary((state) => state.voipWidgetButtonEnabled);
+  const { call, isBusy } = useVoiceCall();
   const { resid, phone, memberid, portal_memberid } = reservation;
   const isPortal = KIV.config.isPortalInstance();
   const target = isPortal ? portal_memberid : memberid;
-  const mayCall = !empty(KIV.getLoggedUserDataField("is_operator_kiv_allowed_voip_calls"));
+  const mayCall = mayCallPatients(KIV);
   if (empty(phone) || !target || empty(target) || !(showsNumber || mayCall) || isMobileApp()) return null;
-
-  const call = () => {
-    // First, since a call that cannot start gives the button back at once.
-    setVoipWidgetButton(false);
-    KIV.loadVoipWidget(resid ?? null, target, patientName(reservation), () => setVoipWidgetButton(true));
-  };
   return (
     <>
       <div className="qv-summary__contact">
         <UiIcon name="PhoneFlipSolid" color="manatee" size="medium" />
         {showsNumber && <span>{phone}</span>}
         {mayCall && (
-          <UiButton type="text" link size="small" disabled={!isEnabled} onClick={call}>
+          <UiButton
+            type="text"
+            link
+            size="small"
+            disabled={isBusy}
+            onClick={() => call({ memberid: target, name: patientName(reservation), resid: resid ?? "" })}
+          >
             {t("KIV Voip Widget Call Now")}
           </UiButton>
         )}

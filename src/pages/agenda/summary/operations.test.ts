@@ -37,7 +37,6 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
     config: { isPortalInstance: () => false },
     members: {
       isLoggedIn: () => true,
-      isGlobalVoipObjectActive: () => false,
       clearResponseCacheItemsByJsonFn: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
@@ -67,7 +66,7 @@ const answerNext = async (call: string, given?: Partial<ResponseEnvelope>) => {
 
 async function openPage() {
   const KIV = clinic();
-  const store = createSummaryStore(KIV, "7");
+  const store = createSummaryStore("7");
   const operations = summaryOperations(KIV, store);
   operations.fetchReservationIfNeeded();
   await answerNext("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });

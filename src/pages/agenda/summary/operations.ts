@@ -28,7 +28,6 @@ export interface SummaryOperations extends NoteOperations, WidgetOperations {
   setSendLinkModalVisibility(state: boolean): void;
   setCancelReservationDialogVisibility(state: boolean): void;
   setNoShowupDialogVisibility(state: boolean): void;
-  setVoipWidgetButton(state: boolean): void;
   /** The page is left; what it was waiting for may still have to be told. */
   leave(): void;
 }
@@ -166,7 +165,6 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     setSendLinkModalVisibility: (state) => set("TOGGLE_DIALOG_SENDLINK", state),
     setCancelReservationDialogVisibility: (state) => set("TOGGLE_DIALOG_CANCEL_RES", state),
     setNoShowupDialogVisibility: (state) => set("TOGGLE_DIALOG_NO_SHOWUP", state),
-    setVoipWidgetButton: (state) => set("VOIP_WIDGET_BUTTON", state),
     leave() {
       isLeft = true;
     },

@@ -1,8 +1,8 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
-import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../../records/reservation-filter.ts";
+import { fetchReservations } from "../../../records/reservation-requests.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { Observation } from "./note.ts";
 
@@ -19,17 +19,9 @@ const send = <Value = unknown>(
 ): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ ...options, searchPath, ajax: { options: { method }, ...(data && { data }) } });
 
-interface FoundAppointments {
-  answer: ResponseEnvelope;
-  reservations: ReservationFields[];
-}
-
-export async function fetchAppointment(KIV: Kiv, resid: Id, silent: boolean): Promise<FoundAppointments> {
-  const list = KIV.request("reservation:entities:new");
-  const querystring = { ...new ReservationFilter().getFiltersToSearch(KIV), resid };
-  const answer = await list.fetch(KIV, { ...(silent ? background : certain), querystring });
-  return { answer, reservations: list.toJSON() };
-}
+/** One of them, unless something is wrong. */
+export const fetchAppointment = (KIV: Kiv, resid: Id, silent: boolean) =>
+  fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), resid }, silent ? background : certain);
 
 export const fetchNotes = (
   KIV: Kiv,

@@ -1,7 +1,6 @@
 import type { Reducer, ReducersMapObject } from "@reduxjs/toolkit";
 import { useSelector } from "react-redux";
 import type { Id } from "../../../core/envelope.ts";
-import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ResourceNote } from "./note.ts";
@@ -15,7 +14,6 @@ type FlagType =
   | "SEND_NO_SHOWUP_REQUEST"
   | "PRESCRIPTION_LOADER"
   | "EHR_LOADER"
-  | "VOIP_WIDGET_BUTTON"
   | "NOTES_LOADER"
   | "NOTES_MISSING"
   | "SET_CALL_PATIENT_LOADER";
@@ -42,7 +40,6 @@ export interface SummaryState {
   updateReservationRequest: boolean;
   prescriptionButtonLoader: boolean;
   ehrButtonLoader: boolean;
-  voipWidgetButtonEnabled: boolean;
   resourceNotes: { loader: boolean; data: ResourceNote[]; isMissing: boolean };
   callPatientLoader: boolean;
 }
@@ -98,15 +95,11 @@ const reducers: { [Field in keyof SummaryState]: Reducer<SummaryState[Field], Su
   updateReservationRequest: flag("SEND_NO_SHOWUP_REQUEST"),
   prescriptionButtonLoader: flag("PRESCRIPTION_LOADER"),
   ehrButtonLoader: flag("EHR_LOADER"),
-  voipWidgetButtonEnabled: flag("VOIP_WIDGET_BUTTON"),
   resourceNotes,
   callPatientLoader: flag("SET_CALL_PATIENT_LOADER"),
 };
 
-export const createSummaryStore = (KIV: Kiv, reservationid: Id): AgendaSummaryStore =>
-  StoreFactory<SummaryState>(
-    { reservationid, voipWidgetButtonEnabled: !KIV.isGlobalVoipObjectActive() },
-    reducers as unknown as ReducersMapObject<SummaryState>,
-  );
+export const createSummaryStore = (reservationid: Id): AgendaSummaryStore =>
+  StoreFactory<SummaryState>({ reservationid }, reducers as unknown as ReducersMapObject<SummaryState>);
 
 export const useSummary = useSelector.withTypes<SummaryState>();

@@ -8,7 +8,7 @@ import { createSummaryStore } from "./store.ts";
 
 /** One appointment as its doctor sees it. */
 export function showSummary(KIV: Kiv, resid: Id): void {
-  const store = createSummaryStore(KIV, resid);
+  const store = createSummaryStore(resid);
   const page = (
     <OperationsContext value={summaryOperations(KIV, store)}>
       <AgendaSummaryPage />
