@@ -14,9 +14,7 @@ const videoVisit = () => {
 const openVisit = async (viewport?: typeof phone) => {
   const page = await app.open("#login", viewport);
   await app.signIn(page, "doctor");
-  await page.evaluate((route) => {
-    location.hash = route;
-  }, `agenda/${videoVisit().resid}/summary`);
+  await page.getByText("Video consultation").click();
   await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
   return page;
 };

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { expectNoBarriers, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+/** Anna's appointment of today. */
+const soon = "7001";
+
+test("the front desk prints an appointment that its address names, and comes back to the patient", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${soon}`);
+  await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
+  await expectNoBarriers(page);
+  const printed = page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        window.print = resolve;
+      }),
+  );
+  await page.getByRole("button", { name: "Print for the patient" }).click();
+  await printed;
+  await page.emulateMedia({ media: "print" });
+  expect(await page.getByRole("button", { name: "Print for the patient" }).isVisible()).toBe(false);
+  await page.emulateMedia({ media: "screen" });
+  await page.getByRole("link", { name: "Back to the patient" }).click();
+  await page.getByText("New appointment").waitFor();
+  await page.getByText("Anna Rinaldi").first().waitFor();
+});
+
+test("staff who stand at the clinic with the patient check the patient in", async () => {
+  app.platform.control({ settings: { checkinCodeType: 0 } });
+  const page = await app.open("#login", phone);
+  await page.context().grantPermissions(["geolocation"]);
+  await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
+  await app.signIn(page, "operator");
+  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${soon}`);
+  const checkIn = page.getByRole("button", { name: "Check in" });
+  await checkIn.waitFor();
+  await expectNoBarriers(page);
+  // The clinic's answer is lost on the way.
+  await page.route(/checkin\?/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await checkIn.click();
+  await page.getByText("We call this number when the doctor is ready.").waitFor();
+  expect(await checkIn.isVisible()).toBe(false);
+});
