@@ -1,5 +1,6 @@
 import type { Criteria, Criterion } from "../records/search-object.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
 
 /** What a visit is put together from, by the names under which the address carries it. */
 export const questions = {
@@ -93,6 +94,16 @@ export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
   const next: Answers = { ...answers, ...Object.fromEntries(entries) };
   const keepsPatient = event.type === "follow" && leavesPatientOpen(answers, event.criteria);
   return keepsPatient ? { ...next, patient: answers.patient } : next;
+}
+
+/** The criteria with what the person had wanted in place of what a page has filled in. */
+export function withoutFilledIn<Fields extends object>(answers: Answers, criteria: Fields): Fields {
+  const filled = (Object.keys(questions) as Question[]).filter((name) => answers[name]?.isFilledIn);
+  const left = omitKeys(
+    criteria as Record<string, unknown>,
+    filled.flatMap((name) => [...questions[name]]),
+  );
+  return Object.assign(left, ...filled.map((name) => answers[name]?.own)) as Fields;
 }
 
 /** The search that the answers describe; with `isOwn` only what the person has answered. */

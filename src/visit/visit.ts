@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
-import { type AnswerEvent, type Answers, changeAnswers, type VisitFields } from "./answers.ts";
+import { type AnswerEvent, type Answers, changeAnswers, type VisitFields, withoutFilledIn } from "./answers.ts";
 import type { KeptAnswers } from "./deferred/kept-answers.ts";
 import type { Availability, SlotAnswer, Solution } from "./slot.ts";
 import type { BookingData, BookingMode } from "./store/booking-state.ts";
@@ -109,6 +109,12 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
 export function followAddress<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
   const { patient } = noteAnswer(KIV, { type: "follow", criteria });
   return KIV.isLoggedIn() ? { ...criteria, ...patient?.fields } : criteria;
+}
+
+/** The same for a search that asks everything anew: what a page has filled in there is no wish of the person's. */
+export function followAsWish<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
+  const followed = followAddress(KIV, criteria);
+  return withoutFilledIn(readVisit(KIV, "answers") ?? {}, followed);
 }
 
 /** The visit is booked. */

@@ -5,6 +5,7 @@ import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isCriterionBlocked } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
+import { wishTitle } from "../criteria/items.ts";
 import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
@@ -40,6 +41,7 @@ export function CriterionCard({ criterion, children, onAddress }: CriterionCardP
       ) : (
         <OpenableCard criterion={criterion} onAddress={onAddress} />
       )}
+      {hasFetched && <Missed criterion={criterion} />}
       {hasFetched && <Description criterion={criterion} />}
       {children}
     </section>
@@ -68,6 +70,16 @@ function Question({ criterion }: { criterion: Criterion }) {
       </span>
     </>
   );
+}
+
+/** An answer that was given before and does not fit the others any more. */
+function Missed({ criterion: { missed } }: { criterion: Criterion }) {
+  const title = missed && wishTitle(missed);
+  return title ? (
+    <p className="criterion-card__missed" role="status">
+      {t("Kiv Criterion Missed", [title])}
+    </p>
+  ) : null;
 }
 
 /** What the clinic says of the chosen answer. */

@@ -23,6 +23,8 @@ function fresh(definition: CriterionDefinition): Criterion {
     selectedTitle: "",
     cart: [],
     autoSelect: false,
+    isFilledIn: false,
+    missed: null,
     prevSelection: definition.name === "areas" ? { type: "SIMPLE", values: [] } : null,
     prevSelectionTitle: null,
     prevSelectionCart: null,

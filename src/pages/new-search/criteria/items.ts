@@ -11,7 +11,16 @@ import {
 } from "./constants.ts";
 import { isDeferredBookability, isGroupedLocation } from "./keys.ts";
 import type { SearchSettings } from "./settings.ts";
-import type { AddressOfArea, Criterion, CriterionKey, Entity, Item, PlatformRecord } from "./types.ts";
+import {
+  type AddressOfArea,
+  type Criterion,
+  type CriterionKey,
+  type Entity,
+  type Item,
+  isWantedAreas,
+  type PlatformRecord,
+  type PreviousSelection,
+} from "./types.ts";
 
 export const noSelectionItem = (key: string): Item => ({ id: CRITERION_NO_SELECTION, title: t(key), subData: [] });
 
@@ -64,6 +73,12 @@ export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels
 
 export const pairTitle = (group: { title: string }, child: { title: string }): string =>
   `${group.title}: ${child.title}`;
+
+/** A wish in words, as far as they are known. */
+export function wishTitle(wish: PreviousSelection): string {
+  if (isWantedAreas(wish)) return wish.values.map(({ title }) => title ?? "").join(", ");
+  return ("item" in wish ? wish.subItem.title : wish.title) ?? "";
+}
 
 /** Services, places and their groups are known by ids in lower case. */
 function toItem(record: PlatformRecord, keys: CriterionKey[], isLowerCase = false): Item {

@@ -26,6 +26,7 @@ export type CriterionAction =
   | (Named<"CLEAR_SELECTION" | "CLEAR_COMBINED_SELECTION"> & { selectedTitle: string })
   | (Named<"SAVE_PREV_SELECTION"> & { selected: PreviousSelection; selectedTitle?: string })
   | Named<"CLEAR_PREV_SELECTION">
+  | (Named<"NOTE_OWN_ANSWER"> & Pick<Criterion, "isFilledIn" | "missed">)
   | (Named<"SAVE_PREV_SELECTION_CRITERION_CART"> & { values: Item[] })
   | (Named<"SAVE_PREV_SELECTION_CART"> & { prevSelectionCart: CartPair[] | null })
   | (Named<"SAVE_PREV_SELECTION_BUNDLE_ID"> & { id: string })
@@ -48,6 +49,9 @@ export type CriteriaAction =
 
 const noAreas = { type: "SIMPLE" as const, values: [] };
 
+/** An answer is the person's own until the page says otherwise. */
+const ownAnswer = { isFilledIn: false, missed: null };
+
 function combinedResponse(criterion: Criterion, response: ListContent[]): Partial<Criterion> {
   return {
     isFetching: false,
@@ -67,10 +71,10 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "SELECT":
     case "AUTO_SELECT": {
       const { selected, selectedTitle, type } = action;
-      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT" };
+      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT", ...ownAnswer };
     }
     case "CLEAR_SELECTION":
-      return { selected: null, selectedTitle: action.selectedTitle, cart: [], autoSelect: false };
+      return { selected: null, selectedTitle: action.selectedTitle, cart: [], autoSelect: false, ...ownAnswer };
     case "CLEAR_COMBINED_SELECTION":
       return {
         selected: null,
@@ -78,6 +82,8 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         cart: [],
         combinedCriteria: criterion.combinedCriteria.map((inner) => ({ ...inner, selected: null })),
       };
+    case "NOTE_OWN_ANSWER":
+      return { isFilledIn: action.isFilledIn, missed: action.missed };
     case "SAVE_PREV_SELECTION":
       return { prevSelection: action.selected, prevSelectionTitle: action.selectedTitle ?? null };
     case "CLEAR_PREV_SELECTION":
@@ -113,11 +119,15 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         ...(!isAnswered(criterion) && { selectedTitle: placeholderTitle({ ...criterion, ...action }) }),
       };
     case "INSERT_IN_CRITERION_CART":
-      return { cart: action.insideCart ? [...criterion.cart, action.values] : [action.values], autoSelect: false };
+      return {
+        cart: action.insideCart ? [...criterion.cart, action.values] : [action.values],
+        autoSelect: false,
+        ...ownAnswer,
+      };
     case "DELETE_FROM_CRITERION_CART":
       return { cart: criterion.cart.filter(({ id }) => id !== action.selected.id) };
     case "AUTO_SELECT_CART":
-      return { cart: action.cartValue, autoSelect: true };
+      return { cart: action.cartValue, autoSelect: true, ...ownAnswer };
     case "ERASE_CRITERION_CART":
       return { cart: [] };
     default:

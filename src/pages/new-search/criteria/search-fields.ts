@@ -1,3 +1,4 @@
+import type { AnswerEvent, Question } from "../../../visit/answers.ts";
 import {
   BUNDLE_CART,
   CRITERION_ADDRESS_AREA,
@@ -9,16 +10,18 @@ import {
   SINGLE_CRITERION,
 } from "./constants.ts";
 import { isNoSelection, isPositionOrAddress } from "./items.ts";
-import { entityKeys, idKeyLogic, isGroupedLocation, searchObjectKeys } from "./keys.ts";
+import { entityKeys, idKeyLogic, isAnswered, isGroupedLocation, searchObjectKeys } from "./keys.ts";
 import {
   type Bundle,
   type Criterion,
   type CriterionKey,
+  type CriterionName,
   type Entity,
   type Item,
   isPair,
   isWantedAreas,
   type MultipleCart,
+  type PreviousSelection,
 } from "./types.ts";
 
 type Fields = Record<string, unknown>;
@@ -138,6 +141,43 @@ function waitingFields(criterion: Criterion): Fields {
     [field]: wanted.id === CRITERION_PRESELECTED_INSURANCE ? wanted.insurance_id : wanted.id,
     ...(wanted.insurance_tags && { insurance_tags: wanted.insurance_tags }),
   };
+}
+
+const sameId = (one: unknown, other: unknown) =>
+  [one].flat().map(String).sort().join().toLowerCase() === [other].flat().map(String).sort().join().toLowerCase();
+
+const wishFields = (criterion: Criterion, wish: PreviousSelection | null): Fields =>
+  wish ? waitingFields({ ...criterion, selected: null, cart: [], prevSelection: wish }) : {};
+
+const questionOf: Partial<Record<CriterionName, Question>> = {
+  activities: "service",
+  insurances: "insurance",
+  areas: "place",
+  provinces_areas: "place",
+  regions_areas: "place",
+  resources: "doctor",
+  dates: "day",
+  times: "hours",
+};
+
+/** What the visit has to know of an answer: whose it is, and what the person had wanted. */
+export function answerEvents(criterion: Criterion): AnswerEvent[] {
+  const question = questionOf[criterion.name];
+  const fields = criterionToSearchFields(criterion);
+  if (!question || criterion.isHidden || !isAnswered(criterion)) return [];
+  if (!criterion.isFilledIn) return [{ type: "give", question, fields }];
+  const own = wishFields(criterion, criterion.missed);
+  return [
+    { type: "give", question, fields: own },
+    { type: "fillIn", question, fields },
+  ];
+}
+
+/** Whether the criterion's answer is the one that was wanted. */
+export function answersWish(criterion: Criterion, wish: PreviousSelection): boolean {
+  const given = criterionToSearchFields(criterion);
+  const wanted = wishFields(criterion, wish);
+  return Object.entries(wanted).every(([name, value]) => !value || sameId(value, given[name]));
 }
 
 /** Answers that are still to be given again: the route names them as well, so that a reload loses none. */

@@ -166,6 +166,10 @@ export interface Criterion extends CriterionDefinition {
   cart: Item[];
   /** The page chose the answer by itself. */
   autoSelect: boolean;
+  /** There was no other: the answer ends as soon as there is a choice again. */
+  isFilledIn: boolean;
+  /** What the person had answered, and the list does not offer at present. */
+  missed: PreviousSelection | null;
 
   prevSelection: PreviousSelection | null;
   prevSelectionTitle: string | null;

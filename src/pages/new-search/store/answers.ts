@@ -57,12 +57,14 @@ export function emptyCart(search: Search): void {
 
 /** Keeps an answer until the list has come again, which then still may hold it. */
 function keepAnswer({ dispatch, getState }: Search, criterion: Criterion): void {
-  const { name, selected, selectedTitle, cart, labels } = criterion;
-  if (isDeclined(criterion)) {
+  const { name, selected, selectedTitle, cart, labels, isFilledIn, missed } = criterion;
+  const isOwn = !missed && !isFilledIn;
+  if (missed) dispatch({ type: "SAVE_PREV_SELECTION", name, selected: missed });
+  if (isOwn && isDeclined(criterion)) {
     dispatch({ type: "SAVE_PREV_SELECTION", name, selected: noSelectionItem(labels.notCompulsoryPlaceholder) });
   }
-  if (selected) dispatch({ type: "SAVE_PREV_SELECTION", name, selected, selectedTitle });
-  if (cart.length > 0) dispatch({ type: "SAVE_PREV_SELECTION_CRITERION_CART", name, values: cart });
+  if (isOwn && selected) dispatch({ type: "SAVE_PREV_SELECTION", name, selected, selectedTitle });
+  if (isOwn && cart.length > 0) dispatch({ type: "SAVE_PREV_SELECTION_CRITERION_CART", name, values: cart });
   const { multipleCart, bundle } = getState();
   if (name !== "activities" || multipleCart.cart.length === 0) return;
   if (multipleCart.mode === BUNDLE_CART && bundle) {

@@ -1,14 +1,15 @@
 import { chooseAreas, chooseEntry, choosePair } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection } from "../criteria/items.ts";
-import { findCriterion } from "../criteria/keys.ts";
+import { findCriterion, isAnswered } from "../criteria/keys.ts";
+import { answersWish } from "../criteria/search-fields.ts";
 import { type Criterion, type CriterionName, isPair, isWantedAreas } from "../criteria/types.ts";
 import { visibleWizardCriteria } from "../criteria/wizard.ts";
 import { autoSelectCriterion, autoSelectCriterionCart, resetLaterCriteria, titleOf } from "./answers.ts";
 import { selectBundleActivity } from "./bundles.ts";
 import { restoreManualCart } from "./carts.ts";
 import { type CriterionList, fetchCriterionList } from "./lists.ts";
-import { snapshot } from "./route.ts";
+import { noteAnswers, snapshot } from "./route.ts";
 import type { Search } from "./search.ts";
 
 /** The questions on the page whose lists are missing. */
@@ -49,6 +50,18 @@ async function choose(search: Search, criterion: Criterion, list: CriterionList)
   }
 }
 
+/** Tells the answer that there was no other from the one that the person gave before, which may fit again later. */
+function noteOwnAnswer(search: Search, { name, prevSelection }: Criterion): void {
+  const { dispatch, getState } = search;
+  const criterion = findCriterion(getState().criteria, name);
+  if (!criterion) return;
+  const wish = hasWish({ ...criterion, prevSelection }) ? prevSelection : null;
+  const isGiven = wish !== null && answersWish(criterion, wish);
+  const isFilledIn = isAnswered(criterion) && criterion.autoSelect && !isGiven;
+  dispatch({ type: "NOTE_OWN_ANSWER", name, isFilledIn, missed: isGiven ? null : wish });
+  noteAnswers(search);
+}
+
 /** No earlier answer is given again when the list comes. */
 export function forgetWishes({ dispatch }: Search, name: CriterionName): void {
   dispatch({ type: "CLEAR_PREV_SELECTION", name });
@@ -74,6 +87,7 @@ async function receive(search: Search, { name }: Criterion, lists: CriterionList
     const before = snapshot(search);
     // Odd data must not keep the person from answering.
     await choose(search, criterion, list).catch(search.KIV.log);
+    noteOwnAnswer(search, { ...criterion, prevSelection: criterion.prevSelection ?? list.suggested ?? null });
     forgetWishes(search, name);
     if (snapshot(search) !== before) resetLaterCriteria(search, name);
   }

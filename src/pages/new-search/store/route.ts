@@ -2,9 +2,10 @@ import type { SearchObject } from "../../../records/search-object.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../../utilities/nested-query.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { noteAnswer } from "../../../visit/visit.ts";
 import { isDeclined } from "../criteria/auto-choice.ts";
 import { idKeyLogic } from "../criteria/keys.ts";
-import { answersToSearchFields, carriedFields, waitingSearchFields } from "../criteria/search-fields.ts";
+import { answerEvents, answersToSearchFields, carriedFields, waitingSearchFields } from "../criteria/search-fields.ts";
 import type { Search } from "./search.ts";
 
 const NOTHING_SEARCHED = "&";
@@ -28,18 +29,26 @@ function routeOf(search: Search, searched: SearchObject): string {
   return `search/query/${encodeQuery(query || NOTHING_SEARCHED)}${force}`;
 }
 
-/** Where the free times of this search stand. */
-export const availabilitiesRoute = (search: Search): string =>
-  routeOf(search, search.searchObject).replace(/^search/, "availabilities");
-
-/** Writes the search into the page's address, so that a reload, a link or the way back find the same answers. */
-export function navigateToSearchQuery(search: Search, trigger = false): void {
+/** The search with the answers whose lists have not come, which count all the same. */
+function remembered(search: Search): SearchObject {
   const complete = search.searchObject.clone();
   const waiting = Object.entries(waitingSearchFields(search.getState().criteria));
   const missing = waiting.filter(([name, value]) => !realEmpty(value) && realEmpty(complete.get(name)));
   complete.set(Object.fromEntries(missing));
-  search.KIV.navigate(routeOf(search, complete), { replace: true, trigger }, true);
+  return complete;
 }
+
+/** Where the free times of this search stand. */
+export const availabilitiesRoute = (search: Search): string =>
+  routeOf(search, remembered(search)).replace(/^search/, "availabilities");
+
+/** Writes the search into the page's address, so that a reload, a link or the way back find the same answers. */
+export const navigateToSearchQuery = (search: Search, trigger = false): void =>
+  search.KIV.navigate(routeOf(search, remembered(search)), { replace: true, trigger }, true);
+
+/** The visit knows whose answers they are when the page is left, loaded again or come back to. */
+export const noteAnswers = ({ KIV, getState }: Search): unknown =>
+  noteAnswer(KIV, ...getState().criteria.flatMap(answerEvents));
 
 export const snapshot = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
 
@@ -52,5 +61,6 @@ export function updateSearchObjectFromCriteria(search: Search): void {
   const prefilters = { ...KIV.querystring, ...state.originalQuery.forceQuerystring };
   searchObject.resetAndLoad({ ...answersToSearchFields(state), ...Object.fromEntries(carried) }, prefilters);
   navigateToSearchQuery(search);
+  noteAnswers(search);
   if (snapshot(search) !== before) for (const tell of [...search.overtaken]) tell();
 }

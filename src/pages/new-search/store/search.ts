@@ -6,7 +6,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
-import { followAddress } from "../../../visit/visit.ts";
+import { followAsWish } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
@@ -86,7 +86,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   KIV.localStorage.unset("searchObjects");
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
-  const [query, forced] = [followAddress(KIV, readQuery(querystring)), readQuery(forceQuerystring)];
+  const [query, forced] = [followAsWish(KIV, readQuery(querystring)), readQuery(forceQuerystring)];
   const fixed = Object.fromEntries(
     fixedByRoute.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
   );

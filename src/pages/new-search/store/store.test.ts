@@ -285,6 +285,47 @@ it("asks anew for the lists behind a changed answer, and keeps what they still o
   expect(page.answers()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
 });
 
+it("lets go of the only doctor once there is a choice again, and brings back the person's own", async () => {
+  const [rossi, bianchi] = catalogue.resources ?? [];
+  const answer: Answer = (path, query) => {
+    const places = [query.areaid].flat().map(String);
+    return path === "resources" && places.includes("4") ? Promise.resolve(list([rossi])) : undefined;
+  };
+  const { open, route } = clinic({ answer });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("areas", "4");
+  await page.settle();
+  expect(page.answers().resources).toBe("Dr. Rossi");
+  page.choose("areas", "5");
+  await page.settle();
+  expect(page.answers().resources).toBe("Select All Resources");
+
+  page.choose("resources", String(bianchi?.resourceid));
+  page.choose("areas", "4");
+  await page.settle();
+  expect(page.answers().resources).toBe("Dr. Rossi");
+  expect(page.criterion("resources")?.missed).toMatchObject({ title: "Dr. Bianchi" });
+  // From the free times, or after a reload.
+  const again = await open(route());
+  await again.settle();
+  expect(again.answers().resources).toBe("Dr. Rossi");
+  again.choose("areas", "5");
+  await again.settle();
+  expect(again.answers().resources).toBe("Dr. Bianchi");
+});
+
+it("searches with the remembered insurance when the list of insurances does not come", async () => {
+  const answer: Answer = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
+  const { open } = clinic({ answer });
+  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7");
+  await page.settle();
+  const { criteria, multipleCart } = page.search.getState();
+  expect(searchButtonEnabled(criteria, multipleCart, false)).toBe(true);
+  expect(decodeQuery(availabilitiesRoute(page.search))).toContain("insuranceid=7");
+});
+
 it("drops the list of a search that has changed, and does not wait for it", async () => {
   const late: (() => void)[] = [];
   const answer: Answer = (path, query) =>
