@@ -30,6 +30,8 @@ export interface DeferredObject {
   kivBookabilityOptions?: { deferredTarget?: string | null } | null;
   /** Where the widget search's records name the clinic's own form. */
   app_request_url?: string | null;
+  /** Further services that are asked for together with this one. */
+  others?: Pick<DeferredObject, "activityid" | "activityTitle" | "typologyTitle">[];
   [name: string]: unknown;
 }
 

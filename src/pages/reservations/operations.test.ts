@@ -127,7 +127,7 @@ it("takes over only the appointment that was asked for", () => {
 it("leads to the list when the appointment is not there, unless the person has gone elsewhere", () => {
   const { dispatch } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
   dispatch(selectReservationById(KIV, 5));
-  expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations");
+  expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations", null, { replace: true });
   KIV.getCurrentPage = () => "search";
   dispatch(selectReservationById(KIV, "9"));
   expect(changePage).toHaveBeenCalledOnce();

@@ -39,7 +39,7 @@ export const selectReservationById =
     const found = getState().reservations.data.find((one) => one.resid === resid);
     if (found) dispatch(selectReservation(found));
     // Whoever has gone to another page while the list was loading stays there.
-    else if (KIV.getCurrentPage() === "reservations") KIV.changePage("reservations");
+    else if (KIV.getCurrentPage() === "reservations") KIV.changePage("reservations", null, { replace: true });
   };
 
 /** Answers whether the list has arrived. */

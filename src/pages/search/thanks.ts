@@ -1,32 +1,27 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { AlertOptions } from "../../core/page/commands.ts";
-import { t } from "../../phrases/translator.ts";
-import { type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
-import { goOnAfterRequest } from "../../visit/deferred/sending.ts";
-
-export const storedRequest = (KIV: Kiv) => KIV.localStorage.get<DeferredObject | null>("deferredObject");
+import { empty } from "../../utilities/emptiness.ts";
+import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest } from "../../visit/deferred/sending.ts";
+import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
-export function sendWaitingRequest(KIV: Kiv): void {
-  const request = storedRequest(KIV);
-  const toSearch = (alert?: AlertOptions) => KIV.changePage("search", null, { alert });
+export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
+  const request = readVisit(KIV, "request");
   if (!request) {
-    toSearch();
+    KIV.changePage("search", null, { replace: true });
     return;
   }
-  makeDeferredRequest(
-    KIV,
-    null,
-    true,
-    (answer) => {
-      if (answer && answer.result !== "OK") {
-        toSearch({ type: "danger", msg: answer.msg });
-        return;
-      }
-      KIV.localStorage.unset("deferredObject");
-      goOnAfterRequest(KIV, { type: "success", msg: t("Deferred Email Success") });
-    },
-    null,
-    request,
-  );
+  changeVisit(KIV, { request: undefined });
+  const outcome = await sendRequest(KIV, request);
+  if (isSent(outcome)) {
+    goOnAfterRequest(KIV, alertOf(outcome));
+    return;
+  }
+  // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
+  if (outcome.kind !== "unanswered") changeVisit(KIV, { request: outcome.left ?? request });
+  // With what was searched for, so that it can be asked for again.
+  const { activityid, activityTitle, typologyid, insuranceid, areaid } = outcome.left ?? request;
+  const criteria = Object.entries({ typologyid, activityid, activityTitle, insuranceid, areaid });
+  const query = encodeFormData(Object.fromEntries(criteria.filter(([, value]) => !empty(value))));
+  KIV.changePage("search", `search/query/${encodeQuery(query)}`, { alert: alertOf(outcome), replace: true });
 }

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { changeVisit, readVisit } from "../visit.ts";
+import { visitedPerson } from "./person.ts";
 
 /** What the patient has typed so far: a reload, a new sign-in or adding a relative must not cost it. */
 export interface KeptAnswers<Answers = Record<string, string>> {
@@ -25,6 +26,10 @@ export function findAnswers<Answers = Record<string, string>>(
 ): KeptAnswers<Answers> | undefined {
   const kept = readVisit(KIV, "requestForm") as KeptAnswers<Answers> | undefined;
   const isSame =
-    kept && String(kept.activityid) === String(activityid) && String(kept.ownerid) === String(KIV.getLoggedUserId());
+    kept &&
+    String(kept.activityid) === String(activityid) &&
+    String(kept.ownerid) === String(KIV.getLoggedUserId()) &&
+    // What staff have written down about one patient must not reach the next one.
+    (!KIV.isAdminLoggedIn() || String(kept.requestedFor) === String(visitedPerson(KIV) ?? kept.ownerid));
   return isSame ? kept : undefined;
 }

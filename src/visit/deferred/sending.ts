@@ -8,15 +8,25 @@ import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "..
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { visitedPerson } from "./person.ts";
 
 /**
  * What has become of a request to the clinic. "told": the platform refused with an exception that the patient has been
  * told of. `id` is the platform's name for the request, where it gives one.
  */
 export type Outcome =
-  { kind: "sent"; id?: Id } | { kind: "unanswered" } | { kind: "told" } | { kind: "refused"; msg?: string };
+  | { kind: "sent"; id?: Id; otherIds?: (Id | undefined)[] }
+  | ({ kind: "unanswered" } & Unsent)
+  | ({ kind: "told" } & Unsent)
+  | ({ kind: "refused"; msg?: string } & Unsent);
 
-export const isSent = ({ kind }: Outcome): boolean => kind === "sent";
+interface Unsent {
+  /** What the clinic lacks, when it has a part of the request. */
+  left?: DeferredObject;
+}
+
+export const isSent = (outcome: Outcome): outcome is Extract<Outcome, { kind: "sent" }> => outcome.kind === "sent";
 
 /** The platform may take a request without a word. */
 function outcomeOf(answer: ResponseEnvelope | undefined): Outcome {
@@ -48,8 +58,9 @@ export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
  * whoever walks away must not stay signed in for the next one.
  */
 export function goOnAfterRequest(KIV: Kiv, alert: AlertOptions | undefined, route: string | null = null): void {
-  if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert });
-  else KIV.changePage("search", route, { alert });
+  // The page of the request has done its work: going back to it would only lead here again.
+  if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
+  else KIV.changePage("search", route, { alert, replace: true });
 }
 
 export interface FilledIn {
@@ -58,12 +69,7 @@ export interface FilledIn {
   requestedFor?: Id;
 }
 
-/** Sends the request and always hears what has become of it, also when the connection breaks on the way. */
-export const sendRequest = (
-  KIV: Kiv,
-  request: DeferredObject,
-  { answers, requestedFor }: FilledIn = {},
-): Promise<Outcome> =>
+const sendOne = (KIV: Kiv, request: DeferredObject, { answers, requestedFor }: FilledIn): Promise<Outcome> =>
   new Promise((resolve) =>
     makeDeferredRequest(
       KIV,
@@ -77,6 +83,35 @@ export const sendRequest = (
       { handlesNoAnswer: true },
     ),
   );
+
+/**
+ * Sends the request, one for each service, and always hears what has become of it, also when the connection breaks on
+ * the way.
+ */
+export async function sendRequest(
+  KIV: Kiv,
+  { others = [], ...first }: DeferredObject,
+  { answers = {}, requestedFor = visitedPerson(KIV) }: FilledIn = {},
+): Promise<Outcome> {
+  const { others: _, ...own } = answers;
+  const ids: (Id | undefined)[] = [];
+  for (const [position, service] of [first, ...others].entries()) {
+    // The answers name the first service once more.
+    const named = position > 0 ? pickKeys(service as Record<string, unknown>, Object.keys(own)) : {};
+    const request = { ...first, ...service };
+    const outcome = await sendOne(KIV, request, { answers: { ...own, ...named }, requestedFor });
+    if (outcome.kind !== "sent") {
+      return position > 0 ? { ...outcome, left: { ...request, others: others.slice(position) } } : outcome;
+    }
+    ids.push(outcome.id);
+  }
+  const [id, ...otherIds] = ids;
+  return { kind: "sent", id, ...(otherIds.length > 0 && { otherIds }) };
+}
+
+/** All services of a request in words. */
+export const titlesOf = ({ activityTitle, others = [] }: DeferredObject): string =>
+  [activityTitle, ...others.map((one) => one.activityTitle)].filter(Boolean).join(", ");
 
 /**
  * Waits for a request that is on its way, and calls `keep` when the page is loaded anew meanwhile: the patient then finds
@@ -101,7 +136,11 @@ export async function untilSent(sending: Promise<Outcome>, keep: () => void, for
 export function submitDeferredRequest(
   KIV: Kiv,
   request: DeferredObject,
-  { answers, requestedFor, formFields = {} }: FilledIn & { formFields?: Record<string, string> } = {},
+  {
+    answers,
+    requestedFor = visitedPerson(KIV),
+    formFields = {},
+  }: FilledIn & { formFields?: Record<string, string> } = {},
 ): void {
   // First, since the form may take the whole page away.
   makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
@@ -109,7 +148,7 @@ export function submitDeferredRequest(
 }
 
 export function openOwnForm(KIV: Kiv, request: DeferredObject, formFields: Record<string, string> = {}): void {
-  const form = createDeferredForm(KIV, request);
+  const form = createDeferredForm(KIV, { ...request, activityTitle: titlesOf(request) });
   form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
   handleFormRedirection(KIV, form);
 }

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
-import { forgetAnswers } from "./kept-answers.ts";
+import { changeVisit } from "../visit.ts";
 import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 
 export interface DeferredStart {
@@ -34,16 +34,14 @@ const requestRoute = (route = "") =>
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
   const { deferredObject, showSummary, autoRequestRoute = "", redirectToSearch = false } = start;
   if (wholeNumber(showSummary) !== 0) {
-    forgetAnswers(KIV);
-    KIV.localStorage.set("deferredObject", deferredObject);
+    changeVisit(KIV, { request: deferredObject });
     const route = requestRoute(KIV.getCurrentRoute());
     if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
     else signInFirst(KIV, "availabilities", route);
     return false;
   }
   if (!KIV.isLoggedIn() || (redirectToSearch && !hasOwnForm(deferredObject))) {
-    KIV.localStorage.set("deferredObject", deferredObject);
-    KIV.localStorage.set("deferredAutoRequestRoute", autoRequestRoute);
+    changeVisit(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
     if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
     else signInFirst(KIV, "search", "deferred");
     return false;

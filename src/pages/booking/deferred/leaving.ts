@@ -1,8 +1,8 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { forgetFiles, keepRequest } from "./opening.ts";
+import { changeVisit } from "../../../visit/visit.ts";
+import { keepOpenRequest, keepRequest } from "./opening.ts";
 import { type DeferredAction, forgetSurveys, setSelectedUser } from "./store.ts";
 
 /** The page's route names a person before or after the search, or nobody. */
@@ -11,20 +11,29 @@ const withoutPerson = (route = "") => route.replace(/\/user\/[^/]*/, "");
 /** The search that the patient comes from; nothing when the page was opened without one. */
 const searchPart = (KIV: Kiv) => withoutPerson(KIV.getCurrentRoute()).replace(/^availabilities\/deferred\/?/, "");
 
-export function leaveDeferredToSearch(KIV: Kiv): void {
-  AnalyticsSender.send(analyticsEvents.REQUEST_LEFT);
-  KIV.localStorage.unset("deferredObject");
-  forgetAnswers(KIV);
-  forgetFiles();
-  KIV.changePage("search", searchPart(KIV) || null);
-}
+/** What was typed stays for whoever asks for the same service after all. */
+const giveUp =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
+    changeVisit(KIV, { request: undefined });
+  };
+
+export const leaveDeferredToSearch =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    AnalyticsSender.send(analyticsEvents.REQUEST_LEFT);
+    dispatch(giveUp(KIV));
+    KIV.changePage("search", searchPart(KIV) || null);
+  };
 
 /** From another insurance back to the free times of the searched one. */
-export function returnToOriginalSearch(KIV: Kiv): void {
-  KIV.localStorage.unset("deferredObject");
-  forgetAnswers(KIV);
-  KIV.changePage("availabilities", searchPart(KIV) || null);
-}
+export const returnToOriginalSearch =
+  (KIV: Kiv): DeferredAction =>
+  (dispatch) => {
+    dispatch(giveUp(KIV));
+    KIV.changePage("availabilities", searchPart(KIV) || null);
+  };
 
 export const choosePerson =
   (KIV: Kiv, id: string): DeferredAction =>

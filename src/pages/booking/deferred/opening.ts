@@ -8,6 +8,7 @@ import { pickKeys } from "../../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import { findAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { changeVisit } from "../../../visit/visit.ts";
 import {
   buildCommunicationFields,
   buildCustomFields,
@@ -95,7 +96,7 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid: Id | undefi
   const answers: Typed = mapSets((name) =>
     Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value])),
   );
-  KIV.localStorage.set("deferredObject", deferredObject);
+  changeVisit(KIV, { request: deferredObject });
   keepAnswers(KIV, { ownerid, activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered });
   keptFiles = { ownerid, activityid, files: uploadDocument.documents.data };
 }

@@ -12,6 +12,7 @@ import {
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
 import { PersonChoice } from "../patient/person-choice.tsx";
 import { addRelative, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
@@ -31,16 +32,17 @@ import "../summary/summary.css";
 /** On a phone the header leads back; a comparison has its own way back. */
 function useHeader(): void {
   const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
   const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
   useLayoutEffect(() => {
     if (isCompared) KIV.trigger("showBack", false);
-    else KIV.trigger("showBack", true, () => leaveDeferredToSearch(KIV));
+    else KIV.trigger("showBack", true, () => dispatch(leaveDeferredToSearch(KIV)));
     KIV.trigger("hideBottomBar", true);
     return () => {
       KIV.trigger("hideBottomBar", false);
       KIV.trigger("showBack", false);
     };
-  }, [KIV, isCompared]);
+  }, [KIV, dispatch, isCompared]);
 }
 
 /** Where a patient completes a request to the clinic before it is sent. */
@@ -56,7 +58,7 @@ export function DeferredRequestPage() {
   useLayoutEffect(
     () => () => {
       // Whoever has sent the request, or given it up, leaves none behind.
-      if (KIV.localStorage.get("deferredObject")) dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
+      if (readVisit(KIV, "request")) dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
     },
     [KIV, dispatch],
   );
@@ -103,20 +105,22 @@ function NotPrepared() {
 
 function ChangeSearchButton() {
   const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
   if (KIV.config.isMobile()) return null;
-  return <UiBackButton onClick={() => leaveDeferredToSearch(KIV)}>{t("KIV Change Search")}</UiBackButton>;
+  return <UiBackButton onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</UiBackButton>;
 }
 
 /** A request for another insurance than the one that was searched. */
 function DeferredInsuranceBanner() {
   const KIV = useKiv();
+  const dispatch = useDeferredDispatch();
   const { insuranceTitle, originInsuranceTitle } = useDeferred((state) => state.global.deferredObject);
   return (
     <div className="qv-summary__sections" data-e2eid="deferred-insurance-banner">
       <span>
         {t("Kiv Compare Insurance Deferred Summary")} <strong>{String(insuranceTitle)}</strong>
       </span>
-      <UiBackButton onClick={() => returnToOriginalSearch(KIV)}>
+      <UiBackButton onClick={() => dispatch(returnToOriginalSearch(KIV))}>
         {`${t("Kiv Compare Insurance Back To Search With")} ${originInsuranceTitle}`}
       </UiBackButton>
     </div>

@@ -10,7 +10,6 @@ import { t } from "../../../phrases/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import {
   goOnAfterRequest,
   openOwnForm,
@@ -20,16 +19,19 @@ import {
   untilSent,
 } from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { showField } from "../validation.ts";
 import type { FieldSet } from "./fields.ts";
 import { forgetFiles, keepRequest } from "./opening.ts";
 import { buildDeferredRequestPayload } from "./payload.ts";
 import {
+  buildSummaryInfo,
   type DeferredAction,
   type DeferredState,
   setBookDeferredApi,
   setCommunicationFieldsErrors,
   setCustomFieldsErrors,
+  setDeferredObject,
   setPrescriptionPolicyFieldsErrors,
   setUnanswered,
 } from "./store.ts";
@@ -129,7 +131,7 @@ export const bookDeferred =
     const { customFields, communicationFields, prescriptionPolicyFields } = data;
     const files = Object.keys(customFields).flatMap((key) => filesOf(state, key));
     const payload = buildDeferredRequestPayload(
-      omitKeys(request, ["res_custom_survey_field"]),
+      omitKeys(request, ["res_custom_survey_field", "others"]),
       prescriptionPolicyFields,
       customFields,
       communicationFields,
@@ -138,8 +140,7 @@ export const bookDeferred =
     );
     // While it is under way it is not stored: coming back must not send it again.
     const forget = () => {
-      KIV.localStorage.unset("deferredObject");
-      forgetAnswers(KIV);
+      changeVisit(KIV, { request: undefined, requestForm: undefined });
     };
     const keepUnanswered = () => {
       const now = getState();
@@ -150,8 +151,10 @@ export const bookDeferred =
     const outcome = await untilSent(sending, keepUnanswered, forget);
     if (outcome.kind !== "sent") {
       if (outcome.kind === "unanswered") dispatch(setUnanswered());
+      const { left } = outcome;
+      if (left) dispatch(setDeferredObject({ deferredObject: left, summaryInfo: buildSummaryInfo(KIV, left) }));
       // Whoever has begun another request in the meantime goes on with that one.
-      if (!KIV.localStorage.get("deferredObject")) keepRequest(KIV, getState(), ownerid);
+      if (!readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
       settle(ApiStatus.rejected);
       tellOutcome(KIV, outcome);
       return;
@@ -160,7 +163,10 @@ export const bookDeferred =
     if (isForm) {
       openOwnForm(KIV, request, relative);
     } else {
-      const isAnyMissing = await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), outcome.id);
+      let isAnyMissing = false;
+      for (const id of [outcome.id, ...(outcome.otherIds ?? [])]) {
+        isAnyMissing = (await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), id)) || isAnyMissing;
+      }
       const missing: AlertOptions = { type: "warning", msg: t("Kiv Request Without Documents"), ignoreTimeout: true };
       goToSearchWithAlert(KIV, isAnyMissing ? missing : { type: "success", msg: t("Deferred Email Success") });
     }

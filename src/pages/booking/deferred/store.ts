@@ -14,6 +14,7 @@ import { type PageStore, StoreFactory } from "../../../core/session/store-factor
 import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { titlesOf } from "../../../visit/deferred/sending.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import type { RequestFields } from "./fields.ts";
 
@@ -154,9 +155,9 @@ export const useDeferred = useSelector.withTypes<DeferredState>();
 export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
 
 export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo | null {
-  const { activityTitle, typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
+  const { typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
   const info = {
-    activity: activityTitle,
+    activity: titlesOf(request),
     typology: typologyTitle,
     areaTitle,
     areaAddress: empty(areaTitle) ? undefined : areaAddress,
@@ -168,8 +169,12 @@ export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo
 }
 
 /** `userid`: whom the route names; anybody else than the family counts as nobody. */
-export function createDeferredPageStore(KIV: Kiv, request: DeferredObject, userid?: Id | null): DeferredStore {
-  const usersList = getBookableUsers(KIV);
+export function createDeferredPageStore(
+  KIV: Kiv,
+  request: DeferredObject,
+  userid?: Id | null,
+  usersList = getBookableUsers(KIV),
+): DeferredStore {
   const person = (id: unknown) => usersList.find((one) => String(one.id) === String(id));
   return StoreFactory<DeferredState>(
     {
@@ -179,7 +184,7 @@ export function createDeferredPageStore(KIV: Kiv, request: DeferredObject, useri
         bookDeferredApi: idle,
         isUnanswered: false,
       },
-      userSelect: { usersList, selectedUser: person(userid) ?? person(KIV.getLoggedUserId()) ?? null },
+      userSelect: { usersList, selectedUser: person(userid) ?? person(KIV.getLoggedUserId()) ?? usersList[0] ?? null },
     },
     reducer,
   );

@@ -42,8 +42,9 @@ const PeopleList = ({ people, chosen, onChoose }: PersonChoiceProps) => (
 );
 
 function AddRelative({ people, onAdd }: PersonChoiceProps) {
-  const most = wholeNumber(useKiv().config.getInstanceConfig("maxRelativesNum"));
-  if (people.length >= most) return null;
+  const KIV = useKiv();
+  const most = wholeNumber(KIV.config.getInstanceConfig("maxRelativesNum"));
+  if (people.length >= most || KIV.isAdminLoggedIn()) return null;
   return (
     <>
       <UiDivider />

@@ -1,8 +1,8 @@
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { startDeferredRequest } from "../../../visit/deferred/starting.ts";
-import { CRITERION_SUBDATA_NO_SELECTION } from "../criteria/constants.ts";
+import { CRITERION_SUBDATA_NO_SELECTION, MANUAL_CART } from "../criteria/constants.ts";
 import { findCriterion, locationIn } from "../criteria/keys.ts";
-import { type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";
+import { type CartEntry, type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";
 import type { Search } from "../store/search.ts";
 
 const recordOf = (criterion: Criterion | undefined): PlatformRecord | undefined => {
@@ -60,6 +60,13 @@ export function deferredContext(
   };
 }
 
+const isSame = (one: unknown, other: unknown) => String(one).toLowerCase() === String(other).toLowerCase();
+const nameOf = ({ activityid, activityTitle, typologyTitle }: CartEntry) => ({
+  activityid,
+  activityTitle,
+  typologyTitle,
+});
+
 /** True when the clinic has the request. */
 export async function requestDeferred(
   { KIV, searchObject, getState }: Search,
@@ -67,6 +74,9 @@ export async function requestDeferred(
 ): Promise<boolean> {
   const context = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
   if (!context) return false;
-  const { show_summary_page: showSummary, ...deferredObject } = context;
+  const { show_summary_page: showSummary, ...request } = context;
+  const { cart, mode } = getState().multipleCart;
+  const others = mode === MANUAL_CART ? cart.filter(({ activityid }) => !isSame(activityid, request.activityid)) : [];
+  const deferredObject: DeferredObject = { ...request, ...(others.length > 0 && { others: others.map(nameOf) }) };
   return startDeferredRequest(KIV, { deferredObject, showSummary, autoRequestRoute: KIV.getCurrentRoute() });
 }

@@ -1,6 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import type { DeferredObject } from "../../../services/deferred.ts";
 import {
   alertOf,
   goOnAfterRequest,
@@ -9,15 +8,14 @@ import {
   submitDeferredRequest,
 } from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { changeVisit, readVisit } from "../../../visit/visit.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
 export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
-  const store = KIV.localStorage;
-  const request = store.get<DeferredObject | null>("deferredObject");
-  const route = store.get<string | null>("deferredAutoRequestRoute");
-  const goOn = (alert?: AlertOptions) => KIV.changePage("search", route, { alert });
-  store.unset("deferredObject");
-  store.unset("deferredAutoRequestRoute");
+  const request = readVisit(KIV, "request");
+  const route = readVisit(KIV, "requestRoute") ?? null;
+  const goOn = (alert?: AlertOptions) => KIV.changePage("search", route, { alert, replace: true });
+  changeVisit(KIV, { request: undefined, requestRoute: undefined });
   if (!request) {
     goOn();
     return;

@@ -103,6 +103,14 @@ it.each([
   expect(stored.fromRegister).toBe(fromRegister);
 });
 
+it("leads back to the chosen time after a sign-on that names no page", async () => {
+  const { KIV, form, stored } = clinic({ result: "OK", sessionid: "s1", return: {} });
+  stored.anchorPage = "availabilities";
+  const goToAnchorPage = vi.fn();
+  await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", ana, { user: {} }, form);
+  expect(goToAnchorPage).toHaveBeenCalledOnce();
+});
+
 it("leads somebody whose sign-on is used up back to its beginning", async () => {
   const { KIV, seen, form } = clinic({ result: "ERROR", msg: "Expired" });
   await saveSpidUser(KIV, "token", ana, { user: {} }, form);

@@ -107,6 +107,9 @@ export async function saveSpidUser(
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
+  } else if (!forcedPage && KIV.localStorage.get("anchorPage")) {
+    // To the time that was chosen before, or wherever else an account was asked for.
+    KIV.goToAnchorPage(null, "search");
   } else {
     KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute);
   }

@@ -1,10 +1,16 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { AlertOptions } from "../../../core/page/commands.ts";
-import { t } from "../../../phrases/translator.ts";
-import { type DeferredObject, makeDeferredRequest } from "../../../services/deferred.ts";
+import type { SearchFields } from "../../../records/search-object.ts";
+import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { goOnAfterRequest, submitDeferredRequest } from "../../../visit/deferred/sending.ts";
+import {
+  alertOf,
+  goOnAfterRequest,
+  isSent,
+  sendRequest,
+  submitDeferredRequest,
+  tellOutcome,
+} from "../../../visit/deferred/sending.ts";
+import { changeVisit } from "../../../visit/visit.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import { insuranceRequest } from "./activity-notice.ts";
@@ -17,6 +23,12 @@ function requestFor(KIV: Kiv, activity: Item): DeferredObject {
     app_request_url: activity.get("app_request_url") as string | null | undefined,
     app_request_email: activity.get("app_request_email"),
   };
+  // The insurance takes requests for every service that has been put together.
+  const others = (KIV.searchObjects?.toJSON() ?? []).map((search: Partial<SearchFields>) => ({
+    activityid: search.activityid,
+    activityTitle: String(search.activityTitle),
+    typologyTitle: String(search.typologyTitle),
+  }));
   const hasArea = !empty(searchObject?.get("areaid"));
   const areas = KIV.widgets[KIV.constants.WIDGET_AREA] as EntityBase | undefined;
   return {
@@ -31,24 +43,20 @@ function requestFor(KIV: Kiv, activity: Item): DeferredObject {
     areaTitle: hasArea ? String(searchObject?.get("areaTitle") ?? "") : "",
     areaAddress: hasArea ? String(areas?.collection.selected?.get("address") ?? "") : "",
     ...(empty(activity.get("isHiddenPriceByInsurance")) && { price: activity.get("price") }),
+    ...(insurance && others.length > 0 && { others }),
     ...(!empty(way.app_request_url) && { kivBookabilityOptions: { deferredTarget: way.app_request_url } }),
   };
 }
 
-function askForCall(KIV: Kiv, request: DeferredObject): void {
-  const report = (answer?: { result?: string; msg?: string }) => {
-    const isSent = !answer || answer.result === "OK";
-    const alert: AlertOptions = isSent
-      ? { type: "success", msg: t("Deferred Email Success") }
-      : { type: "danger", msg: answer.msg };
-    if (isSent && KIV.isKioskKiv()) {
-      goOnAfterRequest(KIV, alert);
-      return;
-    }
-    KIV.trigger("search:change");
-    KIV.execute("KIV:alert", alert);
-  };
-  makeDeferredRequest(KIV, null, true, report, null, request);
+/** The search stays unless the clinic has the request: it may have to be sent again. */
+async function askForCall(KIV: Kiv, request: DeferredObject): Promise<void> {
+  const outcome = await sendRequest(KIV, request);
+  if (isSent(outcome) && KIV.isKioskKiv()) {
+    goOnAfterRequest(KIV, alertOf(outcome));
+    return;
+  }
+  if (isSent(outcome)) KIV.trigger("search:change");
+  tellOutcome(KIV, outcome);
 }
 
 /** What the contact-me button does. Whoever is not signed in does so first, and then finds the request under way. */
@@ -60,18 +68,17 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const hasForm = !empty(request.app_request_url);
 
   if (!empty(activity.get("show_summary_page"))) {
-    forgetAnswers(KIV);
-    KIV.localStorage.set("deferredObject", request);
+    changeVisit(KIV, { request });
     const summary = `${entity}/thanks`;
     if (KIV.isLoggedIn()) KIV.changePage("search", summary);
     else signInFirst(summary);
   } else if (KIV.isLoggedIn()) {
     if (hasForm) submitDeferredRequest(KIV, request);
-    else askForCall(KIV, request);
+    else void askForCall(KIV, request);
   } else if (hasForm) {
     signInFirst(KIV.getCurrentRoute());
   } else {
-    KIV.localStorage.set("deferredObject", request);
+    changeVisit(KIV, { request });
     signInFirst(`${entity}/thanks/auto`);
   }
 }

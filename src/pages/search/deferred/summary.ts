@@ -10,6 +10,7 @@ import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { visitedPerson } from "../../../visit/deferred/person.ts";
 import {
   goOnAfterRequest,
   type Outcome,
@@ -17,9 +18,10 @@ import {
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
+  titlesOf,
   untilSent,
 } from "../../../visit/deferred/sending.ts";
-import { storedRequest } from "../thanks.ts";
+import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
 const prescriptionFields = [
@@ -52,9 +54,9 @@ const encoded = (fields: Answers): Answers =>
 
 /** The patient's request to be called back, before it is sent. */
 export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): void {
-  const request = storedRequest(KIV);
+  const request = readVisit(KIV, "request");
   if (!request) {
-    KIV.changePage("search");
+    KIV.changePage("search", null, { replace: true });
     return;
   }
   if (!KIV.isLoggedIn()) {
@@ -66,25 +68,27 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   const route = KIV.getCurrentRoute()?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
   const kept = findAnswers(KIV, request);
-  const people = User.getReservationUsersByPatient(KIV, parameters?.userid ?? kept?.requestedFor);
+  const people = User.getReservationUsersByPatient(KIV, parameters?.userid ?? kept?.requestedFor ?? visitedPerson(KIV));
   let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
   let isUnanswered = kept?.isUnanswered;
   let attempt = 0;
   let isSending = false;
+  /** The clinic may have a part of the request already. */
+  let unsent: DeferredObject = request;
 
   const view = new SummaryDeferred(KIV, {
-    deferredObject: request,
+    deferredObject: { ...request, activityTitle: titlesOf(request) },
     reservationUsers: people,
     answers: kept?.answers,
   });
   const keep = (answers: Answers) =>
     keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered });
   const keepUnanswered = (answers: Answers) => {
-    KIV.localStorage.set("deferredObject", request);
+    changeVisit(KIV, { request: unsent });
     keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered: true });
   };
   const forget = () => {
-    KIV.localStorage.unset("deferredObject");
+    changeVisit(KIV, { request: undefined });
     forgetAnswers(KIV);
   };
 
@@ -108,10 +112,11 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
       return;
     }
     isSending = false;
+    unsent = outcome.left ?? unsent;
     // Whoever has begun another request in the meantime goes on with that one.
-    if (!storedRequest(KIV)) {
+    if (!readVisit(KIV, "request")) {
       isUnanswered ||= outcome.kind === "unanswered";
-      KIV.localStorage.set("deferredObject", request);
+      changeVisit(KIV, { request: unsent });
       keep(form);
     }
     tellOutcome(KIV, outcome);
@@ -124,7 +129,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     const person = requestedFor;
     const answers = answersToSend(KIV, request, form);
     const prescription = Object.fromEntries(prescriptionFields.map((name) => [name, form[name] ?? ""]));
-    const complete: DeferredObject = { ...request, ...prescription };
+    const complete: DeferredObject = { ...unsent, ...prescription };
     attempt += 1;
     const current = attempt;
 
@@ -155,7 +160,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   });
   view.on("addParent:click", () => {
     keep(view.answers());
-    KIV.localStorage.set("deferredObject", request);
+    changeVisit(KIV, { request: unsent });
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view);
