@@ -33,7 +33,7 @@ export const greyPicture = (width: number, height: number, shade: (x: number, y:
 export const chestPicture = (): Buffer =>
   greyPicture(900, 1100, (x, y) => {
     const lung = (centre: number) => Math.exp(-(((x - centre) / 0.13) ** 4) - ((y - 0.47) / 0.3) ** 4);
-    const ribs = 0.1 * Math.cos(48 * (y + 0.5 * (x - 0.5) ** 2)) * Math.exp(-(((x - 0.5) / 0.4) ** 6));
+    const ribs = 0.04 * Math.cos(70 * (y - 0.9 * Math.abs(x - 0.5))) * Math.exp(-(((x - 0.5) / 0.34) ** 8));
     const spine = 0.25 * Math.exp(-(((x - 0.5) / 0.045) ** 4));
     const body = Math.exp(-(((x - 0.5) / 0.46) ** 8));
     return body * (0.62 - 0.5 * (lung(0.31) + lung(0.69)) + ribs + spine);
