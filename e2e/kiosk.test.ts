@@ -61,15 +61,16 @@ test.each(sizes)(
   },
 );
 
-test("on a kiosk a payment ends with thanks too", async () => {
+test("on a kiosk a payment at the provider's page ends with thanks too", async () => {
   const page = await run.open(
-    `?kiosk=7#availabilities/query/${encodeQuery("activityid=901&activityTitle=Nutrition advice&insuranceid=1")}`,
+    `?kiosk=7#availabilities/query/${encodeQuery("activityid=906&activityTitle=Posture analysis&insuranceid=1")}`,
   );
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page, "petra.lenz");
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/#payment/);
   await page.getByRole("button", { name: "Pay now" }).click();
+  await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your appointment is booked.").waitFor();
   await run.pass(11);
   await page.waitForURL(/#search/);

@@ -221,6 +221,9 @@ test("the phone app pays a booking on the clinic's page, which returns to the ap
 
   const browserView = await opening;
   const returning = requestedAddress(browserView, "tretigli://");
+  await payNow(browserView).waitFor();
+  // Nobody has been at the provider's yet.
+  expect(await browserView.getByText(/already opened/).count()).toBe(0);
   await payNow(browserView).click();
   const address = await returning;
   expect(address).toContain("response=success");

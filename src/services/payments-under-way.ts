@@ -37,6 +37,9 @@ export function forgetUnderWay(KIV: Kiv, key: string): void {
   else KIV.permanentLocalStorage.unset(KEY);
 }
 
+/** The next person on a shared device has nothing to do with them. */
+export const forgetAllUnderWay = (KIV: Kiv): void => void KIV.permanentLocalStorage.unset(KEY);
+
 export function findUnderWay(KIV: Kiv, key: string): UnderWay | undefined {
   const entry = fresh(KIV)[key];
   return String(entry?.ownerid) === String(KIV.getLoggedUserId()) ? entry : undefined;

@@ -479,6 +479,14 @@ describe("shortcuts", () => {
     expect(changePage.mock.calls.map(([, route]) => route)).toEqual([detail, list]);
   });
 
+  test("a clinic that hides the view for cancelling has the list in its place", () => {
+    const changePage = vi.fn();
+    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole: () => false } } });
+    KIV.goToMyReservations(undefined, null, true);
+    KIV.goToMyReservations(7, null, true);
+    expect(changePage.mock.calls.map(([, route]) => route)).toEqual(["", "userid/7"]);
+  });
+
   test("an id from a link cannot lead to another route", () => {
     const changePage = vi.fn();
     const KIV = app({ members: { changePage } });

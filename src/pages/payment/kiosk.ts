@@ -4,8 +4,9 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 /** Page and route that thank for a booking on a kiosk and sign the patient out. */
 export const KIOSK_END: [page: string, route: string] = ["availabilities", "kiosk"];
 
-/** However the payment of an appointment ends there, the device belongs to the next person. */
-export function endOnKiosk(KIV: Kiv, alert: AlertOptions | null = null): void {
+/** Opens the page to which an appointment's payment leads. A kiosk belongs to the next person, however it has ended. */
+export function goOnFromAppointment(KIV: Kiv, alert: AlertOptions | null, open: () => void): void {
   const [page, route] = KIOSK_END;
-  KIV.changePage(page, route, { alert });
+  if (KIV.isKioskKiv()) KIV.changePage(page, route, { alert });
+  else open();
 }

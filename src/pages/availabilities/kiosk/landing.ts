@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { forgetDrafts } from "../../../core/session/drafts.ts";
 import { View } from "../../../screen/index.ts";
+import { forgetAllUnderWay } from "../../../services/payments-under-way.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
@@ -19,6 +20,7 @@ async function makeRoom(KIV: Kiv): Promise<void> {
   KIV.resetSessionCookies();
   KIV.resetResponseCache();
   forgetDrafts();
+  forgetAllUnderWay(KIV);
   KIV.localStorage.attributes = {};
   KIV.changePage("search", null, { force: true });
   // Changing the page remembers the one before.

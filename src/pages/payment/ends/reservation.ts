@@ -3,7 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { endOnKiosk } from "../kiosk.ts";
+import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentEntity } from "../model.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
 import {
@@ -31,8 +31,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   /** The phone app shows the outcome by itself when it has opened the page. */
   const lead = (alert: AlertOptions | null, open: () => void) => {
     closePage(KIV);
-    if (KIV.isKioskKiv()) return endOnKiosk(KIV, alert);
-    if (!callingApp(KIV, "reservation")) return open();
+    if (!callingApp(KIV, "reservation")) return goOnFromAppointment(KIV, alert, open);
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
     const details = [response, type, alert?.msg ?? "", resid, userid] as const;

@@ -4,6 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
 import { closePage } from "../ends/ends.ts";
+import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentKind, PaymentModel } from "../model.ts";
 import { isProviderAddress } from "../provider-address.ts";
 import { PaymentProgress } from "../steps.ts";
@@ -134,7 +135,9 @@ export abstract class Pay extends View {
     if (alert && alert !== "unknown") {
       progress.advance("leave");
       closePage(KIV);
-      KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert);
+      goOnFromAppointment(KIV, alert, () =>
+        KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert),
+      );
       return false;
     }
     KIV.TM.unblockLoading();

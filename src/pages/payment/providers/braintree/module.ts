@@ -3,6 +3,7 @@ import { t } from "../../../../phrases/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, type ProviderUtilities } from "../../contract.ts";
 import { closePage } from "../../ends/ends.ts";
+import { goOnFromAppointment } from "../../kiosk.ts";
 import type { PaymentEntity } from "../../model.ts";
 import type { PayOptions } from "../../view/pay-view.ts";
 import { cardUtilities } from "../cards/card-utilities.ts";
@@ -25,7 +26,7 @@ const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
     const alert = { type: "danger", msg: t("Braintree Token Error") } as const;
     if (kind === "reservation") {
       closePage(KIV);
-      KIV.goToMyReservations(userid ?? undefined, alert);
+      goOnFromAppointment(KIV, alert, () => KIV.goToMyReservations(userid ?? undefined, alert));
       return undefined;
     }
     // A stored card needs no token, and there is no other page from which these could be paid.

@@ -3,6 +3,7 @@ import { isReservationCancelled } from "../../../../records/reservation-status.t
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
 import { closePage } from "../../ends/ends.ts";
+import { goOnFromAppointment } from "../../kiosk.ts";
 import { lookUp } from "../../requests.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../../return-addresses.ts";
 import { type ConektaEntity, conektaFields, hasConektaData, redirectQuery } from "../form-post/conekta-data.ts";
@@ -135,7 +136,8 @@ class ConektaView extends FormPostView {
       returnToAppFromReservationPayment(KIV, "error", "warning", msg, resid, options.userid);
     } else {
       closePage(KIV);
-      KIV.goToPrintReservation(resid, options.userid ?? undefined, { type: "warning", msg });
+      const alert = { type: "warning", msg } as const;
+      goOnFromAppointment(KIV, alert, () => KIV.goToPrintReservation(resid, options.userid ?? undefined, alert));
     }
   }
 }
