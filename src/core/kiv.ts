@@ -61,6 +61,8 @@ export interface AppEvents {
   hideBottomBar: [hide: boolean];
   hideHeader: [hide: boolean];
   clearUnreadNotifications: [];
+  /** A page change has begun. */
+  "page:opening": [];
 }
 
 export interface VentEvents {

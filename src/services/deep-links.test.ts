@@ -48,8 +48,8 @@ describe("links into the app", () => {
     expect(calls.changePage).toHaveBeenCalledWith("dossier", "dossier/x");
   });
 
-  it("leaves login and page to the start while the app is starting", async () => {
-    const { KIV, calls } = clinicApp({ config: undefined });
+  it.each([{ config: undefined }, { takesLinks: true }])("leaves login and page to the start (%o)", async (state) => {
+    const { KIV, calls } = clinicApp(state);
     handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
     await vi.runAllTimersAsync();
     expect(KIV.queryStringSchemaUrl).toMatchObject({
@@ -107,14 +107,13 @@ describe("return from a payment", () => {
     });
   });
 
-  it("finds its page after the phone has ended the app meanwhile", () => {
-    const { KIV } = clinicApp({ config: undefined });
-    handleSchemaUrl(KIV, link("type=reservation&response=success&resid=5"));
-    expect(KIV.queryStringSchemaUrl).toMatchObject({
-      forcePage: "reservations",
-      forceRoute: "reservations/userid/7/print/5",
-      doChangePageForSchemaUrl: true,
-    });
+  it("finds its page, with the message, after the phone has ended the app meanwhile", async () => {
+    const { KIV, calls } = clinicApp({ config: undefined });
+    handleSchemaUrl(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
+    await vi.runAllTimersAsync();
+    expect(calls.goToPrintReservation).not.toHaveBeenCalled();
+    KIV.trigger("start");
+    expect(calls.goToPrintReservation).toHaveBeenCalledWith("5", "7", alert, true);
   });
 });
 

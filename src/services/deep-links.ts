@@ -28,12 +28,8 @@ function readLink(query: string): LinkQuery {
   return { ...parseQueryString(query.replace(message[0], "")), alertMsg: decodeFormValue(message[2] ?? "") };
 }
 
-interface Landing {
-  page: string;
-  route: string;
-  /** Opens the page of a running app, where a back-office user has other routes. */
-  open: () => void;
-}
+/** The start does what such a link asks for, since it also settles who is signed in. */
+const isStarting = (KIV: Kiv): boolean => !KIV.config || Boolean(KIV.takesLinks);
 
 export const createSchemaUrl = (_KIV: Kiv, scheme: string, query?: string | null): string =>
   `${scheme}://${query ? `?${query}` : ""}`;
@@ -47,36 +43,25 @@ function alertOf({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
   return { type: known ?? "info", msg: escapeMarkup(alertMsg) };
 }
 
-function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): Landing | undefined {
+/** Opens the page that a payment ends on; nothing for what the app does not know. */
+function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): (() => void) | undefined {
   const { resid = "", userid = "" } = link;
   const [user, success] = [pathSegment(userid), link.response === "success"];
-  const forced = (page: string, route: string): Landing => ({
-    page,
-    route,
-    open: () => KIV.changePage(page, route, { alert, force: true }),
-  });
+  const to = (page: string, route: string) => () => KIV.changePage(page, route, { alert, force: true });
   switch (link.type) {
     case "reservation":
       return success || link.alertType === "warning"
-        ? {
-            page: "reservations",
-            route: `reservations/userid/${user}/print/${pathSegment(resid)}`,
-            open: () => KIV.goToPrintReservation(resid, userid, alert, true),
-          }
-        : {
-            page: "reservations",
-            route: user ? `reservations/cancel/userid/${user}` : "reservations",
-            open: () => KIV.goToMyReservations(userid, alert, true, true),
-          };
+        ? () => KIV.goToPrintReservation(resid, userid, alert, true)
+        : () => KIV.goToMyReservations(userid, alert, true, true);
     case "document":
-      return forced(
+      return to(
         "dossier",
         success
           ? `dossier/user/${user}/documents/${pathSegment(link.downloadid)}/forced`
           : `dossier/user/${user}/episodes/${pathSegment(link.episodeid)}`,
       );
     case "request":
-      return forced(
+      return to(
         "payment",
         `payment/request/${pathSegment(link.requestid)}/userid/${user}/${success ? "success" : "failed"}`,
       );
@@ -85,18 +70,18 @@ function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): 
   }
 }
 
-function returnFromPayment(KIV: Kiv, link: LinkQuery, pending: PendingLink): void {
+function returnFromPayment(KIV: Kiv, link: LinkQuery): void {
   KIV.bridge.browserView.hide();
-  const landing = paymentLanding(KIV, link, alertOf(link));
-  if (!landing) return;
-  // Otherwise the app's return to the front would lead on to the list, away from the outcome.
-  KIV.localStorage?.unset("paymentAnchor");
-  if (KIV.config) {
-    setTimeout(landing.open);
-    return;
-  }
-  // The phone may have ended the app during the payment; the start then leads to the page.
-  Object.assign(pending, { forcePage: landing.page, forceRoute: landing.route, doChangePageForSchemaUrl: true });
+  const land = paymentLanding(KIV, link, alertOf(link));
+  if (!land) return;
+  const open = () => {
+    // Otherwise the app's return to the front would lead on to the list, away from the outcome.
+    KIV.localStorage?.unset("paymentAnchor");
+    land();
+  };
+  // The phone may have ended the app during the payment.
+  if (isStarting(KIV)) KIV.once("start", open);
+  else setTimeout(open);
 }
 
 async function signInWithDigitalIdentity(KIV: Kiv, tokenid: string): Promise<void> {
@@ -124,12 +109,12 @@ function returnFromDigitalIdentity(KIV: Kiv, link: LinkQuery): void {
     else setTimeout(() => KIV.changePage(forcePage, forceRoute, { force: true }));
   };
   KIV.bridge.browserView.hide();
-  if (KIV.config) signIn();
+  if (!isStarting(KIV)) signIn();
   else if (tokenid) KIV.once("start", signIn);
 }
 
 function signIn(KIV: Kiv, link: LinkQuery, pending: PendingLink): void {
-  if (!KIV.config) {
+  if (isStarting(KIV)) {
     pending.doLoginForSchemaUrl = true;
     return;
   }
@@ -159,7 +144,7 @@ export function handleSchemaUrl(KIV: Kiv, address: string): void {
     pending.hidden_login = hasPage;
     signIn(KIV, link, pending);
   }
-  if (hasPage && !KIV.config) pending.doChangePageForSchemaUrl = true;
-  if (link.auth_mode === FROM_PAYMENT) returnFromPayment(KIV, link, pending);
+  if (hasPage && isStarting(KIV)) pending.doChangePageForSchemaUrl = true;
+  if (link.auth_mode === FROM_PAYMENT) returnFromPayment(KIV, link);
   if (link.auth_mode === FROM_DIGITAL_IDENTITY) returnFromDigitalIdentity(KIV, link);
 }

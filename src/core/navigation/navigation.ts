@@ -151,7 +151,9 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
       if (isAppScheme(scheme)) leaveTo(`${scheme}://`);
     },
     refreshKIV() {
-      if (KIV.config.isInIFrame() && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();
+      // A frame's address may stand in a tab of its own, where nobody would listen.
+      const isFramed = KIV.config.isInIFrame() && window.parent !== window;
+      if (isFramed && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();
       else setTimeout(reloadPage, 1);
     },
     log: (message) => log(KIV, message),

@@ -4,8 +4,15 @@ import { pageGlobals } from "../start/globals.ts";
 import type { GuardMembers } from "./guard.ts";
 import { getPublicURL } from "./public-url.ts";
 
+const usedSecrets = new Set<string>();
+
+/** What the address said at the start, for another address; without the secrets that have done their work. */
+export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
+  Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecrets.has(name)));
+
 /** Takes a secret out of the address that is shown, kept in the browser's history and copied to other people. */
 export function dropFromAddress(name: string): void {
+  usedSecrets.add(name);
   const address = new URL(window.location.href);
   if (!address.searchParams.has(name)) return;
   address.searchParams.delete(name);

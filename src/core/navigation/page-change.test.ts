@@ -190,6 +190,17 @@ describe("at the start", () => {
     await showing("login/x");
   });
 
+  test("a tapped message that is still loading its page is not overruled by the first page", async () => {
+    const arrive = slowPage();
+    const KIV = app();
+    KIV.startRouter(KIV);
+    KIV.changePage("slow", "x");
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    arrive();
+    await showing("slow/x");
+    expect(shown).toEqual(["slow/x"]);
+  });
+
   test("the route in the address is shown as it is", async () => {
     window.location.hash = "login/y/5";
     const KIV = app();

@@ -57,6 +57,8 @@ export interface PageChangeMembers {
   ): void;
   /** True while a page's code is on its way. */
   isPageOpening: boolean;
+  /** Settles when that page, or a later one, has taken its place in the address. */
+  pageOpening?: Promise<void>;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
   showCloseButtonLauncherEmbedded(): void;
 }
@@ -80,7 +82,7 @@ function pageOpener(KIV: Kiv) {
   let latest = 0;
 
   /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
-  return async ({ page, route }: PageRoute, force: boolean, replace?: boolean): Promise<void> => {
+  const open = async ({ page, route }: PageRoute, force: boolean, replace?: boolean): Promise<void> => {
     latest += 1;
     const opening = latest;
     const before = KIV.getCurrentRoute();
@@ -90,6 +92,8 @@ function pageOpener(KIV: Kiv) {
     KIV.TM.unblockLoading();
     KIV.TM.blockLoading({}, true);
 
+    // The texts come first: those of a page arrive in the same language.
+    await KIV.starting;
     const loading = KIV.pageLoader(KIV, page);
     let isLoaded = true;
     await loading?.catch((failure) => {
@@ -97,7 +101,7 @@ function pageOpener(KIV: Kiv) {
       KIV.log(failure);
     });
     await new Promise((resolve) => setTimeout(resolve, 1));
-    if (opening !== latest) return;
+    if (opening !== latest) return KIV.pageOpening;
     KIV.isPageOpening = false;
     // The browser's own buttons, or a link, have led elsewhere.
     if (history.isBehind() || (before || "") !== (KIV.getCurrentRoute() || "")) return;
@@ -120,6 +124,11 @@ function pageOpener(KIV: Kiv) {
       const isPassed = replace || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
+  };
+
+  return (...target: Parameters<typeof open>): void => {
+    KIV.pageOpening = open(...target);
+    KIV.trigger("page:opening");
   };
 }
 

@@ -5,7 +5,7 @@ import type { AlertOptions } from "../page/commands.ts";
 import { writeItem } from "../session/web-storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
-import { olderSearchPages, startIndex } from "../start/start-index.ts";
+import { messageOfLink, olderSearchPages, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
@@ -17,6 +17,8 @@ export interface StartResult {
   anchorPage?: string;
   anchorRoute?: string;
   alert: AlertOptions | null;
+  /** The address may name a text to show. */
+  hasMessage?: boolean;
 }
 
 /** A centre of a portal. */
@@ -35,7 +37,7 @@ export interface PageLoaderMembers {
   /** Settles when the page's code is ready; nothing for a page without code. */
   pageLoader(KIV: Kiv, page: string): Promise<void> | undefined;
   startIndex(KIV: Kiv): StartResult;
-  startRouter(KIV: Kiv): void;
+  startRouter(KIV: Kiv): Promise<void>;
   retryLoad<Loaded>(load: () => Promise<Loaded>, tries?: number, pause?: number): Promise<Loaded>;
   goToSelectedInstance(instance: PortalInstance, remember?: boolean): void;
   portalInstances: readonly PortalInstance[];
@@ -106,8 +108,11 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
   }
 
   async function openFirstPage(start: StartResult): Promise<void> {
-    const { anchorPage, anchorRoute, alert } = start;
-    const arrival = { anchor: anchorPage ? { page: anchorPage, route: anchorRoute } : undefined, alert };
+    const { anchorPage, anchorRoute, alert, hasMessage } = start;
+    const arrival: PageChangeOptions = {
+      anchor: anchorPage ? { page: anchorPage, route: anchorRoute } : undefined,
+      alert,
+    };
     const target = start.page ? formatPageRoute(KIV, start.page, start.route) : undefined;
     const loading = target && KIV.pageLoader(KIV, target.page);
     if (!target || !loading) {
@@ -126,18 +131,23 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       showFailedPage(KIV, target.page, target.route);
       return;
     }
+    // A tapped message or a sign-in has asked for another page, which is still on its way.
+    await KIV.pageOpening;
     if (startRouting()) return;
     const current = KIV.getCurrentRoute();
     // A link that was followed in the meantime counts more than where the app would begin.
     if (current && current !== asked) openTypedRoute(current);
     else if (target.route === KIV.getCurrentRoute()) showUnknownPage(KIV, target.page);
-    else KIV.changePage(start.page, start.route, arrival);
+    else KIV.changePage(start.page, start.route, { ...arrival, alert: hasMessage ? messageOfLink(KIV) : alert });
   }
 
   return {
     pageLoader,
     startIndex,
-    startRouter: (app) => void openFirstPage(app.startIndex(app)),
+    async startRouter(app) {
+      await KIV.pageOpening;
+      await openFirstPage(app.startIndex(app));
+    },
     retryLoad,
     portalInstances: pageGlobals().portalInstances ?? portalInstances,
     goToSelectedInstance(instance, remember = false) {

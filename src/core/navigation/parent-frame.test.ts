@@ -41,7 +41,6 @@ test("an address cannot leave the text that it stands in", () => {
   new Function("window", script)(target);
   expect(target.location).toBe(address);
   expect(frameScripts.handleIdleExpiration("12;alert(1)")).toBe("window.handleIdleExpiration(12);");
-  expect(frameScripts.bookingCallback('  track("a",\n  resp) ')).toBe(" track('a',resp)");
 });
 
 test("a deferred request is taken from the embedding page alone, without the address to post to", () => {

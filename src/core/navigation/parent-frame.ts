@@ -25,8 +25,6 @@ export interface EmbeddingPage {
   allowFrameScrolling(): void;
   /** Leaves the embedding page for the address. */
   goTo(address: string): void;
-  /** Runs the clinic's own script with the booking's answer as `resp`. */
-  runBookingCallback(script: string, answer: unknown): void;
   handleIdleExpiration(expiry: unknown): void;
   handleLogout(isIdle: boolean): void;
 }
@@ -59,12 +57,6 @@ export const frameScripts = {
   reloadFrame: () => `(function (frame) { frame.src = frame.src; })(${frame});`,
   allowFrameScrolling: () => `${frame}.setAttribute("scrolling", "yes");`,
   goTo: (address: string) => `window.location = ${scriptLiteral(address)};`,
-  /** Clinics type this script into a settings form, with line breaks and quotes that older pages stumble over. */
-  bookingCallback: (script: string) =>
-    ` ${script
-      .replace(/[\r\n]+| {2,}/g, "")
-      .replaceAll('"', "'")
-      .trim()}`,
   handleIdleExpiration: (expiry: unknown) =>
     `window.handleIdleExpiration(${Number.parseInt(String(expiry), 10) || 0});`,
   handleLogout: (isIdle: boolean) => `window.handleLogout(${isIdle});`,
@@ -127,7 +119,6 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
       reloadFrame: () => run(frameScripts.reloadFrame()),
       allowFrameScrolling: () => run(frameScripts.allowFrameScrolling()),
       goTo: (address) => run(frameScripts.goTo(address)),
-      runBookingCallback: (script, answer) => run(frameScripts.bookingCallback(script), answer),
       handleIdleExpiration: (expiry) => run(frameScripts.handleIdleExpiration(expiry)),
       handleLogout: (isIdle) => run(frameScripts.handleLogout(isIdle)),
     },

@@ -161,13 +161,19 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (page !== "login" && !KIV.isLoggedIn()) KIV.localStorage.unset("familyToAdd");
   });
 
-  async function ask(data: LoginData): Promise<LoginAnswer> {
-    const noAnswer: LoginAnswer = { result: "ERROR", msg: t("Something Went Wrong") };
+  /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */
+  async function ask(data: LoginData, isAutomatic: boolean): Promise<LoginAnswer> {
+    const noAnswer: LoginAnswer = {
+      result: "ERROR",
+      msg: t("Something Went Wrong"),
+      ...(isAutomatic && { exception: NO_ANSWER }),
+    };
     try {
       const request = {
         fetch_fn: "login",
         ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const } },
         handlesNoAnswer: true,
+        background: isAutomatic,
       };
       return (await KIV.ajaxRest<UserFields>(request)) ?? noAnswer;
     } catch {
@@ -217,9 +223,12 @@ export function loginModule(KIV: Kiv): LoginModule {
   return {
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
-      const answer = await ask(data);
+      const answer = await ask(data, hidden || showError);
       if (answer.result !== "OK" || empty(answer.sessionid)) {
         if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
+        // Without an answer the next start may try again with what the phone has kept.
+        const isRefused = ![NO_ANSWER, "VELQUIN_SERVICE_UNAVAILABLE"].includes(answer.exception ?? "");
+        if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
         if (hidden) return false;
         reportRefusal(answer, formView, showError);
         return neverSettles();

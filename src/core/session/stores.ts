@@ -34,7 +34,7 @@ export interface StoreMembers {
   cleanQuerystringDisposables(): void;
 
   /** Ends the session on this device, whatever the platform thinks of it. */
-  resetSession(): void;
+  resetSession(keepsLoginData?: boolean): void;
   resetSessionCookies(): void;
   resetResponseCache(): true;
   /** Drops the kept answers of a function or REST path. */
@@ -109,9 +109,9 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     setQuerystringDisposable: (name) => addToList("querystringDisposableList", name),
     cleanQuerystringDisposables: () => void KIV.localStorage.unset("querystringDisposableList"),
 
-    resetSession() {
+    resetSession(keepsLoginData = false) {
       KIV.setSession();
-      members.resetLoginData();
+      if (!keepsLoginData) members.resetLoginData();
       members.cleanLocalStorage();
       members.cleanQuerystringDisposables();
       KIV.vent.trigger("session:reset");

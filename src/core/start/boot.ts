@@ -66,7 +66,8 @@ function withoutPassword({ password: _, ...query }: Query): Query {
 /** Runs once a page load, and again for each "Retry" of a phone that was started offline. */
 export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Promise<void> {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
-  if (KIV.Utilities.isMobileApp() && !navigator.onLine) {
+  const isOffline = KIV.Utilities.isMobileApp() && !navigator.onLine;
+  if (isOffline) {
     await KIV.Utilities.loadRecoveryDeviceLang(KIV);
     offerRetry(KIV, query);
   }
@@ -83,7 +84,8 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     await KIV.init({ querystring: query, environment: query.forceLog === "true" ? DEVELOPMENT : PRODUCTION });
   } catch (failure) {
     console.error("querystring_params failed!", failure);
-    showFailedStart(KIV);
+    // The dialog has said so already, and offers the same.
+    if (!isOffline) showFailedStart(KIV);
     return;
   }
 

@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { empty, encodeFormData, isMobileApp, pathSegment } from "../../utilities/index.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
 import type { Kiv } from "../kiv.ts";
+import { queryToPassOn } from "../navigation/page-address.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "./globals.ts";
@@ -29,7 +30,7 @@ function takesOverParent(KIV: Kiv): boolean {
 }
 
 function addressInPlaceOfParent(KIV: Kiv): string {
-  const { parent_location, __utmz, ...query } = KIV.querystring;
+  const { parent_location, __utmz, ...query } = queryToPassOn(KIV);
   const base = `${KIV.config.getRightProtocol()}://${pageGlobals().hostname}/kiv/index.php`;
   return `${base}?${encodeFormData({ ...query, kivIframeReturnPage: parent_location })}`;
 }
@@ -52,7 +53,8 @@ function firstPage(KIV: Kiv): FirstPage {
   return { page: olderSearchPages.includes(forcePage) ? "search" : forcePage, route: forcedRoute(KIV, forceRoute) };
 }
 
-function messageOfLink(KIV: Kiv): AlertOptions | null {
+/** To be asked once the first page's own texts are there: the message may be one of them. */
+export function messageOfLink(KIV: Kiv): AlertOptions | null {
   const key = KIV.querystring.forceMsg;
   // Only our own texts are shown: the address could say anything.
   return key && t(key) !== key ? { type: "warning", msg: t(key) } : null;
@@ -76,7 +78,7 @@ function withSignIn(KIV: Kiv, first: FirstPage): StartResult {
     if (page === "delay") return { ...first, alert: null };
     if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments")) return signInBefore(first);
   }
-  return { ...first, alert: messageOfLink(KIV) };
+  return { ...first, alert: null, hasMessage: true };
 }
 
 /** Works out where this run of the app begins. */

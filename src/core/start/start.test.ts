@@ -16,6 +16,8 @@ interface Situation {
   start?: Answer;
   status?: number;
   token?: Answer;
+  /** What becomes of a sign-in. */
+  login?: Answer;
   permanent?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
@@ -33,9 +35,15 @@ beforeEach(() => {
 });
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
-async function start({ query = {}, start = ok(), status = 200, token, permanent, chosen, members }: Situation = {}) {
-  const { KIV, sent, changePage } = sessionKiv({ querystring: query, isPhoneApp: isMobileApp() });
+async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
+  const { token, login, permanent, chosen, members } = situation;
+  const { KIV, sent, changePage } = sessionKiv({
+    querystring: query,
+    isPhoneApp: isMobileApp(),
+    answers: login && { login },
+  });
   const alert = vi.fn();
+  changePage.mockImplementation(() => KIV.trigger("page:opening"));
   const addresses: string[] = [];
   vi.stubGlobal("fetch", async (address: string) => {
     addresses.push(address);
@@ -149,6 +157,16 @@ describe("the phone app", () => {
     expect(sent).toEqual([{ user: "ana", device_model: "phone" }]);
     expect(addresses[0]).toMatch(/lang=pt_BR.*client=app.*device_model=phone/);
     expect(KIV.config.get("lang")).toBe("pt_BR");
+  });
+
+  test.each([
+    ["without an answer, and tries again next time", { result: "ERROR", exception: "NO_ANSWER" } as const, true],
+    ["that refuses", { result: "ERROR", exception: "LOGIN_ERROR" } as const, false],
+  ])("keeps what it signs in with after a platform %s", async (_, login, isKept) => {
+    window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
+    const kept = { user: "ana", sessionid: "s1" };
+    const { KIV, hasStarted } = await start({ permanent: { sessionid: "s1", login_data: kept }, login });
+    expect([hasStarted, KIV.isLoggedIn(), KIV.getLoginData()]).toEqual([true, false, isKept ? kept : undefined]);
   });
 
   test("refuses a device without protection before it asks for anything", async () => {

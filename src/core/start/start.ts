@@ -32,6 +32,10 @@ export interface BootOptions {
 }
 
 export interface StartMembers {
+  /** Settles when the clinic's settings and texts are there; nothing afterwards. */
+  starting?: Promise<void>;
+  /** While true, the start itself still does what links ask for. */
+  takesLinks?: boolean;
   /** Builds configuration and stores, restores the session and starts the instance. */
   init(options: BootOptions): Promise<void>;
   /** Obtains the clinic's settings and settles the session. Stays pending when the app must not start. */
@@ -54,6 +58,13 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.querystring = querystring;
     KIV.environment = options.environment;
     KIV.config = new ConfigModel(KIV, querystring);
+    KIV.takesLinks = true;
+    KIV.starting ??= new Promise((resolve) => {
+      KIV.once("start", () => {
+        KIV.starting = undefined;
+        resolve();
+      });
+    });
     KIV.constants = constants;
     KIV.state.networkReachability = navigator.onLine;
     if (!empty(querystring.oauthSession)) {
@@ -127,7 +138,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     await obtainConfiguration(data, options);
     if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
-    settleSession();
+    settleSession(loginData);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     return KIV.config;
   }
@@ -216,11 +227,12 @@ export function startMembers(KIV: Kiv): StartMembers {
   }
 
   /** The platform's answer decides whether a restored session goes on, ends or is replaced. */
-  function settleSession(): void {
+  function settleSession(loginData: LoginData | undefined): void {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
     const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
     if (empty(sessionid) || empty(user)) {
-      if (KIV.isLoggedIn()) KIV.resetSession();
+      // The phone app signs in again with what it has kept; only a refusal takes that away.
+      if (KIV.isLoggedIn()) KIV.resetSession(Boolean(loginData));
     } else if (sessionid === KIV.getSessionid()) {
       KIV.state.loggedUser.set({ ...user, sessionid });
       KIV.startCountdownKillSession();
@@ -235,18 +247,34 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** False when the start must not go on. */
   async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
     const link = KIV.queryStringSchemaUrl;
+    KIV.takesLinks = false;
     // From here on a cookie keeps the session; the address would sign in whoever it is sent to.
     dropFromAddress("oauthSession");
     if (KIV.isLoggedIn() || (!loginData && !link.doLoginForSchemaUrl)) return loginByToken(KIV);
     if (link.doLoginForSchemaUrl) {
       const { ots_token, sessionid, automatic_login, hidden_login } = link;
       link.doLoginForSchemaUrl = false;
-      KIV.LM.doLogin(ots_token ? { ots_token } : { sessionid }, undefined, undefined, automatic_login, hidden_login);
+      if (!hidden_login) rememberLinkedPage();
+      const data = ots_token ? { ots_token } : { sessionid };
+      await untilLedOn(KIV.LM.doLogin(data, undefined, undefined, automatic_login, hidden_login));
     } else if (loginData) {
-      KIV.LM.doLogin(loginData, undefined, undefined, true, true);
+      await untilLedOn(KIV.LM.doLogin(loginData, undefined, undefined, true, true));
     }
     return true;
   }
+
+  /** After the sign-in the person comes to the page that the address names. */
+  function rememberLinkedPage(): void {
+    const { forcePage, forceRoute } = KIV.querystring;
+    const route = window.location.hash.slice(1);
+    const page = route.split("/")[0] || forcePage;
+    if (!page || page === "login") return;
+    KIV.localStorage.set("anchorPage", page).set("anchorPageRoute", route || forceRoute || null);
+  }
+
+  /** Until then nobody knows who will see the first page. A visible refusal never settles, but leads to the sign-in. */
+  const untilLedOn = (login: Promise<boolean>) =>
+    Promise.race([login, new Promise<void>((resolve) => void KIV.once("page:opening", resolve))]);
 
   function sendKIVLocation(): void {
     AnalyticsSender.send(analyticsEvents.SHOWN_ON_SITE, { site: KIV.getParentOrigin() });

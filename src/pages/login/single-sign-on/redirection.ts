@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
+import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
@@ -58,7 +59,7 @@ const spidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = landingPlace(KIV);
   return {
     idp,
-    spid_origin_querystring: encodeQuery(encodeFormData(KIV.querystring)),
+    spid_origin_querystring: encodeQuery(encodeFormData(queryToPassOn(KIV))),
     spid_redirect_success_page: page,
     spid_redirect_success_route: route,
     from_app: KIV.config.isMobileApp() ? 1 : 0,

@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const PHONE_APP = "?forceMobileApp=1&dbName=demo";
+
+async function sessionOfPatient(): Promise<string> {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  const { cookies } = await page.context().storageState();
+  return cookies.find(({ name }) => name === "sessionid")?.value ?? "";
+}
+
+/** Starts the phone app by a link, which arrives so many milliseconds after the app can take one. */
+async function startBy(page: Page, link: string, wait = 0): Promise<void> {
+  await page.context().addInitScript(
+    ([address, delay]) => {
+      const view = window as unknown as { handleOpenURL?: (url: string) => void };
+      const waiting = setInterval(() => {
+        if (!view.handleOpenURL) return;
+        clearInterval(waiting);
+        setTimeout(() => view.handleOpenURL?.(String(address)), Number(delay));
+      }, 5);
+    },
+    [link, wait] as const,
+  );
+  // Another address, since a new route alone starts nothing.
+  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo&forceMobileApp=1`);
+}
+
+test.each([0, 60, 300, 900])("a link with a session opens its page %i ms into the start", async (wait) => {
+  const sessionid = await sessionOfPatient();
+  app.platform.control({ delay: 300 });
+  const page = await app.open(PHONE_APP, phone);
+  await startBy(page, `clinicdemo://?sessionid=${sessionid}&forcePage=reservations`, wait);
+  await page
+    .getByRole("heading", { name: /appointments/i })
+    .first()
+    .waitFor();
+  expect(page.url()).toMatch(/#reservations/);
+});
+
+test("the way back from a payment starts the app with its message", async () => {
+  const page = await app.open(`${PHONE_APP}#login`, phone);
+  await app.signIn(page);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  const outcome = "response=error&alertType=error&alertMsg=Card refused&resid=7007&userid=1001&type=reservation";
+  await startBy(page, `clinicdemo://?auth_mode=from_payment&${outcome}`);
+  await page.waitForURL(/#reservations/);
+  await page
+    .getByRole("heading", { name: /appointments/i })
+    .first()
+    .waitFor();
+  await page.getByText("Card refused").waitFor();
+});
+
+test("a sign-on session leads to the page of its link; one that is used up says so", async () => {
+  const sessionid = await sessionOfPatient();
+  for (const delay of [0, 600]) {
+    app.platform.control({ delay });
+    const page = await app.open(`?oauthSession=${sessionid}#profile/edit`, phone);
+    await page.getByRole("heading", { name: "My profile" }).waitFor();
+  }
+  const refused = await app.open("?oauthSession=used-up", phone);
+  await refused.getByText("This link can no longer be used").waitFor();
+});
+
+test("a link's message may be one of its page's own texts", async () => {
+  const page = await app.open("?forcePage=login&forceMsg=Alert%20Title");
+  await page.getByText("That did not work. Please try again in a moment.").waitFor();
+});
