@@ -52,11 +52,14 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor?: Doctor): void {
     return;
   }
   const view = new StartTalk(KIV, doctor);
+  let isUnsure = false;
   view.on("send:issue", async (question: Question) => {
     KIV.TM.blockLoading();
-    const answer = await startIssue(KIV, question);
-    const isSent =
-      answer?.result === "OK" || (answer?.exception === NO_ANSWER && (await hasArrived(KIV, app, question)));
+    // A try without an answer may have arrived since.
+    let isSent = isUnsure && (await hasArrived(KIV, app, question));
+    const answer = isSent ? undefined : await startIssue(KIV, question);
+    isUnsure = answer?.exception === NO_ANSWER;
+    isSent ||= answer?.result === "OK" || (isUnsure && (await hasArrived(KIV, app, question)));
     if (view.isDestroyed) return;
     KIV.TM.unblockLoading();
     // What was typed still stands on the page.
