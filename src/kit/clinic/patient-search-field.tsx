@@ -47,6 +47,10 @@ function SearchField(props: PatientSearchFieldProps) {
   const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
   const [text, setText] = useState(defaultValue ?? "");
   const [row, setRow] = useState<HTMLDivElement | null>(null);
+  // A phone would hide its menu for the keyboard, and whoever uses something already keeps it.
+  const [takesFocus] = useState(
+    () => props.autoFocus && !KIV.config.isMobile() && (document.activeElement ?? document.body) === document.body,
+  );
   const isSearched = text.length >= LEAST_LETTERS;
   const isFixed = !empty(KIV.querystring.userid);
 
@@ -84,7 +88,7 @@ function SearchField(props: PatientSearchFieldProps) {
         loading={patients.status === ApiStatus.pending}
         placeholder={placeholder}
         aria-label={placeholder}
-        autoFocus={props.autoFocus}
+        autoFocus={takesFocus}
         disabled={isFixed}
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
