@@ -111,6 +111,12 @@ test.each([
     { position: "resource" },
     "agenda 5/summary",
   ],
+  [
+    "the patient whose page the session has ended on",
+    { anchorPage: "patients", anchorPageRoute: "patients/user/42" },
+    {},
+    "patients patients/user/42",
+  ],
   ["a doctor", { anchorPage: "search" }, { position: "resource" }, "agenda"],
   ["an operator", { anchorPage: "search" }, {}, "patients query/&"],
 ])("a back-office user lands on %s", (_case, stored, user, expected) => {

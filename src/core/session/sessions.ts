@@ -168,7 +168,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const anchor = KIV.localStorage.get("anchorPage");
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
       if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
-      else if (anchor === "agenda" && KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "agenda", language);
+      else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
+      else if (anchor === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
       else if (KIV.isResourceLoggedIn()) landOn("agenda", null, language);
       else landOn("patients", "query/&", language);
     },

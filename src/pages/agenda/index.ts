@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { nameBookedPatient } from "../../staff/booked-for.tsx";
 import { decodeQuery } from "../../utilities/query.ts";
 import { showDayList } from "./day/view.tsx";
 import { agendaGuard } from "./guard.ts";
@@ -19,6 +20,7 @@ declare module "../../core/kiv.ts" {
 export function register(KIV: Kiv): void {
   const app: AgendaApp = { name: "AgendaApp", page: "agenda", title: "Kiv Appointments" };
   KIV.registerSubApp(app);
+  nameBookedPatient(KIV);
 
   const guard = () => agendaGuard(KIV);
   const show = (query?: Id | null) =>

@@ -2,6 +2,7 @@ import { usesNewerPage } from "../../core/config/front-ends.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { nameBookedPatient } from "../../staff/booked-for.tsx";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
@@ -29,6 +30,7 @@ const queryFor = (userid?: Param) => (empty(userid) ? "&" : `&userid=${pathSegme
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
+  nameBookedPatient(KIV);
 
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
   const isNew = () => usesNewerPage(KIV, "patients");

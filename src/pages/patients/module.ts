@@ -24,6 +24,8 @@ export interface PatientsApp extends SubApp {
   /** The latest request for the list; answers to earlier ones may belong to another patient. */
   listRequest?: symbol;
   listQuery?: ReservationQuery;
+  /** The filter that the list answers to, as text: the current one may name the next patient already. */
+  listFilter?: string;
   loadSearchObject(query: ReservationQuery): ReservationFilter;
   openReservationCustomButton(resid: Id, button: CustomButton): Promise<void>;
 }
@@ -44,6 +46,7 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     store: undefined,
     listRequest: undefined,
     listQuery: undefined,
+    listFilter: undefined,
   });
 
   const app: PatientsApp = {

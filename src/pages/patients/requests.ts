@@ -10,8 +10,15 @@ export interface AppointmentsAnswer {
   reservations: ReservationFields[];
 }
 
+const filterText = ({ searchObject }: PatientsApp): string => JSON.stringify(searchObject);
+
+/** Whether the list on the device is the one that the filter asks for. */
+export const isListKnown = (app: PatientsApp): boolean =>
+  app.reservations.length > 0 && app.listFilter === filterText(app);
+
 /** Both consoles ask for a patient's appointments alike. Rejects after an exception, of which the person has heard. */
 export function fetchAppointments(KIV: Kiv, app: PatientsApp, query: ReservationQuery): Promise<AppointmentsAnswer> {
   const filter = app.loadSearchObject({ ...query }).getFiltersToSearch(KIV);
+  app.listFilter = filterText(app);
   return fetchReservations(KIV, { ...filter, ...(KIV.isAdminLoggedIn() && { exclude_relatives: 1 }) });
 }

@@ -6,6 +6,7 @@ import { PatientsProvider } from "../context.ts";
 import type { PatientsApp } from "../module.ts";
 import { loadAppointments, showAppointments } from "../operations.ts";
 import { readListOptions, storeListOptions } from "../options.ts";
+import { isListKnown } from "../requests.ts";
 import { createPatientConsoleStore } from "../store.ts";
 import { ClassicConsolePage } from "./page.tsx";
 
@@ -14,8 +15,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   // The search for patients asks the session what it finds.
   storeListOptions(KIV, { optFutureRes: readListOptions(KIV).optFutureRes });
   const asked = parseQueryString(query);
-  const filter = app.loadSearchObject({ ...asked });
-  const isKnown = !filter.hasChanged() && app.reservations.length > 0;
+  app.loadSearchObject({ ...asked });
   const userid = empty(asked.userid) ? null : (asked.userid ?? null);
 
   const store = createPatientConsoleStore(KIV, userid);
@@ -27,7 +27,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   );
   KIV.mainRegion.show(kitView(KIV, page, store));
   KIV.trigger("showBack", false);
-  if (isKnown) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
+  if (isListKnown(app)) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
   else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
     store.dispatch(loadAppointments(KIV, app, asked));
   } else {

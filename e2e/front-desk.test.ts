@@ -1,0 +1,165 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const NEWER = "?enableNewPatientShow=1";
+const skins: [name: string, query: string][] = [
+  ["older", ""],
+  ["newer", NEWER],
+];
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const times = (page: Page) => hook(page, "availabilities-slot-btn").filter({ visible: true });
+const patientBar = (page: Page) => hook(page, "patient-bar");
+const rows = (page: Page) => hook(page, "patient-appointments").getByRole("listitem");
+
+async function openConsole(query = "", who = "operator", viewport = desktop): Promise<Page> {
+  const page = await app.open(`${query}#login`, viewport);
+  await app.signIn(page, who);
+  await page.getByLabel("Search for a patient").waitFor();
+  return page;
+}
+
+/** By keyboard alone, as with somebody waiting at the desk. */
+async function findPatient(page: Page, typed: string, name: RegExp): Promise<void> {
+  const field = page.getByLabel("Search for a patient");
+  await field.fill("");
+  await field.pressSequentially(typed);
+  const found = page.locator(".ui-search__result");
+  await found.filter({ hasText: name }).waitFor();
+  for (const text of await found.allInnerTexts()) {
+    await page.keyboard.press("ArrowDown");
+    if (name.test(text)) break;
+  }
+  await page.keyboard.press("Enter");
+}
+
+test("the front desk books, moves and opens an appointment for a patient who stays in sight", async () => {
+  const page = await openConsole();
+  await findPatient(page, "Sartori", /14\/02\/1983/);
+  await patientBar(page).getByText("born 14/02/1983").waitFor();
+  await page.getByText("This patient has no appointments to show.").waitFor();
+  await expectNoBarriers(page);
+
+  await button(page, "New appointment").click();
+  await button(page, /^Which service/).click();
+  await page.getByRole("option", { name: "General medicine" }).click();
+  await page.getByRole("option", { name: /Follow-up visit$/ }).click();
+  await button(page, "See free times").click();
+  await times(page).first().waitFor();
+  await page.getByText("born 14/02/1983").waitFor();
+  await times(page).first().click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  await page.getByText("Back to the patient").click();
+  await patientBar(page).getByText("Ugo Sartori").waitFor();
+  await expect.poll(() => rows(page).count()).toBe(1);
+  const before = await rows(page).first().innerText();
+
+  await button(page, /^Change date/).click();
+  await times(page).nth(1).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+  await page.getByText("Back to the patient").click();
+  await expect.poll(() => rows(page).count()).toBe(1);
+  expect(await rows(page).first().innerText()).not.toBe(before);
+});
+
+test.each(skins)("in the %s console a cancellation names the patient and what comes back", async (_, query) => {
+  const page = await openConsole(query);
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  // Paid, and more than three days ahead.
+  const row = rows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
+  await row.getByRole("button", { name: /^Cancel appointment/ }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("Anna Rinaldi").waitFor();
+  await dialog.getByText("born 12/04/1984").waitFor();
+  await dialog.getByText(/gets €\s108 back \(100 % of the price\)/).waitFor();
+  await expectNoBarriers(page);
+  await page.route(/reservations\/\d+\?/, async (route) => {
+    if (route.request().method() !== "DELETE") return route.fallback();
+    await route.fetch();
+    await route.abort();
+  });
+  await dialog.getByRole("button", { name: /Why is it cancelled/ }).click();
+  await page.getByRole("option").first().click();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  await page.getByText("The appointment is cancelled.").waitFor();
+  await row.waitFor({ state: "detached" });
+});
+
+test.each(skins)("in the %s console a late answer never stands under the next patient", async (_, query) => {
+  const page = await openConsole(query);
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(/reservations\?.*userid=1001/, async (route) => {
+    const response = await route.fetch();
+    await held;
+    await route.fulfill({ response });
+  });
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await rows(page).first().waitFor();
+  const shown = await rows(page).allInnerTexts();
+  const late = page.waitForResponse(/reservations\?.*userid=1001/);
+  letGo();
+  await late;
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await rows(page).allInnerTexts()).toEqual(shown);
+  expect(await patientBar(page).innerText()).toContain("Petra Lenz");
+});
+
+test("an operator with few rights sees patients and changes nothing; a patient gets nowhere", async () => {
+  const page = await openConsole("", "trainee");
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  await rows(page).first().waitFor();
+  for (const name of [/^Edit details/, /^Register/, /^Change date/, /^Cancel appointment/, /^Call now/]) {
+    expect(await button(page, name).count(), String(name)).toBe(0);
+  }
+  expect(await page.getByText("Report of all appointments").count()).toBe(0);
+
+  const other = await app.open("#login", phone);
+  await app.signIn(other);
+  for (const route of ["patients/user/1012", "agenda/query", "agenda/7001/summary"]) {
+    await other.evaluate((to) => window.location.assign(`#${to}`), route);
+    await other.waitForURL((url) => !/#(patients|agenda)/.test(url.hash));
+  }
+  const asked = app.platform.log().filter(({ call }) => call === "GET users/1012");
+  expect(asked).toEqual([]);
+});
+
+test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {
+  const page = await openConsole(NEWER);
+  await findPatient(page, "Jacopo", /Jacopo Villa/);
+  await button(page, "Call now").click();
+  await page.getByText("The line is busy").waitFor();
+  expect(await hook(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
+  await expectNoBarriers(page);
+  const widget = page.locator("#qv-voip-widget-region");
+  await widget.getByRole("button", { name: "Call now" }).click();
+  await widget.getByText("On the phone with Jacopo Villa").waitFor();
+  await widget.getByRole("button", { name: "Mute" }).click();
+  await button(page, "New appointment").click();
+  await page.waitForURL(/search/);
+  await expect.poll(() => widget.getByRole("button", { name: "Mute" }).getAttribute("aria-pressed")).toBe("true");
+  await page.goBack();
+  await patientBar(page).waitFor();
+  expect(await hook(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
+  await widget.getByRole("button", { name: "Hang up" }).click();
+  await widget.getByText("The call has ended").waitFor();
+  await widget.getByRole("button", { name: "Close" }).click();
+  await expect.poll(() => hook(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
+
+  await page.route(/voice-call\.js/, (route) => route.abort());
+  await page.reload();
+  await button(page, "Call now").click();
+  await widget.getByText("The call has failed").waitFor();
+  await widget.getByRole("button", { name: "Close" }).click();
+  await expect.poll(() => hook(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
+});

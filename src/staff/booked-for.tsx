@@ -1,0 +1,44 @@
+import type { Kiv } from "../core/kiv.ts";
+import { kitView } from "../kit/index.ts";
+import { t } from "../phrases/translator.ts";
+import { fullName, type UserFields } from "../records/user-fields.ts";
+import { lookUpUser } from "../records/user-requests.ts";
+import { Region } from "../screen/index.ts";
+import { decodeQuery } from "../utilities/query.ts";
+import { PatientLine } from "./patient-line.tsx";
+
+const place = new Region("#visit-patient-region");
+
+/** For whom the route's search or free times are. The booking itself names the patient, who can be changed there. */
+export function patientOfRoute(route: string): string | undefined {
+  if (!/^(search|availabilities)/.test(route) || route.includes("/summary")) return undefined;
+  return /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
+}
+
+function Strip({ patient }: { patient: UserFields }) {
+  return (
+    <div className="qv-staff-booked-for">
+      <span>{t("Kiv Booked For")}</span>
+      <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+    </div>
+  );
+}
+
+let isWatching = false;
+
+/** Names the patient above the pages on which staff put an appointment together. */
+export function nameBookedPatient(KIV: Kiv): void {
+  if (isWatching) return;
+  isWatching = true;
+  let shown: string | undefined;
+  const follow = async () => {
+    const userid = KIV.isAdminLoggedIn() ? patientOfRoute(KIV.getCurrentRoute() ?? "") : undefined;
+    if (userid === shown) return;
+    shown = userid;
+    place.reset();
+    const patient = userid && (await lookUpUser(KIV, userid));
+    if (patient && shown === userid) place.show(kitView(KIV, <Strip patient={patient} />));
+  };
+  window.addEventListener("hashchange", follow);
+  KIV.vent.on("session:reset", follow);
+}
