@@ -135,7 +135,7 @@ const seed = (): HealthEpisode[] => [
         notes: "Please bring this report to your next visit.",
       }),
       document("9203", 0, "Heart recording of 24 hours", 3, heartRecording, {
-        notes: "300 pages. The summary is in the visit report.",
+        notes: "Every minute of the day, on 300 pages.",
       }),
       document("9204", 1, "Invoice", 3, [["Cardiology visit", "Paid, thank you."]]),
     ],

@@ -110,9 +110,16 @@ export class DocumentPage extends RecordView {
   private readonly askAgain = () => offerNewToken(this.KIV, () => this.fetchToken());
 
   private withToken(action: (token: DocumentToken) => void): void {
-    const { token } = this.app.state;
-    if (!token || isTimestampBeforeNow(token.expiration)) this.askAgain();
-    else action(token);
+    const { app, document } = this;
+    const { token } = app.state;
+    const isOfThis = String(token?.downloadid) === String(document.downloadid);
+    if (!token || !isOfThis || isTimestampBeforeNow(token.expiration)) {
+      this.askAgain();
+      return;
+    }
+    // The lists need not be fetched again to know that it is no longer new.
+    document.downloads = "1";
+    action(token);
   }
 
   private open(): void {
