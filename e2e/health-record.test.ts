@@ -130,9 +130,10 @@ describe("a shared document", () => {
     await button(stranger, "Open").click();
     await stranger.getByText("Cholesterol test result").waitFor();
     await expectNoBarriers(stranger);
-    const file = stranger.waitForEvent("popup");
     await button(stranger, "Open").click();
-    expect((await file).url()).toContain("fn=file");
+    // Some browsers hand the file to a program of its own and close the window again.
+    const isDelivered = () => app.platform.log().some(({ call, status }) => call.endsWith("/file") && status < 300);
+    await expect.poll(isDelivered).toBe(true);
     // The passcode is asked for again, and nothing of the document is there before.
     await stranger.reload();
     await stranger.getByLabel("Passcode").waitFor();

@@ -135,7 +135,7 @@ export const pages: PageTable = {
     ],
     backTitle: "Go Back",
     backTitles: {
-      "*episodes/*/documents/*": "Kiv Dossier Back To Episode",
+      "*episodes/*/documents/*": "Go Back",
       "*episodes/*": "Kiv Dossier Back To Episodes",
       "*viewer*": "Kiv Dossier Back To Document",
       "*sendByEmail*": "Kiv Dossier Back To Document",
