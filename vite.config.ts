@@ -4,8 +4,8 @@ import { chunks } from "./build/chunks.ts";
 import { compressedFiles } from "./build/compressed-files.ts";
 import { earlyPageCode } from "./build/early-page-code.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
-import { scriptPolicy } from "./build/script-policy.ts";
 import { oldestBrowsers, withoutLookbehind } from "./build/oldest-browsers.ts";
+import { scriptPolicy } from "./build/script-policy.ts";
 
 export default defineConfig({
   base: "/kiv/",
