@@ -84,6 +84,8 @@ const sendOne = (KIV: Kiv, request: DeferredObject, { answers, requestedFor }: F
     ),
   );
 
+const serviceNames = ["activityid", "activityTitle", "typologyTitle"] as const;
+
 /**
  * Sends the request, one for each service, and always hears what has become of it, also when the connection breaks on
  * the way.
@@ -96,8 +98,11 @@ export async function sendRequest(
   const { others: _, ...own } = answers;
   const ids: (Id | undefined)[] = [];
   for (const [position, service] of [first, ...others].entries()) {
-    // The answers name the first service once more.
-    const named = position > 0 ? pickKeys(service as Record<string, unknown>, Object.keys(own)) : {};
+    // The answers may name the service once more.
+    const named = pickKeys(
+      service as DeferredObject,
+      serviceNames.filter((name) => name in own),
+    );
     const request = { ...first, ...service };
     const outcome = await sendOne(KIV, request, { answers: { ...own, ...named }, requestedFor });
     if (outcome.kind !== "sent") {

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { StorageModel } from "../../core/session/storage.ts";
 import { fakeKiv } from "../../core/testing.ts";
+import { noteAnswer } from "../visit.ts";
+import { sendRequest } from "./sending.ts";
 import { startDeferredRequest } from "./starting.ts";
 
 const posted: string[] = [];
@@ -86,4 +89,38 @@ test("on a kiosk a person's turn ends with the request, unless the clinic has re
   expect(visits).toEqual([]);
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
   expect(visits).toMatchObject([["availabilities", "kiosk/request", { alert: { type: "success" } }]]);
+});
+
+test("several services are asked for one by one, for the chosen patient, and only the rest once more", async () => {
+  const sent: [string | undefined, Record<string, unknown>][] = [];
+  let isBusy = true;
+  const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
+    if (isBusy && searchPath?.includes("305")) return { result: "ERROR", msg: "Busy" };
+    sent.push([searchPath, ajax?.data as Record<string, unknown>]);
+    return { result: "OK", return: sent.length };
+  };
+  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  const several = {
+    activityid: "303",
+    activityTitle: "Visit",
+    areaid: "1",
+    others: [
+      { activityid: "305", activityTitle: "Laser" },
+      { activityid: "306", activityTitle: "Check" },
+    ],
+  };
+  const answers = { activityTitle: "Visit", custom_0: "Yes" };
+  const outcome = await sendRequest(KIV, several, { answers });
+  expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
+  isBusy = false;
+  const { left } = outcome as { left: typeof several };
+  expect(await sendRequest(KIV, left, { answers })).toEqual({ kind: "sent", id: 2, otherIds: [3] });
+  expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
+    ["activities/303/_apprequest", "Visit"],
+    ["activities/305/_apprequest", "Laser"],
+    ["activities/306/_apprequest", "Check"],
+  ]);
+  for (const [, data] of sent)
+    expect(data).toMatchObject({ custom_0: "Yes", areaid: "1", requested_for_userid: "1001" });
 });

@@ -115,6 +115,7 @@ export function OperatorSlotList() {
       <NeighbourSlotsDialog />
       <SlotLockedDialog />
       <InsuranceComparisonSwitch />
+      <DeferredRequestBanner />
       <RowsOrNone>
         <OperatorHeaderCard />
         <ListContainer e2eid="availabilities-container">
