@@ -92,6 +92,9 @@ export const reservations: Endpoint[] = [
       const columns = texts(data.orders).concat(texts(data.orderBy));
       const records = selection(call)
         .map((one) => appointmentRecord(clinic, one, lang))
+        .map((record) =>
+          flag(data.return_consumerids) ? { ...record, resources_consumerids: [`C${record.resourceid}`] } : record,
+        )
         .filter((record) => !text(data.typologyid) || record.typologyid === text(data.typologyid))
         .filter((record) => {
           const known = searchable

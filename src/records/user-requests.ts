@@ -125,7 +125,7 @@ export const searchLegacyUsers = (
   KIV: Kiv,
   querystring: RequestData,
 ): Promise<ResponseEnvelope<ListReturn<UserFields>>> =>
-  users(KIV, "/_legacy_n_upsert", "GET", undefined, { querystring });
+  users(KIV, "/_legacy_n_upsert", "GET", undefined, { querystring, preventThrowException: true });
 
 export function searchPatients(
   KIV: Kiv,
@@ -140,5 +140,5 @@ export function searchPatients(
     with_future_reservations: empty(optFutureRes) ? 0 : 1,
     with_reservations: 0,
   };
-  return users(KIV, "", "GET", undefined, { querystring });
+  return users(KIV, "", "GET", undefined, { querystring, preventThrowException: true });
 }

@@ -21,8 +21,12 @@ test.each([
   ["success", {}, { close: false, role: "status" }],
   ["danger", {}, { close: true, role: "alert" }],
   ["info", { hideCloseAlertButton: true }, { close: false, role: "status" }],
-] as const)("an alert of type %s", (type, options, { close, role }) => {
-  const { view, executed } = shown({ model: { type, msg: "<b>Hello</b>" }, ...options });
+] as const)("an alert of type %s", async (type, options, { close, role }) => {
+  const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
+  const { view, executed } = shown({ model: { type, msg }, ...options });
+  expect(view.find(".qv-message")?.innerHTML).toBe("Hello");
+  await vi.dynamicImportSettled();
+  expect(view.find("[onerror]")).toBeNull();
   expect(view.find(".qv-message b")?.textContent).toBe("Hello");
   expect(view.find(`.qv-alert--${type}`)?.getAttribute("role")).toBe(role);
   expect(view.find(".js-alert-close") !== null).toBe(close);

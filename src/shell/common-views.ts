@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
 import { t } from "../phrases/translator.ts";
 import { View } from "../screen/index.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 import { type AdvertisingFunctions, advertising } from "./advertising.ts";
 import "./common/alert.hbs";
 import "./common/banner.hbs";
@@ -54,6 +55,12 @@ export interface CommonViews {
 /** The alert has to fade out before the search below it moves. */
 const SEARCH_AGAIN_DELAY = 500;
 
+/** What can be shown at once, as text. Without a tag in it, a message is none but text. */
+function withoutMarkup(msg: string | undefined): string | undefined {
+  if (!msg?.includes("<")) return msg;
+  return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
+}
+
 export function commonViews(KIV: Kiv): CommonViews {
   const searchAgain = () => {
     const elsewhere = KIV.config.getInstanceConfig("overridechangeSearchBannerUrl");
@@ -84,6 +91,7 @@ export function commonViews(KIV: Kiv): CommonViews {
       const isSuccess = model.type === "success";
       return {
         ...model,
+        msg: withoutMarkup(model.msg),
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
         reloadPage: (options.showReloadPage || model.showReloadPage !== undefined) && t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
@@ -111,8 +119,21 @@ export function commonViews(KIV: Kiv): CommonViews {
       };
     }
 
+    override onRender() {
+      void this.showMarkup().catch(KIV.log);
+    }
+
     override onShow() {
       KIV.TM.scrollTop();
+    }
+
+    /** Messages come from the platform, which may repeat what anybody has typed. What cleans them is rarely needed. */
+    private async showMarkup(): Promise<void> {
+      const { msg } = this.model;
+      if (!msg?.includes("<")) return;
+      const { safeMarkup } = await import("../kit/markup.ts");
+      const place = this.find(".qv-message");
+      if (place) place.innerHTML = safeMarkup(msg).__html;
     }
   }
 

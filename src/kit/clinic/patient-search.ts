@@ -66,7 +66,7 @@ async function fetchPatient(KIV: Kiv, id: PatientId): Promise<UserFields> {
   const isLegacy = typeof id !== "object" && !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   const found = isLegacy
     ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
-    : await getUserById(KIV, idText(id));
+    : await getUserById(KIV, idText(id), { preventThrowException: true });
   if (!found) throw new Error("The patient does not exist");
   return found;
 }

@@ -1,7 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { changeVisit, readVisit } from "../../visit/visit.ts";
 import type { Base, WidgetOptions } from "./engine/base.ts";
 import { searchProgress } from "./engine/progress.ts";
 import { SearchAvailabilitiesLayout } from "./layout/layout.ts";
@@ -208,8 +209,24 @@ function widgetFlows(KIV: Kiv, layout: SearchAvailabilitiesLayout, kinds: Widget
   return flows;
 }
 
+const textOf = (value: unknown) => (realEmpty(value) ? "" : String(value));
+
+/**
+ * Whether the address is that of the appointments that were put together: it names what they share. A link to another
+ * service, or a new search, has nothing to do with them.
+ */
+function belongsTo(several: SearchObjectList, criteria: Record<string, unknown>): boolean {
+  const shared = Object.entries(several.getQuerystringParams()).filter(([name]) => !/^init_|date$|title$/i.test(name));
+  return !empty(criteria) && shared.every(([name, value]) => textOf(value) === textOf(criteria[name]));
+}
+
 /** Builds the page for a search that begins with the given criterion. */
-export function initWidgetFlow(KIV: Kiv, entity: SearchEntity, kinds: WidgetKinds = widgetKinds): void {
+export function initWidgetFlow(
+  KIV: Kiv,
+  entity: SearchEntity,
+  kinds: WidgetKinds = widgetKinds,
+  criteria: Record<string, unknown> = {},
+): void {
   KIV.firstWidget = null;
   KIV.widgets = {};
   KIV.insuranceDeferredSelected = null;
@@ -217,10 +234,11 @@ export function initWidgetFlow(KIV: Kiv, entity: SearchEntity, kinds: WidgetKind
   KIV.searchObject = new SearchObject();
   if (!KIV.searchObjects) {
     // Who comes back from the free times finds the appointments that were searched together.
-    KIV.searchObjects = new SearchObjectList();
-    KIV.searchObjects.load(KIV.localStorage.get<object[]>("searchObjects") ?? []);
+    const several = new SearchObjectList();
+    several.load(readVisit(KIV, "several") ?? []);
+    KIV.searchObjects = belongsTo(several, criteria) ? several : new SearchObjectList();
   }
-  KIV.localStorage.unset("searchObjects");
+  changeVisit(KIV, { several: undefined });
 
   const layout = new SearchAvailabilitiesLayout(KIV);
   KIV.searchAppLayout = layout;

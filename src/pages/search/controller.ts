@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Criterion } from "../../records/search-object.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { followAddress } from "../../visit/visit.ts";
 
@@ -51,7 +52,9 @@ const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
-  const criteria: Values = followAddress(KIV, parseQueryString(query));
+  const asked: Values = followAddress(KIV, parseQueryString(query));
+  // A position without its address would narrow the search without a word.
+  const criteria = realEmpty(asked.localization) ? omitKeys(asked, ["latitude", "longitude"]) : asked;
   const prefilters: Values = { ...KIV.querystring };
   const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
   if (KIV.SearchApp.entity === "activity" && !empty(prescription?.activityid)) {

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { search } from "./controller.ts";
@@ -70,7 +71,7 @@ export function register(KIV: Kiv): void {
     if (app.entity) resetWidgetsFlow(KIV);
     const wanted = known(entity);
     app.entity = wanted;
-    initWidgetFlow(KIV, wanted);
+    initWidgetFlow(KIV, wanted, undefined, parseNestedQuery(query));
     KIV.executeAction(app.name, search, [KIV, query], guard);
   };
 

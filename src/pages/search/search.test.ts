@@ -131,6 +131,30 @@ test("what has been put together outlasts a reload, but not the session", () => 
   expect(store.has("searchObjects")).toBe(false);
 });
 
+test.each([
+  ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", 1],
+  ["a link to another service", "search/activity/query/activityid%3D301", 0],
+  ["a new search", "search", 0],
+])("%s and what was put together before", (_, route, count) => {
+  const opened = searchKiv(severalAtOnce);
+  opened.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
+  opened.KIV.start();
+  window.location.hash = route;
+  history.start(window.location.pathname);
+  history.stop();
+  expect(opened.KIV.searchObjects).toHaveLength(count);
+});
+
+test("a compulsory question that the service has hidden does not hold the search back", () => {
+  const { KIV } = visit("search", { ...severalAtOnce, resources: { default: 1 } });
+  const { searchProgress: progress } = KIV;
+  for (const type of ["activities", "areas"]) progress.block(type, false);
+  progress.block("resources", true);
+  expect(progress.isBlocked()).toBe(true);
+  KIV.forceSearchEntitiesVisibility("resources", 0);
+  expect(progress.isBlocked()).toBe(false);
+});
+
 test("a single search takes nothing along from an earlier booking", () => {
   const changePage = vi.fn();
   const { KIV, store } = visit("search", severalAtOnce, { changePage });

@@ -35,12 +35,13 @@ export function buildFallbackDeferredObject({
 }: RequestWay & { querystring: SearchCriteria }): DeferredObject {
   const { areaid, resourceid, resourceName, activityid, insuranceid } = querystring;
   const text = (name: string) => querystring[name] as string | undefined;
-  const isOneArea = Array.isArray(areaid) && areaid.length === 1;
+  // Some links name a single place without a list around it.
+  const areas = [areaid].flat().filter((area) => !empty(area));
   return {
     ...way,
     activityid: activityid as Id,
     activityTitle: text("activityTitle"),
-    areaid: isOneArea ? areaid[0] : undefined,
+    areaid: areas.length === 1 ? (areas[0] as Id) : undefined,
     areaTitle: text("areaTitle"),
     insuranceid: insuranceid as Id,
     insuranceTitle: text("insurance_title"),

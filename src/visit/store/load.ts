@@ -78,6 +78,8 @@ function searchedPatient(KIV: Kiv): Id | null {
 export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
   const app = KIV.AvailabilitiesApp;
   app.searchObject?.load(query, KIV.querystring);
+  // No criterion of the platform's, but the search page opens with it again.
+  if (!empty(query.localization)) app.searchObject?.set({ localization: query.localization as Id });
   const prevReservation = KIV.localStorage.get<ReservationFields>("rescheduleReservation") ?? {};
   const criteria = readCriteria(KIV, query, prevReservation, isMultiple);
   const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;

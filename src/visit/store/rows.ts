@@ -34,7 +34,10 @@ export function buildRows(KIV: Kiv, state: AvailabilitiesState, answers: readonl
   }
   const slots = ofOneWeek(answers.flatMap(slotsOf));
   const hasScores = slots.some(({ resource_score }) => !empty(resource_score));
-  const onlyScored = hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
+  // On a phone there is no switch to the others.
+  const canSwitch = !KIV.config.isMobile();
+  const onlyScored =
+    canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
     : groupAvailabilitiesByMergerKey(KIV, slots);

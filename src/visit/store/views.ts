@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { encodeQuery } from "../../utilities/query.ts";
+import { readVisit } from "../visit.ts";
 import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { buildRows } from "./rows.ts";
@@ -77,12 +78,15 @@ export const setToggle =
     dispatch(drawAgain(KIV));
   };
 
-/** The services of a booking of several appointments come back to the search page by themselves. */
+/**
+ * The services of a booking of several appointments come back to the search page by themselves, under the address of what
+ * they share.
+ */
 function searchCriteria(KIV: Kiv): string {
   const search = KIV.AvailabilitiesApp.searchObject?.clone();
-  if (KIV.localStorage.has("searchObjects"))
-    search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
-  return search?.toQuerystringNotEmpty() ?? "";
+  if (!readVisit(KIV, "several")) return search?.toQuerystringNotEmpty() ?? "";
+  search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
+  return search?.toQuerystring() ?? "";
 }
 
 /** Back from another view to the searched slots, and from these to the search with its criteria. */

@@ -22,6 +22,9 @@ interface CriterionCardProps {
   onAddress?: () => void;
 }
 
+const chosenId = ({ selected, cart }: Criterion) =>
+  isPair(selected) ? selected.subItem.id : (selected ?? cart[0])?.id;
+
 /** A question with its answer. Where there is a choice, a press opens the possible answers. */
 export function CriterionCard({ criterion, children, onAddress }: CriterionCardProps) {
   const { settings } = useSearch();
@@ -35,7 +38,7 @@ export function CriterionCard({ criterion, children, onAddress }: CriterionCardP
       ) : isEmpty ? (
         <CriterionEmptyCard criterion={criterion} />
       ) : isCriterionBlocked(criterion, settings) ? (
-        <div className="criterion-card__row" data-e2eid={`criterion-${name}-blocked`}>
+        <div className="criterion-card__row" data-e2eid={`criterion-${name}-${chosenId(criterion)}-blocked`}>
           <Question criterion={criterion} />
         </div>
       ) : (

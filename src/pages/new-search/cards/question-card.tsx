@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { OperatorAddressChooser } from "../address/operator-address-chooser.tsx";
@@ -62,10 +62,14 @@ function PlaceCard({ criterion }: { criterion: Criterion }) {
   const [isAdding, setAdding] = useState(false);
   const [isTyping, setTyping] = useState(
     () =>
-      settings.startsWithAddress &&
-      !isAnswered(criterion) &&
-      (isWantedAreas(prevSelection) ? prevSelection.values.length === 0 : prevSelection === null),
+      search.opensAddress ||
+      (settings.startsWithAddress &&
+        !isAnswered(criterion) &&
+        (isWantedAreas(prevSelection) ? prevSelection.values.length === 0 : prevSelection === null)),
   );
+  useEffect(() => {
+    search.opensAddress = false;
+  }, [search]);
 
   const answer = name === "areas" ? cart[0] : selected;
   const address = answer && !isPair(answer) && answer.id === CRITERION_ADDRESS_AREA ? answer.address : undefined;

@@ -15,6 +15,7 @@ test.each([
   ["+", "C++ therapy"],
   ["  ", "Pediatric cardiology, Cardiología, Visit (first), C++ therapy"],
   ["surgery", ""],
+  [" cardiologia  ", "Cardiología"],
 ])("finds in a list what %j means", (text, found) => {
   expect(titles(filterOneLevelItems(entries, text))).toBe(found);
 });
@@ -24,6 +25,7 @@ it("keeps a service by another name and says by which", () => {
   expect(filterOneLevelItems([service], "tracE")).toMatchObject([
     { synonymsFiltered: ["Tracé"], filteredValue: "tracE" },
   ]);
+  expect(filterOneLevelItems([service], "ECG ")[0]?.synonymsFiltered).toEqual(["ECG"]);
   expect(filterOneLevelItems([service], "heart tracing")[0]?.synonymsFiltered).toEqual(["Heart tracing"]);
   // The other names are looked at as a whole, the title word by word.
   expect(filterOneLevelItems([service], "tracing heart")).toEqual([]);

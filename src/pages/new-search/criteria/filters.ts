@@ -31,7 +31,8 @@ function filterSynonyms(synonyms: readonly string[], text: string): string[] {
 
 /** What was typed, prepared once for a whole list. */
 function typedText(text: string) {
-  const plain = stripAccents(text);
+  // Phones put a blank behind each word.
+  const plain = stripAccents(text).trim().replace(/\s+/g, " ") || stripAccents(text);
   const whole = plain.toLowerCase();
   const words = whole.split(" ");
   const isBlank = plain.trim() === "";

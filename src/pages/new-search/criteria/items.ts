@@ -122,11 +122,12 @@ function nearbyItems(settings: SearchSettings): Item[] {
 function withSynonyms(records: PlatformRecord[]): PlatformRecord[] {
   const others = new Map<string, unknown[]>();
   for (const record of records) {
-    if (wholeNumber(record.isActivityWebTitle) !== 1) continue;
+    const { activityTitle: title } = record;
+    if (wholeNumber(record.isActivityWebTitle) !== 1 || empty(title)) continue;
     const id = String(record.activityid);
     const titles = others.get(id);
-    if (titles) titles.push(record.activityTitle);
-    else others.set(id, [record.activityTitle]);
+    if (titles) titles.push(title);
+    else others.set(id, [title]);
   }
   return records
     .filter((record) => wholeNumber(record.isActivityWebTitle) === 0)

@@ -5,7 +5,7 @@ import { CRITERION_ADDRESS_AREA, CRITERION_LOCALIZATION_AREA } from "../criteria
 import type { Criterion, Item, Selection } from "../criteria/types.ts";
 import { useSearch } from "../store/context.ts";
 import { chooseNearby } from "../store/nearby.ts";
-import { selectCriterion, selectedCombinedCriterion } from "../store/selection.ts";
+import { askForAddress, selectCriterion, selectedCombinedCriterion } from "../store/selection.ts";
 import { EntryList } from "./entry-list.tsx";
 import { FilterField } from "./filter-field.tsx";
 import { answerList, combinedRows, type Row } from "./rows.ts";
@@ -70,14 +70,23 @@ export function CriterionSelector({ criterion, onChosen, choose, onAddress, type
     };
     if (item.id === CRITERION_LOCALIZATION_AREA) void chooseNearby(search, of, item, answer);
     else if (item.id === CRITERION_ADDRESS_AREA && onAddress) onAddress();
+    else if (item.id === CRITERION_ADDRESS_AREA && of.insideCombined) askForAddress(search, of.name);
     else answer(selection);
     onChosen?.();
   };
 
   const back = whole
-    ? { label: t("Kiv Search Combined Results", [t(whole.labels.name), typed]), go: () => setWhole(undefined) }
+    ? {
+        id: undefined,
+        label: t("Kiv Search Combined Results", [t(whole.labels.name), typed]),
+        go: () => setWhole(undefined),
+      }
     : isBrowsing && open.length > 0
-      ? { label: open.map(({ title }) => title).join(": "), go: () => setOpen(open.slice(0, -1)) }
+      ? {
+          id: `id-${open.at(-1)?.id}`,
+          label: open.map(({ title }) => title).join(": "),
+          go: () => setOpen(open.slice(0, -1)),
+        }
       : undefined;
 
   return (
@@ -102,7 +111,7 @@ export function CriterionSelector({ criterion, onChosen, choose, onAddress, type
               </div>
             )}
             {back && (
-              <button type="button" className="criterion-list__back" onClick={back.go}>
+              <button type="button" className="criterion-list__back" onClick={back.go} data-e2eid={back.id}>
                 <UiIcon name="ChevronLeftSolid" color="primary" />
                 {back.label}
               </button>

@@ -16,7 +16,7 @@ export function DateAnswers(props: DateCriterionProps) {
     );
   }, [KIV]);
   return (
-    <div className="date-answers">
+    <div className="date-answers" data-e2eid="search-date-content">
       {Calendar ? (
         <Calendar {...props} />
       ) : (

@@ -66,7 +66,8 @@ const Detail = ({ name, children }: { name: string; children: ReactNode }) =>
 function ChosenPatient({ patient }: { patient: ClinicPatient }) {
   const search = useSearch();
   const { KIV } = search;
-  const { memberid, segments_info: segments = [], idnumber, idtype, gender } = patient;
+  const { memberid, segments_info, idnumber, idtype, gender } = patient;
+  const segments = segments_info ?? [];
   const name = fullName(patient).trim();
   return (
     <section className="patient-criterion" data-e2eid="patient-criterion">

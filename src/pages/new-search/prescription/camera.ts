@@ -70,7 +70,8 @@ export function startCamera({ target, isAllowed, onPlaying, onDetected, onProble
   };
 
   const run = async () => {
-    if (!(await isAllowed())) return onProblem("denied");
+    // A phone that cannot ask has not been allowed either.
+    if (!(await isAllowed().catch(() => false))) return onProblem("denied");
     // Browsers hide the camera from pages that are not safe.
     const { mediaDevices } = navigator;
     if (!mediaDevices?.getUserMedia) return onProblem("failed");

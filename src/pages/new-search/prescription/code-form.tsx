@@ -1,11 +1,12 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useMobileLayout } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
+import { snapshot } from "../store/route.ts";
 import { PrescriptionInfoDialog } from "./guide.tsx";
 import { PrescriptionScanForm } from "./scan-form.tsx";
-import { startPrescriptionSearch, verifyPrescription } from "./verification.ts";
+import { plainCode, startPrescriptionSearch, verifyPrescription } from "./verification.ts";
 import "./prescription.css";
 
 /** Takes a prescription's code and the patient's identity number: typed, or on a phone read by its camera. */
@@ -18,16 +19,26 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
   const [isWaiting, setWaiting] = useState(false);
   const isComplete = code.trim() !== "" && idnumber.trim() !== "";
 
+  const isGone = useRef(false);
+  useEffect(
+    () => () => {
+      isGone.current = true;
+    },
+    [],
+  );
+
   const verify = async () => {
     if (isWaiting || !isComplete) return;
+    const asked = snapshot(search);
+    const [typedCode, typedNumber] = [plainCode(code), plainCode(idnumber)];
     setWaiting(true);
     // What was wrong with the last code says nothing about this one.
     search.KIV.execute("KIV:clearAlert");
-    const { services, refusal } = await verifyPrescription(search, code, idnumber);
+    const { services, refusal } = await verifyPrescription(search, typedCode, typedNumber);
     setWaiting(false);
-    // The person has gone elsewhere meanwhile.
-    if (search.isClosed) return;
-    if (services.length > 0) startPrescriptionSearch(search, services, code, idnumber, prescriptionFlow);
+    // The person has gone elsewhere meanwhile, or has chosen something else.
+    if (isGone.current || search.isClosed || snapshot(search) !== asked) return;
+    if (services.length > 0) startPrescriptionSearch(search, services, typedCode, typedNumber, prescriptionFlow);
     else search.KIV.execute("KIV:alert", { type: "danger", msg: refusal });
   };
 

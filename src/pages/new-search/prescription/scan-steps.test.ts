@@ -14,6 +14,7 @@ it.each<[string, ScanState, boolean]>([
   ["4 characters", after(typed("1234")), false],
   ["5 characters", after(typed("12345")), true],
   ["a whole code", after(typed(whole)), true],
+  ["a whole code as it is printed, or typed in small letters", after(typed("050a0 0123456789")), true],
   ["16 characters", after(typed(`${whole}0`)), false],
   ["a second part that is too short", after(typed("050A0"), confirm, typed("012345678")), false],
   ["a second part that fits", after(typed("050A0"), confirm, typed("0123456789")), true],

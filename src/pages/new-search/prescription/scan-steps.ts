@@ -1,4 +1,5 @@
 import { phraseKeys } from "../../../phrases/translator.ts";
+import { plainCode } from "./verification.ts";
 
 /** A prescription's code is printed as one barcode, or as two that follow each other. */
 const CODE_LENGTH = 15;
@@ -100,7 +101,12 @@ export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
   const { step, first, second } = state;
   switch (event.type) {
     case "typed":
-      return { ...state, input: event.text, isDetected: state.isDetected && event.text !== "", isTyped: !!event.text };
+      return {
+        ...state,
+        input: plainCode(event.text),
+        isDetected: state.isDetected && event.text !== "",
+        isTyped: !!event.text,
+      };
     case "detected":
       // The camera still looks at the barcode of the step before.
       if (state.isTyped || (step !== "NRE_SINGLE_CODE" && [first, second].includes(event.code))) return state;

@@ -6,6 +6,9 @@ import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
 import type { Search } from "../store/search.ts";
 
+/** Codes are printed in capitals, and in groups. */
+export const plainCode = (text: string): string => text.replace(/\s+/g, "").toUpperCase();
+
 /** A search for what the prescription allows, as a query and its fixed filters. */
 export function prescriptionSearch(
   services: PrescribedService[],

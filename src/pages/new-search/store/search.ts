@@ -1,4 +1,4 @@
-import { humanDateToDateObj } from "../../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
@@ -22,6 +22,8 @@ export interface Search {
   readonly searchObject: SearchObject;
   /** An address that the operator's patient brings along; the address field takes it, once. */
   selectedPatientAddress: string | null;
+  /** An operator wants to type an address in place of the box for two questions; the address field takes it, once. */
+  opensAddress: boolean;
   /** Called when the search has changed: what is asked for the old one is out of date. */
   readonly overtaken: Set<() => void>;
   /** The page has gone: no answer may change anything any more. */
@@ -67,14 +69,17 @@ function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes
   };
 }
 
-/** A link may be older than the day that it names. */
-function withoutPastDays(KIV: Kiv, wishes: Wishes): Wishes {
-  const isPast = (day: unknown) => {
-    const date = typeof day === "string" && day !== "" ? humanDateToDateObj(KIV, day) : undefined;
-    return date !== undefined && date.getTime() < new Date().setHours(0, 0, 0, 0);
+/** A link may be older than the day that it names, or name one that does not exist. */
+function withoutUselessDays(KIV: Kiv, wishes: Wishes): Wishes {
+  const isUseless = (day: unknown) => {
+    if (typeof day !== "string" || day === "") return false;
+    const date = humanDateToDateObj(KIV, day);
+    return !(date.getTime() >= new Date().setHours(0, 0, 0, 0)) || dateObjToHumanDate(KIV, date) !== day;
   };
-  const past = ["start_date", "init_start_date"].filter((name) => isPast(wishes[name]));
-  return omitKeys(wishes, past);
+  return omitKeys(
+    wishes,
+    ["start_date", "init_start_date"].filter((name) => isUseless(wishes[name])),
+  );
 }
 
 /** Kept through every answer, although no criterion asks for them. */
@@ -92,7 +97,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   );
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
-  const wishes: Wishes = { ...withoutPastDays(KIV, own), ...lastBooked(settings, own, prefilters) };
+  const wishes: Wishes = { ...withoutUselessDays(KIV, own), ...lastBooked(settings, own, prefilters) };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 
@@ -117,6 +122,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
     store,
     searchObject,
     selectedPatientAddress: empty(query.selectedPatientAddress) ? null : String(query.selectedPatientAddress),
+    opensAddress: false,
     overtaken: new Set(),
     isClosed: false,
     isWaitingForPatient: () => settings.selectsPatientFirst && !store.getState().searchPatient.selectedUser,

@@ -1,8 +1,8 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
-import { isNoSelection } from "../criteria/items.ts";
+import { isNoSelection, isPositionOrAddress, noSelectionItem } from "../criteria/items.ts";
 import { findCriterion, positionOf, reinsertionIndex } from "../criteria/keys.ts";
-import { type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
+import { type Criterion, type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
 import {
   applyBookabilityVisibility,
   clear,
@@ -59,25 +59,47 @@ export function deleteFromCriterionCart(search: Search, area: Item): void {
   updateSearchObjectFromCriteria(search);
 }
 
-/** An answer given in the box for two criteria, which gives way to the two. */
+/** The list of a question that stood in a box with another one, whose answer could not be taken back there. */
+function listOnItsOwn({ data, compulsory, labels, ...criterion }: Criterion): Criterion {
+  const canBeOpen = !compulsory && !data?.some(isNoSelection);
+  const none = { ...noSelectionItem(labels.notCompulsoryPlaceholder), subData: [] };
+  const nearby = (data ?? []).filter(isPositionOrAddress);
+  const others = (data ?? []).filter((item) => !isPositionOrAddress(item));
+  const all = canBeOpen && others.length > 0 ? [...nearby, none, ...others] : data;
+  return { ...criterion, data: all, compulsory, labels, insideCombined: false };
+}
+
+/** The box for two questions gives way to the two; false when there is none. */
+function splitCombined(search: Search, name: CriterionName): boolean {
+  const { criteria, criteriaSkeleton } = search.getState();
+  const index = positionOf(criteria, COMBINED_CRITERION);
+  const inner = criteria[index]?.combinedCriteria ?? [];
+  const chosen = inner.find((one) => one.name === name);
+  const other = inner.find((one) => one.name !== name);
+  if (!chosen || !other) return false;
+  search.searchObject.set({ combinedEntity: name });
+  search.dispatch({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: listOnItsOwn(chosen) });
+  search.dispatch({
+    type: "ADD_CRITERION_AT_INDEX",
+    index: reinsertionIndex(other.name, name, index, search.getState().criteria, criteriaSkeleton),
+    criterion: { ...other, insideCombined: false, response: null, data: null, hasFetched: false },
+  });
+  return true;
+}
+
+/** An answer given in the box for two criteria. */
 export function selectedCombinedCriterion(
   search: Search,
   name: CriterionName,
   selection: Selection,
   selectedTitle = titleOf(selection),
 ): void {
-  const { criteria, criteriaSkeleton } = search.getState();
-  const index = positionOf(criteria, COMBINED_CRITERION);
-  const inner = criteria[index]?.combinedCriteria ?? [];
-  const chosen = inner.find((one) => one.name === name);
-  const other = inner.find((one) => one.name !== name);
-  if (isNoSelection(selection) || !chosen || !other) return;
-  search.searchObject.set({ combinedEntity: name });
-  search.dispatch({ type: "REPLACE_CRITERION_AT_INDEX", index, criterion: { ...chosen, insideCombined: false } });
-  search.dispatch({
-    type: "ADD_CRITERION_AT_INDEX",
-    index: reinsertionIndex(other.name, name, index, search.getState().criteria, criteriaSkeleton),
-    criterion: { ...other, insideCombined: false, response: null, data: null, hasFetched: false },
-  });
+  if (isNoSelection(selection) || !splitCombined(search, name)) return;
   selectCriterion(search, name, selection, selectedTitle);
+}
+
+/** An address is an answer only once it is typed, for which there is a field of its own. */
+export function askForAddress(search: Search, name: CriterionName): void {
+  search.opensAddress = true;
+  if (splitCombined(search, name)) updateSearchObjectFromCriteria(search);
 }

@@ -13,7 +13,7 @@ import { addToCart, deleteFromCart, removeCart } from "./carts.ts";
 import { keepListsFilled, retryCriterion } from "./fetching.ts";
 import { availabilitiesRoute } from "./route.ts";
 import { openSearch } from "./search.ts";
-import { selectCriterion, selectedCombinedCriterion } from "./selection.ts";
+import { askForAddress, selectCriterion, selectedCombinedCriterion } from "./selection.ts";
 
 const service = (activityid: string, typologyid: string, more: PlatformRecord = {}) => ({
   id: activityid,
@@ -255,6 +255,11 @@ it("begins today when the day of a link has passed", async () => {
   );
   await page.settle();
   expect(page.answers().dates).not.toContain("2020");
+  const impossible = await open(
+    "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D31{PERCENT}2F02{PERCENT}2F2099",
+  );
+  await impossible.settle();
+  expect(impossible.answers().dates).not.toMatch(/2099|NaN/);
 });
 
 it("keeps every answer in the route while the lists are still on their way", async () => {
@@ -445,4 +450,18 @@ it("turns the box for two questions into the two", async () => {
   ).toEqual(["resources", "insurances", "activities"]);
   const again = await open(route());
   expect(again.answers().resources).toBe("Dr. Rossi");
+  // Any doctor will do after all.
+  page.choose("resources", CRITERION_NO_SELECTION);
+  expect(page.criterion("resources")?.selected).toBeNull();
+  expect(route()).not.toContain("resourceid");
+});
+
+it("asks for an address before it counts as the place", async () => {
+  const { open } = clinic({ settings: { kivSecondConfigurationTemplate: "area" } });
+  const page = await open();
+  askForAddress(page.search, "areas");
+  expect(page.search.opensAddress).toBe(true);
+  const { criteria, multipleCart } = page.search.getState();
+  expect(criteria[0]).toMatchObject({ name: "areas", cart: [], selected: null });
+  expect(searchButtonEnabled(criteria, multipleCart, false)).toBe(false);
 });

@@ -18,6 +18,8 @@ export function searchProgress(KIV: Kiv): SearchProgress {
   let focused: Element | null = null;
   let hasMask = false;
 
+  const isAsked = (type: string) => type === "activities" || KIV.isSearchEntitiesVisible(type);
+
   return {
     startLoading() {
       if (waiting !== undefined || hasMask) return;
@@ -38,6 +40,7 @@ export function searchProgress(KIV: Kiv): SearchProgress {
       if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus();
     },
     block: (entitiesType, isBlocked) => void blocked.set(entitiesType, isBlocked),
-    isBlocked: () => [...blocked.values()].includes(true),
+    // What the chosen service has hidden cannot be answered, and is not asked for.
+    isBlocked: () => [...blocked].some(([type, isBlocked]) => isBlocked && isAsked(type)),
   };
 }

@@ -18,6 +18,9 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
+/** Places and doctors that are asked for after the service, by what the search begins with. */
+const laterTypes = { activity: ["areas", "resources"], area: ["resources"], resource: ["areas"] };
+
 /** The page of criteria. It draws the container of the criterion that the search begins with. */
 export class SearchAvailabilitiesLayout extends View {
   override template: string;
@@ -57,6 +60,7 @@ export class SearchAvailabilitiesLayout extends View {
       kivHtmlSideboxSearch1: KIV.config.getInstanceConfig("kivHtmlSideboxSearch1"),
       kivHtmlSideboxBottom: KIV.config.getInstanceConfig("kivHtmlSideboxBottom"),
       title: t(`Search Title ${KIV.SearchApp.entity}`),
+      isRestOptional: !laterTypes[KIV.SearchApp.entity ?? "activity"].some(KIV.config.isSearchWidgetCompulsory),
       tabs: searchTabs(KIV),
       centerInfo: this.centerInfo(),
       isSearchObjectsFilled: this.count > 1,

@@ -14,10 +14,19 @@ const kindOf = (page: string): keyof typeof kinds => {
   return page === "prescriptions" ? "prescriptions" : "activity";
 };
 
+/** A page that is forced by the address may be the clinic's second one: its own first one is the other way then. */
+function otherPage({ config }: Kiv, first: string): string | undefined {
+  const second = config.getSecondSearchPage();
+  if (second !== first) return second;
+  const own = config.configurationTemplateToSearchPage(config.getInstanceConfig("kivConfigurationTemplate"));
+  return own === first ? undefined : own;
+}
+
 /** The clinic's two ways to search; none where it offers only one. */
 export function searchTabs(KIV: Kiv) {
   const { config } = KIV;
-  const [first, second] = [config.getDefaultSearchPage(), config.getSecondSearchPage()];
+  const first = config.getDefaultSearchPage();
+  const second = otherPage(KIV, first);
   const isForeignOperator = KIV.isAdminLoggedIn() && !KIV.fromBackOffice();
   if (!second || isForeignOperator) return undefined;
 
@@ -27,6 +36,6 @@ export function searchTabs(KIV: Kiv) {
     : first.includes(KIV.SearchApp.entity ?? "");
   return [
     { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
-    { page: second, prefix: "second_search", entity: config.getSecondSearchEntity(), isActive: !isFirstActive },
+    { page: second, prefix: "second_search", entity: second.replace("search_", ""), isActive: !isFirstActive },
   ].map(({ page, prefix, ...tab }) => ({ ...tab, id: `${prefix}_${kindOf(page)}`, label: t(kinds[kindOf(page)]) }));
 }
