@@ -19,6 +19,8 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   }
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
   if (outcome.kind !== "unanswered") changeVisit(KIV, { request: outcome.left ?? request });
+  // The page that has told why offers another try.
+  if (outcome.kind === "told") return;
   // With what was searched for, so that it can be asked for again.
   const { activityid, activityTitle, typologyid, insuranceid, areaid } = outcome.left ?? request;
   const criteria = Object.entries({ typologyid, activityid, activityTitle, insuranceid, areaid });

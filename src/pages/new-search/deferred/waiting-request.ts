@@ -27,5 +27,8 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   }
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), route);
+  // The page that has told why offers another try.
+  else if (outcome.kind === "told")
+    changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });
   else goOn(alertOf(outcome));
 }

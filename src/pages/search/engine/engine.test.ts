@@ -71,6 +71,22 @@ test("each choice narrows the next, and a single one left is taken by itself", a
   expect(document.querySelector("#area_widget-region .one_solution")?.textContent).toBe("south");
 });
 
+test("the only doctor of a place goes with that place", async () => {
+  const { KIV, answerAll } = open();
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  await choose(KIV, "Area", "north");
+  await answerAll();
+  expect(chosen(KIV)).toMatchObject({ areaid: "north", resourceid: "r1" });
+  // The doctor was not the patient's choice, and bars no other place.
+  expect(listed(KIV, "Area")).toEqual(["north", "south"]);
+  await KIV.execute("KIV:widget:deselect", "Area");
+  await settle();
+  await answerAll();
+  expect(chosen(KIV)).toMatchObject({ areaid: "", resourceid: "" });
+});
+
 test("a list for what was chosen before changes nothing when it comes late", async () => {
   const { KIV, answerAll, take } = open();
   await answerAll();

@@ -3,7 +3,9 @@ import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { Base, type FillResult, type Item, type StepOptions } from "./base.ts";
+import { type Question, questions, type VisitFields } from "../../../visit/answers.ts";
+import { noteAnswer, readVisit } from "../../../visit/visit.ts";
+import { Base, type FillResult, type Item, type SearchField, type StepOptions } from "./base.ts";
 import type { ListViewOptions, ViewBase } from "./view-base.ts";
 
 export type List = BaseCollection<Item>;
@@ -16,6 +18,13 @@ interface ListAnswer extends ResponseEnvelope {
 const withoutMembersName: readonly string[] = [];
 
 const same = (a: unknown, b: unknown) => String(a) === String(b);
+
+/** What the visit calls the criteria that a page may fill in; the service is always the patient's own choice. */
+const questionOf: Record<string, Question | undefined> = {
+  areas: "place",
+  resources: "doctor",
+  insurances: "insurance",
+};
 
 /** A criterion chosen from a list of the clinic's catalogue. */
 export abstract class EntityBase<Entries extends List = List> extends Base {
@@ -62,7 +71,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   protected async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
     this.startAfresh(options);
     const querystring = {
-      ...this.search.getFiltersToSearch([...this.targetFilters, ...this.chosenLater()]),
+      ...this.search.getFiltersToSearch([...this.targetFilters, ...this.chosenLater(), ...this.filledInBeside()]),
       ...this.getCustomParamsToSearch(),
     };
     await this.fetchList(this.collection, querystring, signal);
@@ -117,10 +126,44 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
       this.blockSearchButton(this.is_compulsory || this.oneItemAutomaticSelectionEnabled);
       return isChanged;
     }
-    if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) return this.select(only);
-    const wanted = this.findWanted(collection, this.retrieveFiltersSelected(this.targetFilters));
+    if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) {
+      const isChanged = this.select(only);
+      this.noteFilledIn(only);
+      return isChanged;
+    }
+    const wanted = this.findWanted(collection, this.ownAgain() ?? this.retrieveFiltersSelected(this.targetFilters));
     return wanted ? this.select(wanted) : this.forgetMissing();
   }
+
+  private get question(): Question | undefined {
+    return this.isPreFilteredWidget() ? undefined : questionOf[this.entitiesType];
+  }
+
+  /** What the page has filled in elsewhere must not narrow this list: it would leave no choice there either. */
+  private filledInBeside(): string[] {
+    const answers = readVisit(this.KIV, "answers") ?? {};
+    return Object.values(questionOf).flatMap((name) =>
+      name && name !== this.question && answers[name]?.isFilledIn ? [...questions[name]] : [],
+    );
+  }
+
+  private noteFilledIn(only: Item): void {
+    const { question, KIV } = this;
+    const id = this.targetFilters[0] as keyof VisitFields;
+    if (!question) return;
+    const before = readVisit(KIV, "answers")?.[question];
+    const isOwn = before && !before.isFilledIn && same([before.fields[id]].flat()[0], only.get(id));
+    if (!isOwn) noteAnswer(KIV, { type: "fillIn", question, fields: this.fieldsOf(only) });
+  }
+
+  /** Once there is a choice again, the patient's own answer counts in place of the one that the page has given. */
+  private ownAgain(): Partial<Record<SearchField, unknown>> | undefined {
+    const { question, KIV } = this;
+    if (!question || !readVisit(KIV, "answers")?.[question]?.isFilledIn) return undefined;
+    return noteAnswer(KIV, { type: "open", question })[question]?.fields;
+  }
+
+  private fieldsOf = (item: Item) => Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
 
   /** Titles change with the language and with the clinic's wording; without one that fits, the id decides. */
   protected findWanted<Entry extends Item>(list: BaseCollection<Entry>, wanted: Record<string, unknown>) {
@@ -147,7 +190,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     if (collection.selected && same(collection.selected.id, item.id)) return false;
     item.select();
     if (byUser) collection.trigger("user:select:one", item);
-    this.writeFields(Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)])));
+    this.writeFields(this.fieldsOf(item));
+    if (byUser) this.noteOwn(this.fieldsOf(item));
     this.blockSearchButton(false);
     return true;
   }
@@ -158,8 +202,14 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     collection.selected.deselect();
     if (byUser) collection.trigger("user:deselect:all");
     this.clearFields(this.targetFilters);
+    if (byUser) this.noteOwn({});
     if (this.is_compulsory) this.blockSearchButton(true);
     return true;
+  }
+
+  private noteOwn(fields: VisitFields): void {
+    const { question, KIV } = this;
+    if (question) noteAnswer(KIV, { type: "give", question, fields });
   }
 
   /** Asks the platform for free times before the patient settles on a place or a doctor who has none. */
