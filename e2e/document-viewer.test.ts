@@ -1,0 +1,58 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+/** All canvases of the page together, in millions of pixels. iPhones stop drawing at 64. */
+const drawn = (page: Page) =>
+  page.evaluate(() => {
+    const sizes = [...document.querySelectorAll("canvas")].map(({ width, height }) => width * height);
+    return sizes.reduce((sum, size) => sum + size, 0) / 1e6;
+  });
+const scrollTo = (page: Page, part: number) =>
+  page.locator(".document-viewer__content").evaluate((element, at) => {
+    element.scrollTop = at * element.scrollHeight;
+  }, part);
+const pageText = (page: Page, number: number) => page.getByRole("group", { name: `Page ${number}`, exact: true });
+
+test("300 pages open before they have all come, and take no more memory than a few", async () => {
+  app.platform.control({
+    settings: { dossierOTPVerification: 0 },
+    people: { 1001: { dossier_privacy: 1, dossier_strong_auth: 1 } },
+  });
+  const page = await app.open("#dossier/user/1001/documents/9201/viewer", phone);
+  await app.signIn(page);
+  await page.locator(".document-viewer__paging").waitFor();
+
+  const line = await page.context().newCDPSession(page);
+  const speed = { offline: false, latency: 50, uploadThroughput: -1 };
+  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: 400_000 });
+  let hasAllCome = false;
+  page.on("requestfinished", (request) => {
+    hasAllCome ||= request.url().includes("readonly=1") && !request.headers().range;
+  });
+  await page.evaluate(() => {
+    location.hash = "dossier/user/1001/documents/9203/viewer";
+  });
+  await pageText(page, 1).locator("canvas").waitFor();
+  expect(hasAllCome).toBe(false);
+  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: -1 });
+
+  const atFirst = await drawn(page);
+  for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);
+  await scrollTo(page, 1);
+  await page.locator(".document-viewer__paging", { hasText: "Page 300 of 300" }).waitFor();
+  await pageText(page, 300).getByText("beats a minute").first().waitFor({ state: "attached" });
+  expect(await pageText(page, 1).locator("canvas").count()).toBe(0);
+  expect(await drawn(page)).toBeLessThan(atFirst + 1);
+
+  // As a touch pad tells of two fingers
+  await page.locator(".document-viewer__content").hover();
+  await page.keyboard.down("Control");
+  await page.mouse.wheel(0, -400);
+  await page.keyboard.up("Control");
+  // What the person sees is drawn once more, and sharp.
+  await page.locator("canvas.document-viewer__detail").first().waitFor();
+  expect(await drawn(page)).toBeLessThan(16);
+});
