@@ -1,4 +1,4 @@
-import { faChevronRight, faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
+import { faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
 import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
@@ -51,22 +51,37 @@ interface RowProps {
   e2eid?: string;
 }
 
+/** Drawings for the rows of a long list: read once, and shown in each row by their name. */
+export const Drawings = ({ icons }: { icons: IconDefinition[] }) => (
+  <svg className="qv-hide" aria-hidden="true">
+    {icons.map(({ iconName, icon: [width, height, , , path] }) => (
+      <symbol key={iconName} id={`health-${iconName}`} viewBox={`0 0 ${width} ${height}`}>
+        <path d={String(path)} />
+      </symbol>
+    ))}
+  </svg>
+);
+
 /** One line of a list: an episode, a tag or a document. */
 export function Row({ icon, title, head, note, isNew, onClick, e2eid }: RowProps) {
   const content = (
     <>
       {icon && (
         <span className="qv-health-row__icon">
-          <UiIcon name={icon} size="large" />
+          <svg aria-hidden="true">
+            <use href={`#health-${icon.iconName}`} />
+          </svg>
         </span>
       )}
       <span className="qv-health-row__texts">
-        {head && <span className="qv-health-row__head">{head}</span>}
+        {(head || isNew) && (
+          <span className="qv-health-row__head">
+            {head} {isNew && <span className="qv-health-row__new">{t("Dossier New Documents")}</span>}
+          </span>
+        )}
         <span className="qv-health-row__title">{title}</span>
         {note && <span className="qv-health-row__head">{note}</span>}
       </span>
-      {isNew && <span className="qv-health-row__new">{t("Dossier New Documents")}</span>}
-      {onClick && <UiIcon name={faChevronRight} color="text_light" />}
     </>
   );
   return (

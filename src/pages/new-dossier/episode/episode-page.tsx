@@ -14,7 +14,7 @@ import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { documentAvailability } from "../document/states.ts";
-import { BackLink, Card, FetchFailure, Markup, Page, Row } from "../frame.tsx";
+import { BackLink, Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
 import { useDossier } from "../store.ts";
 import { useEpisodes, useLeaveMissing, useWayBack } from "../use-episodes.ts";
 import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
@@ -41,6 +41,7 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
       <Card>
         <EpisodeHeader episode={episode} />
         {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}
+        <Drawings icons={[faFileImage, faFileLines]} />
         <ul className="qv-health-list">
           {episode.downloads.map((document) => (
             <EpisodeDocumentRow key={document.downloadid} document={document} tagId={tagId} />

@@ -10,6 +10,14 @@ import {
 import type { Episode } from "../episodes.ts";
 
 /** By kind: appointment, result, result of another kind, clinic, e-mail, video. */
-const icons: IconDefinition[] = [faStethoscope, faFlask, faFileMedical, faHospital, faCommentMedical, faVideo];
+export const episodeIcons: IconDefinition[] = [
+  faStethoscope,
+  faFlask,
+  faFileMedical,
+  faHospital,
+  faCommentMedical,
+  faVideo,
+];
 
-export const episodeIcon = ({ category }: Episode): IconDefinition | undefined => icons[Number(category ?? Number.NaN)];
+export const episodeIcon = ({ category }: Episode): IconDefinition | undefined =>
+  episodeIcons[Number(category ?? Number.NaN)];

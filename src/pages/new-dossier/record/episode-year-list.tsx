@@ -8,9 +8,9 @@ import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { canBeOpened } from "../document/states.ts";
-import { episodeIcon } from "../episode/icons.ts";
+import { episodeIcon, episodeIcons } from "../episode/icons.ts";
 import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
-import { BackLink, FetchFailure, Row, StateCard } from "../frame.tsx";
+import { BackLink, Drawings, FetchFailure, Row, StateCard } from "../frame.tsx";
 import { useDossier } from "../store.ts";
 import type { EpisodesInView } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
@@ -39,6 +39,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   return (
     <>
+      <Drawings icons={episodeIcons} />
       <ManualUpdateBlock onUpdated={fetchAgain} />
       {tagId && (
         <div>
