@@ -26,3 +26,33 @@ test("a patient sends a document for a visit, opens it and takes it back", async
   await dialog.getByRole("button", { name: "Remove" }).click();
   await document.waitFor({ state: "detached" });
 });
+
+test("a document that cannot be sent or removed leaves its dialog usable", async () => {
+  const page = await app.open("#reservations", phone);
+  await app.signIn(page);
+  await page.getByRole("article").filter({ hasText: "Follow-up visit" }).click();
+  const dialog = page.getByRole("dialog");
+  await page
+    .locator("input[type=file]")
+    .setInputFiles({ name: "letter.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") });
+  await dialog.getByRole("checkbox").click();
+  await page.route("**/reservations/*/downloads?*", (route) =>
+    route.request().method() === "POST" ? route.abort() : route.fallback(),
+  );
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await dialog.getByText("The document could not be sent").waitFor();
+  await page.unrouteAll();
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await dialog.waitFor({ state: "detached" });
+
+  const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Not now" };
+  app.platform.control({ fail: [{ match: "DELETE reservations", answer }] });
+  const remove = async () => {
+    await page.getByRole("button", { name: /Remove.* letter.pdf/ }).click();
+    await dialog.getByRole("button", { name: "Remove" }).click();
+    await dialog.waitFor({ state: "detached" });
+  };
+  await remove();
+  await remove();
+  await page.getByText("letter.pdf").waitFor({ state: "detached" });
+});

@@ -114,7 +114,7 @@ export async function readReservation(KIV: Kiv, resid: Id): Promise<ResponseEnve
 
 /** The reasons are the same for everybody, so the request names no session. */
 export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>
-  KIV.ajaxRest({ searchPath: "reservations/_cancellation_reasons", ajax: sending("GET") }, false);
+  KIV.ajaxRest({ searchPath: "reservations/_cancellation_reasons", ajax: sending("GET"), background: true }, false);
 
 /** Holds a free slot while its booking is being completed. */
 export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
@@ -148,4 +148,5 @@ export const uploadReservationDocument = (
       headers: { "Content-Type": "application/x-www-form-urlencoded" },
     },
     bypassCheckResponse: true,
+    handlesNoAnswer: true,
   });

@@ -124,15 +124,17 @@ export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserAnswer
 export const searchLegacyUsers = (
   KIV: Kiv,
   querystring: RequestData,
+  options?: Partial<RequestOptions>,
 ): Promise<ResponseEnvelope<ListReturn<UserFields>>> =>
-  users(KIV, "/_legacy_n_upsert", "GET", undefined, { querystring, preventThrowException: true });
+  users(KIV, "/_legacy_n_upsert", "GET", undefined, { preventThrowException: true, ...options, querystring });
 
 export function searchPatients(
   KIV: Kiv,
   { query, optFutureRes }: { query: string; optFutureRes?: unknown },
+  options?: Partial<RequestOptions>,
 ): Promise<ResponseEnvelope<ListReturn<UserFields>>> {
   if (!empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"))) {
-    return searchLegacyUsers(KIV, { textToSearch: query });
+    return searchLegacyUsers(KIV, { textToSearch: query }, options);
   }
   const querystring = {
     textToSearch: query,
@@ -140,5 +142,5 @@ export function searchPatients(
     with_future_reservations: empty(optFutureRes) ? 0 : 1,
     with_reservations: 0,
   };
-  return users(KIV, "", "GET", undefined, { querystring, preventThrowException: true });
+  return users(KIV, "", "GET", undefined, { preventThrowException: true, ...options, querystring });
 }

@@ -46,13 +46,16 @@ function toRow(raw: UserFields): PatientSearchRow {
   };
 }
 
+/** The search has a place of its own for every failure, and must never wait for an answer that will not come. */
+const certain = { preventThrowException: true, handlesNoAnswer: true };
+
 /** Finds patients by a text; without one there are none. */
 export const getPatients = platformAction(
   "searchPatient/getPatients",
   async (KIV, { query, optFutureRes }: { query: string | null; optFutureRes?: boolean }) => {
     if (!query || empty(query)) return [];
-    const answer = await searchPatients(KIV, { query, optFutureRes });
-    if (answer.result === "ERROR") throw new Error(answer.msg);
+    const answer = await searchPatients(KIV, { query, optFutureRes }, certain);
+    if (answer.result !== "OK") throw new Error(answer.msg);
     return itemsOf(answer.return).map(toRow);
   },
 );
@@ -65,8 +68,8 @@ const idText = (id: PatientId): Id => (typeof id === "object" ? id.memberid : id
 async function fetchPatient(KIV: Kiv, id: PatientId): Promise<UserFields> {
   const isLegacy = typeof id !== "object" && !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   const found = isLegacy
-    ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id })).return)[0]
-    : await getUserById(KIV, idText(id), { preventThrowException: true });
+    ? itemsOf((await searchLegacyUsers(KIV, { legacyid: id }, certain)).return)[0]
+    : await getUserById(KIV, idText(id), certain);
   if (!found) throw new Error("The patient does not exist");
   return found;
 }

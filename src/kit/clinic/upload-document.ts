@@ -47,6 +47,9 @@ export const documentUploadBody = ({ filename = "", content = "", type = 3, id =
   custom_field: id,
 });
 
+/** Whoever waits in front of a dialog or a spinner has to hear of every failure. */
+const certain = { preventThrowException: true, handlesNoAnswer: true };
+
 type StateWithDocuments = { uploadDocument: UploadDocumentState };
 const stateOf = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
 
@@ -73,7 +76,7 @@ export const loadDocuments = platformAction(
   async (KIV, _: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { documents: current.documents.data };
-    const request = { searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
+    const request = { ...certain, searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
     const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
     return { documents: itemsOf(list) };
   },
@@ -114,7 +117,7 @@ export const deleteDocument = platformAction(
     const current = stateOf(state);
     if (!isOffline(KIV, current)) {
       const options = { method: "DELETE" as const };
-      accepted(await KIV.ajaxRest({ searchPath: documentsPath(current, downloadid), ajax: { options } }));
+      accepted(await KIV.ajaxRest({ ...certain, searchPath: documentsPath(current, downloadid), ajax: { options } }));
     }
     return { downloadid };
   },

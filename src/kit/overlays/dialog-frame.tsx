@@ -1,13 +1,13 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
 import { t } from "../../phrases/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { classes } from "../elements.ts";
 import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
-import { dialogPlacement } from "./dialog-placement.ts";
 import "../actions/button.css";
 import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
+import { type SeenPart, useSeenPart } from "./seen-part.ts";
 
 const FADE = 300;
 
@@ -17,19 +17,22 @@ export function DialogFrame(props: UiDialogProps) {
   const { layout } = useUiTheme();
   const mobile = useMobileLayout();
   const { mounted, shown } = useFade(open);
-  const placement = usePlacement(open, fullScreen, maxHeight, props.anchorEl);
+  const seen = useSeenPart(open);
 
   const closable = !!onClose && (closeButton || outClick);
   useWayBack(open && closable, onClose);
 
   const hasContent = children !== undefined && children !== null && children !== false && children !== "";
-  if (!(open || mounted) || !hasContent) return null;
+  if (!(open || mounted) || !hasContent || seen === "unknown") return null;
 
   const measure: CSSProperties = fullScreen
     ? { width: "100%", height: "100%", borderRadius: 0 }
     : {
         width: mobile ? "90%" : layout.dialogBaseWidth,
-        ...(!customStyle && { maxWidth: layout.dialogBaseWidth, maxHeight: `min(${maxHeight}, 100%)` }),
+        ...(!customStyle && {
+          maxWidth: layout.dialogBaseWidth,
+          maxHeight: `min(${maxHeight}, ${seen ? `${seen.height}px` : "100%"})`,
+        }),
       };
   return (
     <ModalOverlay
@@ -42,7 +45,7 @@ export function DialogFrame(props: UiDialogProps) {
     >
       <Modal
         className={classes("ui-dialog", fullScreen && "ui-dialog--full")}
-        style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement, ...customStyle }}
+        style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement(seen, fullScreen), ...customStyle }}
         data-e2eid={props.e2eid}
       >
         <Dialog className="ui-dialog__column" aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}>
@@ -104,15 +107,13 @@ function useFade(open: boolean): { mounted: boolean; shown: boolean } {
   return { mounted, shown: open && shown };
 }
 
-function usePlacement(open: boolean, fullScreen: boolean, maxHeight: string, anchor: Element | null | undefined) {
-  const { iframe, KIVLauncher } = useUiTheme();
-  const [placement, setPlacement] = useState<CSSProperties>({});
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a dialog in view must not jump, so only opening places it
-  useLayoutEffect(() => {
-    if (!open || fullScreen || !anchor || !iframe || KIVLauncher) return;
-    const { top, bottom } = anchor.getBoundingClientRect();
-    const page = { bottom: document.body.getBoundingClientRect().bottom, height: document.body.clientHeight };
-    setPlacement((before) => dialogPlacement({ top, bottom }, page, Number.parseInt(maxHeight, 10)) ?? before);
-  }, [open]);
-  return placement;
+/** Centred in the part of the page that the person sees. */
+function placement(seen: SeenPart | undefined, fullScreen: boolean): CSSProperties {
+  if (!seen) return {};
+  const { top, height } = seen;
+  const place: CSSProperties = fullScreen
+    ? { top: `${top}px`, height: `${height}px`, transform: "translateX(-50%)" }
+    : { top: `${top + height / 2}px` };
+  // For what fills the dialog, such as a questionnaire.
+  return { ...place, "--screen-height": `${height}px` } as CSSProperties;
 }

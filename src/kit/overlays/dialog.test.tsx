@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { UiDialog } from "./dialog.tsx";
-import { dialogPlacement } from "./dialog-placement.ts";
+import { seenPart } from "./seen-part.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -76,13 +76,11 @@ test("a phone's way back closes the dialog, as long as it is open", () => {
   vi.unstubAllGlobals();
 });
 
-test("in a frame the dialog lines up with its opener, unless it would leave the page", () => {
-  const page = { bottom: 2000, height: 2000 };
-  const lower = { top: 1860, bottom: 1900 };
-  expect(dialogPlacement(lower, page, 350)).toMatchObject({ top: "auto", bottom: "100px" });
-  expect(dialogPlacement(lower, page, 1900)).toEqual({});
-  const upper = { top: 200, bottom: 240 };
-  expect(dialogPlacement(upper, page, 350)).toMatchObject({ top: "200px", bottom: "auto" });
-  expect(dialogPlacement(upper, page, 1800)).toBeUndefined();
-  expect(dialogPlacement(upper, page, Number.NaN)).toMatchObject({ top: "200px" });
+test.each([
+  ["all of the frame", { top: 0, height: 2000 }, undefined],
+  ["its middle", { top: 700, height: 600 }, { top: 700, height: 600 }],
+  ["its last rows, which have no room for a dialog", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
+  ["nothing", { top: 0, height: 0 }, { top: 0, height: 320 }],
+])("a dialog stands where the person sees %s", (_, seen, expected) => {
+  expect(seenPart(seen, 2000)).toEqual(expected);
 });

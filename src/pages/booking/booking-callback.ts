@@ -91,7 +91,7 @@ async function measure(KIV: Kiv, { resid, online_activityPrice }: BookedReservat
   const inclusionType = KIV.config.getInclusionType(KIV);
   const tell = (eventType: number, streamId?: string) => {
     const event: AppEvent = { eventType, application: application(KIV), resid: resid ?? undefined };
-    return sendAppEvent(KIV, event, { streamId, inclusionType }).catch(() => undefined);
+    return sendAppEvent(KIV, event, { streamId: streamId ?? null, inclusionType }).catch(() => undefined);
   };
   const announced = Array.from(hook.matchAll(/event_callback/g));
   await Promise.all(announced.map(() => tell(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING)));

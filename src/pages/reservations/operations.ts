@@ -196,11 +196,17 @@ export const waitForReservationsSync =
     if (!user || user.isReservationsSynced()) return;
     const tell = (type: "warning" | "success" | "danger", msg: string) => KIV.execute("KIV:alert", { type, msg });
     tell("warning", t("Reservations Syncing"));
+    // The checks end with the page, so that their time is up without a word of the platform.
+    let hasLeft = false;
+    const leave = () => {
+      hasLeft = true;
+    };
+    window.addEventListener("hashchange", leave, { once: true });
     try {
       await user.notifyOnReservationsSynced();
     } catch (failure) {
       const isLate = (failure as { type?: string } | undefined)?.type === "maxExecutionTime";
-      if (isLate) tell("danger", t("Reservations Sync Fail"));
+      if (isLate && !hasLeft) tell("danger", t("Reservations Sync Fail"));
       return;
     }
     tell("success", t("Reservations Sync Success"));

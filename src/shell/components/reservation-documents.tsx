@@ -12,7 +12,7 @@ import {
   type UploadedDocument,
   uploadDocumentReducer,
 } from "../../kit/clinic/upload-document.ts";
-import { UiConfirmDialog, UiFlexBox, UiIcon, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
+import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
@@ -74,7 +74,13 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   }, [KIV, dispatch, id, showDocuments]);
 
   const upload = async (file: File) => {
-    await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
+    try {
+      await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
+    } catch (failure) {
+      // Only the answer may have been lost.
+      dispatch(loadDocuments(KIV, { silent: true }));
+      throw failure;
+    }
     // A new field takes the place of the one that holds the file, ready for another file.
     setAdded(added + 1);
   };
@@ -88,6 +94,14 @@ function Documents(props: ReservationDocumentsWidgetProps) {
           {description}
         </UiText>
         {showDocuments && apiStatus === ApiStatus.pending && <UiSpinner />}
+        {showDocuments && apiStatus === ApiStatus.rejected && (
+          <UiNotice type="warning">
+            {t("KIV Documents Not Loaded")}{" "}
+            <UiButton type="text" onClick={() => dispatch(loadDocuments(KIV, {}))}>
+              {t("Retry")}
+            </UiButton>
+          </UiNotice>
+        )}
         {showDocuments && data.map((document) => <DocumentRow key={document.downloadid} document={document} />)}
         {showUploadButton && (
           <UiDocumentUpload
@@ -120,7 +134,8 @@ function DocumentRow({ document }: { document: UploadedDocument }) {
     if (deleteDocument.rejected.match(outcome)) {
       setDeleting(false);
       setAsking(false);
-      KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      if (KIV.isLoggedIn()) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      dispatch(loadDocuments(KIV, { silent: true }));
     }
   };
   return (

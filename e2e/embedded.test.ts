@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys();
+
+/** A page of the clinic with the app in a frame as tall as the whole list of appointments. */
+async function embedded(viewport: typeof phone) {
+  const page = await app.open("#login", viewport);
+  await app.signIn(page);
+  const address = `${app.platform.url}/clinic.html`;
+  const source = `/kiv/index.php?parent_location=${encodeURIComponent(address)}#reservations/print/7003`;
+  await page.route(address, (route) =>
+    route.fulfill({
+      contentType: "text/html",
+      body: `<body style="margin:0"><h1>Our clinic</h1><iframe id="kiv_iframe" src="${source}" style="width:100%;height:6000px;border:0"></iframe>`,
+    }),
+  );
+  await page.goto(address);
+  return { page, frame: page.frameLocator("iframe") };
+}
+
+test.each(sizes)("in a tall frame on %s a dialog opens where the person looks", async (_, viewport) => {
+  app.platform.control({ settings: { displayReservationCancelReason: 1 } });
+  const { page, frame } = await embedded(viewport);
+  await frame.getByRole("button", { name: "Cancel appointment" }).click();
+  const confirm = frame.getByRole("dialog").getByRole("button", { name: "Cancel appointment" });
+  await confirm.waitFor();
+  const scrolled = await page.evaluate(() => window.scrollY);
+  await expect
+    .poll(async () => {
+      const box = await frame.getByRole("dialog").boundingBox();
+      return box && Math.abs(box.y + box.height / 2 - viewport.height / 2);
+    })
+    .toBeLessThan(viewport === phone ? 40 : 2);
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrolled);
+});
+
+test("a visit can be cancelled although its clinic's reasons cannot be had", async () => {
+  app.platform.control({
+    settings: { displayReservationCancelReason: 1 },
+    fail: [
+      { match: "_cancellation_reasons", answer: { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" } },
+    ],
+  });
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  await page.getByRole("button", { name: "Cancel appointment" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
+  await page
+    .getByText(/cancelled/i)
+    .first()
+    .waitFor();
+});
