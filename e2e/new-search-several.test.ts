@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectNoBarriers, hook, journeys, type phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, type phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
@@ -96,4 +96,18 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   await page.getByRole("button", { name: "Change patient" }).click();
   await page.getByPlaceholder("Search for a patient").waitFor();
   expect(page.url()).not.toContain("userid");
+});
+
+test("in the box for two questions an operator types the address before anything is searched", async () => {
+  const settings = { kivSelectPatientBeforeSearchCriteria: 1, kivSecondConfigurationTemplate: "area" };
+  const page = await open(desktop, { ...settings, kivShowGeolocationFirstForOperators: 1 }, "#login");
+  await page.context().addInitScript(maps);
+  await run.signIn(page, "operator");
+  await page.goto(page.url().replace(/#.*/, "#search/query/userid%3D1001"));
+  await page.reload();
+  await hook(page, "criterion-COMBINED_CRITERION").click();
+  await page.getByRole("button", { name: "Places" }).click();
+  await page.getByRole("option", { name: /address/i }).click();
+  await expect.poll(() => hook(page, "criterion-address").inputValue()).toContain("Via Mazzini 12");
+  await expect.poll(() => page.url()).toContain("latitude%3D45.44");
 });

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { desktop, hook, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -94,4 +95,53 @@ test("a session that the clinic ends takes neither the chosen time nor the way t
   await page.waitForURL(/#login/);
   await app.signIn(page);
   await bookButton(page).waitFor();
+});
+
+const requests = () => [...callBackRequests(app.platform.clinic).values()];
+const REMOVAL = 303;
+
+test("what was typed for a request waits while the search is looked at again, and the way back leads back", async () => {
+  const page = await app.open(listOf(REMOVAL));
+  const ask = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
+  await ask();
+  await app.signIn(page);
+  await button(page, /^Medicines and allergies/).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("Aspirin");
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await button(page, "Change search").click();
+  await page.waitForURL(/#search/);
+  await goTo(page, listOf(REMOVAL));
+  await ask();
+  await page.getByText("Aspirin").waitFor();
+  await button(page, /^Is this your first visit/).click();
+  await page.getByRole("option", { name: "No", exact: true }).click();
+  await hook(page, "deferred-confirm").click();
+  await page.waitForURL(/#search/);
+  expect(requests()).toMatchObject([{ activityid: "303", custom_1: "Aspirin" }]);
+  await page.goBack();
+  await page.waitForURL((url) => url.hash === listOf(REMOVAL));
+});
+
+test("staff ask the clinic in the patient's name", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await goTo(page, `${listOf(REMOVAL)}%26userid%3D1001`);
+  await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
+  await page.getByText("Anna Rinaldi").waitFor();
+  await hook(page, "deferred-confirm").click();
+  await page.waitForURL(/#search/);
+  expect(requests()).toMatchObject([{ activityid: "303", requested_for_userid: "1001" }]);
+});
+
+test("an insurance that takes requests gets one for each of several services", async () => {
+  app.platform.control({ newSearch: true, settings: { kivAllowMultipleReservations: 1 } });
+  const services = "typologyid=20&activityid=201&all_typologyids[]=20&all_typologyids[]=20";
+  const query = `${services}&all_activityids[]=201&all_activityids[]=202&insuranceid=4`;
+  const page = await app.open(`#search/query/${encodeURIComponent(query)}`);
+  await hook(page, "search-deferred-btn").click();
+  await app.signIn(page);
+  await page.getByText("Cardiology visit, Electrocardiogram").waitFor();
+  await hook(page, "deferred-confirm").click();
+  await page.waitForURL(/#search/);
+  expect(requests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
 });
