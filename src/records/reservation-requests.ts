@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
+import type { Reservations } from "./reservation.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 
 /** Single requests about appointments. Each resolves with the platform's answer, also with a refusal. */
@@ -85,6 +86,8 @@ const certain = { preventThrowException: true, handlesNoAnswer: true };
 interface ReservationList {
   answer: ResponseEnvelope & { additional_data?: object };
   reservations: ReservationFields[];
+  /** The same appointments as records. */
+  list: Reservations;
 }
 
 /** The list of appointments for patients and staff alike. Rejects after an exception, of which the person has heard. */
@@ -95,7 +98,7 @@ export async function fetchReservations(
 ): Promise<ReservationList> {
   const list = KIV.request("reservation:entities:new");
   const answer = await list.fetch(KIV, { ...options, querystring });
-  return { answer, reservations: list.toJSON() };
+  return { answer, reservations: list.toJSON(), list };
 }
 
 export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason?: Id | null): Promise<ResponseEnvelope> {

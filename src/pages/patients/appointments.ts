@@ -1,11 +1,11 @@
-import { getDayParts } from "../../core/formats/date-helpers.ts";
+import { getDayParts, toInstanceClock } from "../../core/formats/date-helpers.ts";
+import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
   isRemoteMeetingReservation,
   isReservationCancelled,
-  isReservationStartPast,
 } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
@@ -24,8 +24,8 @@ export interface AppointmentItem {
 }
 
 export interface SplitAppointments {
-  future?: AppointmentItem[];
-  past?: AppointmentItem[];
+  future?: ReservationFields[];
+  past?: ReservationFields[];
 }
 
 function startText(KIV: Kiv, { start_date, startTime }: ReservationFields): string {
@@ -33,7 +33,8 @@ function startText(KIV: Kiv, { start_date, startTime }: ReservationFields): stri
   return `${day} ${dayNum} ${month} ${year} - ${startTime ?? ""}`;
 }
 
-function itemOf(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
+/** What a list shows of an appointment; worked out only for those that are drawn. */
+export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
   const isCancelled = isReservationCancelled(reservation);
   const isAllowed = (change: "cancel" | "reschedule") =>
     !empty(KIV.getLoggedUserDataField(`is_operator_allowed_to_${change}_reservations`));
@@ -57,9 +58,12 @@ function itemOf(KIV: Kiv, reservation: ReservationFields, isPast: boolean): Appo
 /** What is past in the order of the answer, which begins with the latest; what is to come begins with the next one. */
 export function splitPatientAppointments(KIV: Kiv, reservations: ReservationFields[]): Required<SplitAppointments> {
   const split: Required<SplitAppointments> = { future: [], past: [] };
+  // On the clinic's clock, which is read once for a history of years.
+  const now = toInstanceClock(KIV, new Date());
   for (const reservation of reservations) {
-    const isPast = isReservationStartPast(KIV, reservation);
-    split[isPast ? "past" : "future"].push(itemOf(KIV, reservation, isPast));
+    const { start_date, startTime } = reservation;
+    const isPast = humanDateToDateObj(KIV, start_date ?? "", startTime) < now;
+    split[isPast ? "past" : "future"].push(reservation);
   }
   split.future.reverse();
   return split;

@@ -53,7 +53,7 @@ export const loadAppointments =
       }
       return;
     }
-    app.reservations.reset(found.reservations);
+    app.reservations = found.list;
     dispatch(showAppointments(KIV, found.reservations));
     if (awaited && found.reservations.length > 0) KIV.trigger("patients:print", awaited);
   };

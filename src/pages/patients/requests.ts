@@ -1,14 +1,7 @@
-import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { fetchReservations } from "../../records/reservation-requests.ts";
 import type { PatientsApp } from "./module.ts";
-
-export interface AppointmentsAnswer {
-  answer: ResponseEnvelope;
-  reservations: ReservationFields[];
-}
 
 const filterText = ({ searchObject }: PatientsApp): string => JSON.stringify(searchObject);
 
@@ -17,7 +10,7 @@ export const isListKnown = (app: PatientsApp): boolean =>
   app.reservations.length > 0 && app.listFilter === filterText(app);
 
 /** Both consoles ask for a patient's appointments alike. Rejects after an exception, of which the person has heard. */
-export function fetchAppointments(KIV: Kiv, app: PatientsApp, query: ReservationQuery): Promise<AppointmentsAnswer> {
+export function fetchAppointments(KIV: Kiv, app: PatientsApp, query: ReservationQuery) {
   const filter = app.loadSearchObject({ ...query }).getFiltersToSearch(KIV);
   app.listFilter = filterText(app);
   return fetchReservations(KIV, { ...filter, ...(KIV.isAdminLoggedIn() && { exclude_relatives: 1 }) });

@@ -17,7 +17,7 @@ import { fetchReservationsIfNeeded } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
 const MINUTE = 60_000;
-const PORTION = 60;
+const PORTION = 30;
 
 /** The page stays open all day. */
 function useMinutes(): number {

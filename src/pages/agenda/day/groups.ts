@@ -1,10 +1,8 @@
+import { formatInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import {
-  getReservationStartDate,
-  isReservationActive,
-  isReservationCompleted,
-} from "../../../records/reservation-status.ts";
+import { isReservationActive, isReservationCompleted } from "../../../records/reservation-status.ts";
+import { startMinutes } from "./operations.ts";
 
 export interface DayGroup {
   date: string;
@@ -26,13 +24,19 @@ export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOw
   return [...groups].map(([date, reservations]) => ({ date, reservations }));
 }
 
-/** A visit may run late, and its patient is still the next one. */
-const LATE = 15 * 60_000;
+/** Minutes that a visit may run late, with its patient still the next one. */
+const LATE = 15;
 
-export const nextAppointment = (KIV: Kiv, items: readonly ReservationFields[], now: number) =>
-  items.find(
+/** The appointment that the doctor turns to now. Read on the clinic's clock, which counts for the whole list at once. */
+export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], now: number) {
+  const clock = toInstanceClock(KIV, new Date(now));
+  const today = formatInstanceDate(KIV, clock);
+  const minutes = clock.getHours() * 60 + clock.getMinutes();
+  return items.find(
     (one) =>
+      one.start_date === today &&
       isReservationActive(one) &&
       !isReservationCompleted(one) &&
-      getReservationStartDate(KIV, one).getTime() > now - LATE,
+      startMinutes(one) > minutes - LATE,
   );
+}

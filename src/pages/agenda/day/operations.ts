@@ -25,7 +25,7 @@ export function agendaRequest(KIV: Kiv, querystring: AgendaQuery): Record<string
   };
 }
 
-function startMinutes({ startTime }: ReservationFields): number {
+export function startMinutes({ startTime }: ReservationFields): number {
   const { hours, minutes } = readClockTime(startTime || "0:00");
   return hours * 60 + minutes;
 }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import type { Id } from "../../../core/envelope.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
@@ -102,19 +101,17 @@ function SearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
 function Rows() {
   const KIV = useKiv();
   const userid = useConsole((state) => state.global.userid);
-  const rawData = useConsole((state) => state.reservations.rawData);
   const cancelling = useCancelling();
-  const find = (resid: Id) => rawData.find((one) => one.resid === resid) ?? { resid };
   return (
     <div>
       <PatientAppointmentsPanel>
-        {(item) => (
+        {(item, reservation) => (
           <AppointmentRow
             item={item}
-            reservation={find(item.resid)}
+            reservation={reservation}
             namesPatient={!userid}
             onOpen={(resid) => KIV.trigger("patients:old_print", resid)}
-            onMove={(resid) => moveAppointment(KIV, userid ?? "", find(resid))}
+            onMove={() => moveAppointment(KIV, userid ?? "", reservation)}
             onCancel={cancelling.ask}
           />
         )}

@@ -104,16 +104,13 @@ function Appointments() {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
   const userid = useConsole((state) => state.global.userid) ?? "";
-  const rawData = useConsole((state) => state.reservations.rawData);
   const cancelling = useCancelling({ checksNotice: true });
   return (
     <div>
       <PatientAppointmentsPanel>
-        {({ resid, isReschedulable, isCancellable, isBookable, ...data }) => {
-          const act = (run: typeof moveAppointment | typeof bookAgainForPatient) => () => {
-            const found = rawData.find((one) => one.resid === resid);
-            if (found) void run(KIV, userid, found, card);
-          };
+        {({ resid, isReschedulable, isCancellable, isBookable, ...data }, reservation) => {
+          const act = (run: typeof moveAppointment | typeof bookAgainForPatient) => () =>
+            void run(KIV, userid, reservation, card);
           return (
             <UiReservationCard
               data={{

@@ -3,16 +3,17 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { AppointmentItem } from "../appointments.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { type AppointmentItem, appointmentItem } from "../appointments.ts";
 import { usePatientsApp } from "../context.ts";
 import { reloadAppointments } from "../operations.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
-const PORTION = 40;
+const PORTION = 20;
 
 interface AppointmentsPanelProps {
   /** Draws one appointment. */
-  children: (item: AppointmentItem, isPast: boolean) => ReactNode;
+  children: (item: AppointmentItem, reservation: ReservationFields) => ReactNode;
 }
 
 /** What is to come and what is past. The list stays while it is asked for anew. */
@@ -43,21 +44,29 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
     >
       {future.length + past.length === 0 && <UiText color="text_light">{t("Patient Has No Appointment")}</UiText>}
       {future.length > 0 && <h2 className="qv-patient-list__title">{t("Kiv To Come")}</h2>}
-      <Rows items={future}>{(item) => children(item, false)}</Rows>
+      <Rows reservations={future}>{children}</Rows>
       {past.length > 0 && <UiDivider>{t("Past")}</UiDivider>}
-      <Rows items={past}>{(item) => children(item, true)}</Rows>
+      <Rows reservations={past} isPast>
+        {children}
+      </Rows>
     </section>
   );
 }
 
-function Rows({ items, children }: { items: AppointmentItem[]; children: (item: AppointmentItem) => ReactNode }) {
-  const { drawn, isWhole, endRef } = usePortions(items, PORTION);
-  if (items.length === 0) return null;
+interface RowsProps extends AppointmentsPanelProps {
+  reservations: ReservationFields[];
+  isPast?: boolean;
+}
+
+function Rows({ reservations, isPast = false, children }: RowsProps) {
+  const KIV = useKiv();
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION);
+  if (reservations.length === 0) return null;
   return (
     <ul className="qv-patient-list__rows">
-      {drawn.map((item) => (
-        <li key={item.resid} id={String(item.resid)}>
-          {children(item)}
+      {drawn.map((reservation) => (
+        <li key={reservation.resid} id={String(reservation.resid)}>
+          {children(appointmentItem(KIV, reservation, isPast), reservation)}
         </li>
       ))}
       {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}

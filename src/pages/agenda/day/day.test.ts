@@ -1,0 +1,96 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { fakeKiv } from "../../../core/testing.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { agendaGuard } from "../guard.ts";
+import { groupByDay, nextAppointment } from "./groups.ts";
+import { agendaRequest, byStart, fetchReservationsIfNeeded, updateQueryStringWithParam } from "./operations.ts";
+import { createAgendaStore } from "./store.ts";
+
+const yes = () => true;
+const no = () => false;
+afterEach(() => void vi.useRealTimers());
+
+const clinic = (members: object = {}) =>
+  fakeKiv({
+    querystring: {},
+    localStorage: { get: () => undefined, set: vi.fn() },
+    navigate: vi.fn(),
+    isLoggedIn: yes,
+    isAdminLoggedIn: yes,
+    isResourceLoggedIn: yes,
+    isAdvancedResourceLoggedIn: no,
+    getLoggedUserId: () => "301",
+    getLoggedUserDataField: () => 1,
+    config: {
+      isPortalInstance: no,
+      getInstanceConfig: (name: string) => ({ dateFormat: "eu", timeFormat: 12, timeZone: "Europe/Rome" })[name],
+    },
+    ...members,
+  });
+
+const appointment = (resid: string, startTime: string, more: ReservationFields = {}): ReservationFields => ({
+  resid,
+  start_date: "15/06/2026",
+  start_date_timestamp: 1_781_481_600,
+  startTime,
+  is_pending: 0,
+  resourceid: "301",
+  ...more,
+});
+const ids = (list: readonly ReservationFields[]) => list.map(({ resid }) => resid).join(" ");
+
+test("a day is asked for without limit, and an operator's own bookings only", () => {
+  const doctor = agendaRequest(clinic(), { start_date: "15/06/2026" });
+  expect(doctor).toMatchObject({ start_date: "15/06/2026", userid: "", orderWay: "ASC", is_pending: [0, 1, 2, 5, 6] });
+  for (const name of ["futureRes", "pager_limit", "creatorid"]) expect(doctor).not.toHaveProperty(name);
+  expect(agendaRequest(clinic({ isResourceLoggedIn: no }), { userid: "42" })).toMatchObject({
+    userid: "42",
+    start_date: "",
+    creatorid: "301",
+  });
+});
+
+test("the day goes by its clock, and the next patient is the one who is due", () => {
+  const list = byStart([
+    appointment("tomorrow", "8:00 am", { start_date: "16/06/2026", start_date_timestamp: 1_781_568_000 }),
+    appointment("afternoon", "1:00 pm"),
+    appointment("noon", "12:00 pm"),
+    appointment("morning", "9:30 am"),
+    appointment("colleague", "9:00 am", { resourceid: "302" }),
+  ]);
+  expect(ids(list)).toBe("colleague morning noon afternoon tomorrow");
+  const next = (time: string) => nextAppointment(clinic(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid;
+  expect(["08:00", "09:20", "12:10", "13:20"].map(next)).toEqual(["colleague", "morning", "noon", undefined]);
+
+  const shown = (KIV: ReturnType<typeof clinic>, onlyOwn: boolean) =>
+    groupByDay(KIV, list, onlyOwn).map(({ reservations }) => ids(reservations));
+  expect(shown(clinic({ isAdvancedResourceLoggedIn: yes }), true)).toEqual(["morning noon afternoon", "tomorrow"]);
+  expect(shown(clinic(), true)[0]).toBe("colleague morning noon afternoon");
+});
+
+test("an answer that comes after the next day was asked for is dropped, and a failure is no empty day", async () => {
+  const answers: ((answer: object) => void)[] = [];
+  const fetch = () => new Promise((resolve) => answers.push(resolve));
+  let rows: ReservationFields[] = [];
+  const KIV = clinic({ request: () => ({ fetch, toJSON: () => rows }) });
+  const store = createAgendaStore(KIV, "start_date=15%2F06%2F2026");
+  const first = store.dispatch(fetchReservationsIfNeeded(KIV));
+  const second = store.dispatch(updateQueryStringWithParam(KIV, { start_date: "16/06/2026" }));
+  rows = [appointment("of the first day", "09:00")];
+  answers[0]?.({ result: "OK" });
+  await first;
+  expect(store.getState().reservations).toMatchObject({ isFetching: true, items: [] });
+  answers[1]?.({ result: "ERROR" });
+  await second;
+  expect(store.getState().reservations).toMatchObject({ isFetching: false, items: [], hasFailed: true });
+});
+
+test.each([
+  ["a visitor", { isLoggedIn: no }, ["login", null, { anchor: { page: "agenda", route: "agenda/7/summary" } }]],
+  ["a patient", { getLoggedUserDataField: () => undefined }, ["reservations"]],
+  ["a doctor", {}, undefined],
+])("lets in %s or leads elsewhere", (_, members, target) => {
+  const changePage = vi.fn();
+  expect(agendaGuard(clinic({ changePage, getCurrentRoute: () => "agenda/7/summary", ...members }))).toBe(!target);
+  expect(changePage.mock.calls).toEqual(target ? [target] : []);
+});

@@ -1,0 +1,170 @@
+import { afterEach, beforeEach, expect, it, test, vi } from "vitest";
+import { fakeKiv } from "../../core/testing.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import type { UserFields } from "../../records/user-fields.ts";
+import { history } from "../../screen/index.ts";
+import { appointmentItem, splitPatientAppointments } from "./appointments.ts";
+import { buildPatientCard } from "./card.ts";
+import { changedQuery } from "./classic/query.ts";
+import { patientsGuard } from "./guard.ts";
+import { register } from "./index.ts";
+
+const shown = vi.hoisted(() => vi.fn());
+vi.mock("./console/view.tsx", () => ({
+  showConsole: (_: unknown, __: unknown, userid: unknown) => shown("new", userid),
+}));
+vi.mock("./classic/view.tsx", () => ({
+  showClassicConsole: (_: unknown, __: unknown, query: unknown) => shown("old", query),
+}));
+vi.mock("./print/controller.ts", () => ({
+  showPrintPage: (_: unknown, __: unknown, { querystring, id }: Record<string, unknown>) =>
+    shown("print", querystring, id),
+}));
+vi.mock("../../staff/booked-for.tsx", () => ({ nameBookedPatient: () => {} }));
+
+const yes = () => true;
+const no = () => false;
+
+beforeEach(() => void vi.clearAllMocks());
+afterEach(() => {
+  history.stop();
+  vi.useRealTimers();
+});
+
+const enc = (text: string) => encodeURIComponent(text);
+
+it.each<[route: string, isNew: boolean, fixed: string | undefined, screen: unknown[], address?: string]>([
+  ["patients/user/42", false, undefined, ["old", "&userid=42"], `patients/query/${enc("&userid=42")}`],
+  ["patients", false, undefined, ["old", "&"], `patients/query/${enc("&")}`],
+  ["patients/query/&", false, "7", ["old", "&&userid=7"], `patients/query/${enc("&&userid=7")}`],
+  ["patients/user/42", true, undefined, ["new", "42"]],
+  ["patients/user/42", true, "7", ["new", "7"]],
+  [`patients/query/${enc("&userid=42")}`, true, undefined, ["new", null], "patients"],
+  ["patients/user/42/print/9", false, undefined, ["print", "&userid=42", "9"]],
+  [`patients/query/${enc("&userid=42")}/print/9`, true, undefined, ["print", "&userid=42", "9"]],
+])("%s (newer console: %s, patient of the page's address: %s) shows %j", (route, isNew, userid, screen, address) => {
+  const KIV = fakeKiv({
+    log: vi.fn(),
+    environment: "production",
+    querystring: { userid },
+    config: { getInstanceConfig: () => ({ patients: isNew ? 1 : 0 }) },
+    request: () => ({ reset: vi.fn() }),
+    navigate: (to: string, options: object) => history.navigate(to, options),
+    executeAction: (_: string, action: () => void) => action(),
+  });
+  register(KIV);
+  KIV.start();
+  history.start("");
+  history.forget();
+  shown.mockClear();
+  history.navigate(route, { trigger: true });
+  expect(shown.mock.calls).toEqual([screen]);
+  expect(history.fragment()).toBe(address ?? route);
+});
+
+it.each([
+  ["a doctor", { isBaseResourceLoggedIn: yes, isLoggedIn: yes }, ["agenda"]],
+  ["a visitor", {}, ["login", null, { anchor: { page: "patients", route: "patients/user/42/print/9" } }]],
+  ["a visitor who has just booked", { localStorage: { get: () => ({ resid: "9" }) } }, undefined],
+  ["an operator", { isLoggedIn: yes }, undefined],
+])("lets in %s or leads elsewhere", (_, members, target) => {
+  const changePage = vi.fn();
+  const KIV = fakeKiv({
+    changePage,
+    isLoggedIn: no,
+    isBaseResourceLoggedIn: no,
+    localStorage: { get: () => undefined },
+    getCurrentRoute: () => "patients/user/42/print/9",
+    ...members,
+  });
+  expect(patientsGuard(KIV)).toBe(!target);
+  expect(changePage.mock.calls).toEqual(target ? [target] : []);
+});
+
+const staff = (rights: Record<string, unknown> = {}, settings: Record<string, unknown> = {}, members: object = {}) =>
+  fakeKiv({
+    isResourceLoggedIn: no,
+    getLoggedUserDataField: (name: string) => rights[name],
+    config: {
+      get: () => ({ en: "English" }),
+      getInstanceConfig: (name: string) => settings[name],
+      isSearchWidgetEnabled: (name: string) => name !== "insurances",
+    },
+    ...members,
+  });
+
+const patient: UserFields = {
+  memberid: "42",
+  fname: "Anna",
+  phone: "1",
+  hometel: "2",
+  email: "a@b.example",
+  gender: "F",
+  social_gender: "X",
+  language: "en",
+  privacy: 1,
+  privacy_review: 0,
+  custom_1: "Dr. Who",
+  custom_2: "1",
+};
+const own = {
+  customsLoginConfigurations: {
+    custom_2: { enabled: 1, specific: "May call", properties: { type: 6 } },
+    custom_1: { enabled: "1", specific: "Family doctor", properties: { type: 1 } },
+    custom_0: { enabled: 1, specific: "Empty" },
+  },
+};
+
+test.each<[string, object, Record<string, unknown>, string]>([
+  [
+    "the front desk",
+    {},
+    own,
+    "Mobile=1 Home Telephone=2 Email=a@b.example Gender=Kiv Gender Female Language=English " +
+      "Kiv Card Privacy=Yes Privacy Promotions=Privacy Not Given Privacy Review=No May call=Yes Family doctor=Dr. Who",
+  ],
+  [
+    "a doctor who may not see telephone numbers",
+    { isResourceLoggedIn: yes },
+    {},
+    "Email=a@b.example Gender=Kiv Gender Female Language=English " +
+      "Kiv Card Privacy=Yes Privacy Promotions=Privacy Not Given Privacy Review=No",
+  ],
+])("the card shows %s what it may", (_, members, settings, expected) => {
+  const { infos } = buildPatientCard(staff({}, settings, members), patient);
+  const entries = infos.flatMap(({ values }) => values.map(({ title, value }) => `${title}=${value}`));
+  expect(entries.join(" ")).toBe(expected);
+});
+
+test("appointments are split by the clinic's clock, and offer what the operator and their state allow", () => {
+  vi.useFakeTimers({ now: new Date("2026-06-15T23:30:00Z") });
+  const settings = { dateFormat: "us", timeFormat: 24, timeZone: "America/Bogota" };
+  const rights = { is_operator_allowed_to_cancel_reservations: 1, is_operator_allowed_to_reschedule_reservations: 1 };
+  const at = (resid: string, startTime: string, more: ReservationFields = {}): ReservationFields => ({
+    resid,
+    start_date: "06/15/2026",
+    startTime,
+    is_pending: 0,
+    is_reschedulable: 1,
+    ...more,
+  });
+  // It is 18:30 there.
+  const list = [at("late", "20:00", { is_pending: 4 }), at("soon", "19:00"), at("over", "18:00"), at("first", "08:00")];
+  const offers = (KIV: ReturnType<typeof staff>) => {
+    const { future, past } = splitPatientAppointments(KIV, list);
+    const row = (isPast: boolean) => (one: ReservationFields) => {
+      const { resid, isReschedulable, isCancellable, isBookable } = appointmentItem(KIV, one, isPast);
+      return `${resid}:${isReschedulable ? "m" : ""}${isCancellable ? "c" : ""}${isBookable ? "b" : ""}`;
+    };
+    return [...future.map(row(false)), "|", ...past.map(row(true))].join(" ");
+  };
+  expect(offers(staff(rights, settings))).toBe("soon:mc late:b | over:b first:b");
+  expect(offers(staff({}, settings))).toBe("soon: late:b | over:b first:b");
+});
+
+test("the older console's address keeps what a change does not name", () => {
+  expect(changedQuery("&userid=7&pastRes=1&search=x", { userid: "42@clinic", pastRes: 0 })).toBe(
+    "&userid=42%40clinic&pastRes=0&search=x",
+  );
+  expect(changedQuery("&", { userid: 42, pastRes: 1 })).toBe("&userid=42&pastRes=1");
+});
