@@ -183,6 +183,9 @@ describe("nobody sees another person's papers", () => {
     await goTo(page, front, "dossier/user/1012/documents/9231");
     await waitForRoute(page, front.list);
     expect(await page.getByText("Knee").count()).toBe(0);
+    await goTo(page, front, `${anna}/documents/9231`);
+    await page.getByText("We could not find this document").waitFor();
+    await waitForRoute(page, front.list);
 
     await goTo(page, front, `${anna}/documents/9201`);
     await button(page, "Open").waitFor();

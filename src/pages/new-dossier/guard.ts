@@ -19,7 +19,8 @@ let isLeading = false;
 /** Whether the page that opens now takes the place of the one asked for, which "back" must not ask for again. */
 export const takesPlace = (): boolean => isLeading;
 
-function lead(show: () => void): false {
+/** Answers false, as a guard does that leads elsewhere. */
+export function lead(show: () => void): false {
   isLeading = true;
   show();
   isLeading = false;

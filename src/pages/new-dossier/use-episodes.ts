@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Episode } from "./episodes.ts";
+import { lead } from "./guard.ts";
 import { fetchEpisodes } from "./operations.ts";
 import { useDossier, useDossierDispatch } from "./store.ts";
 
@@ -53,7 +54,7 @@ export function useLeaveMissing(isMissing: boolean, message: "Episode Not Found"
   // biome-ignore lint/correctness/useExhaustiveDependencies: left once
   useEffect(() => {
     if (!isMissing) return;
-    KIV.trigger("new-dossier:show", userid);
+    lead(() => KIV.trigger("new-dossier:show", userid));
     KIV.execute("KIV:alert", { type: "danger", msg: t(message) });
   }, [isMissing]);
 }

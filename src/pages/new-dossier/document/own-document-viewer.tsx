@@ -4,6 +4,7 @@ import { DocumentViewer } from "../../../health-record/viewer/index.tsx";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { documentKind, documentName } from "../episode/headers.tsx";
 import { FetchFailure } from "../frame.tsx";
+import { lead } from "../guard.ts";
 import { useDossier } from "../store.ts";
 import { canBeRead } from "./states.ts";
 import { useDocument } from "./use-document.ts";
@@ -16,7 +17,7 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
   const isClosed = !!found && !canBeRead(KIV, found.document);
   // biome-ignore lint/correctness/useExhaustiveDependencies: left once
   useEffect(() => {
-    if (isClosed) goBack();
+    if (isClosed) lead(goBack);
   }, [isClosed]);
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!found || isClosed) return <UiSpinner />;
