@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
 import { getDossierAuth } from "../../../health-record/access.ts";
-import { confirmDossierOtp } from "../../../health-record/code.ts";
+import { confirmDossierOtp, isBiometricAvailable } from "../../../health-record/code.ts";
 import { BIOMETRICS_ACTIVE, BIOMETRICS_INACTIVE, BIOMETRICS_NOT_PASSED } from "../../../health-record/constants.ts";
 import { isBiometricRecognitionEnabled } from "../../../health-record/settings.ts";
 import {
@@ -59,6 +60,16 @@ export function DossierOtpPage({ forceOtp = false }: { forceOtp?: boolean }) {
   );
 }
 
+/** Once, where the clinic wants it and the phone can do it. */
+async function canOfferBiometrics(KIV: Kiv): Promise<boolean> {
+  const isUndecided = getDossierAuth(KIV).biometrics_active === BIOMETRICS_INACTIVE;
+  if (!isMobileApp() || !isBiometricRecognitionEnabled(KIV) || !isUndecided) return false;
+  return isBiometricAvailable(KIV).then(
+    () => true,
+    () => false,
+  );
+}
+
 function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
@@ -92,8 +103,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
       // Copied codes bring blanks along.
       await confirmDossierOtp(KIV, code.replace(/\s/g, ""), userid, forceOtp);
       KIV.execute("KIV:clearAlert");
-      const isUndecided = getDossierAuth(KIV).biometrics_active === BIOMETRICS_INACTIVE;
-      if (isMobileApp() && isBiometricRecognitionEnabled(KIV) && isUndecided) setIsOffering(true);
+      if (await canOfferBiometrics(KIV)) setIsOffering(true);
       else dispatch(followDossierAuth(KIV));
     } catch {
       // The person has been told, and may type again.
