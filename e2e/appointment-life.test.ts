@@ -56,7 +56,10 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   const second = await nextWeek(page);
   await times(page).first().click();
   await page.getByRole("dialog").getByRole("listitem").first().waitFor();
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
   await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
 
   await cancel(page);
@@ -88,7 +91,10 @@ test.each(sizes)(
       .getByText(`at ${timeOf(second)}?`)
       .waitFor();
     await expectNoBarriers(page);
-    await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+    await page
+      .getByRole("dialog")
+      .getByRole("button", { name: /^Move to/ })
+      .click();
     await page.getByText("Your appointment has been moved.").waitFor();
     await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
 
@@ -116,7 +122,10 @@ test("the browser's way back from a moved appointment moves it again, and books 
   await book(page);
   const move = async () => {
     await times(page).first().click();
-    await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+    await page
+      .getByRole("dialog")
+      .getByRole("button", { name: /^Move to/ })
+      .click();
     await page.waitForURL(/reservations\/.*print\/\d+/);
     await page.getByText("Your appointment has been moved.").waitFor();
   };
@@ -139,7 +148,10 @@ test("a session that ends during a move leads back to the move, and nothing is b
   await times(page).first().click();
   const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "PUT reservations", status: 200, answer }] });
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
   await page.route("**/reservations/7003?*", (route) => route.abort());
   await app.signIn(page);
   await hook(page, "page-problem").waitFor();
@@ -148,7 +160,10 @@ test("a session that ends during a move leads back to the move, and nothing is b
   await hook(page, "page-problem").getByRole("button").first().click();
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
   await times(page).first().click();
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
   await page.getByText("Your appointment has been moved.").waitFor();
 });
 

@@ -51,7 +51,10 @@ test.each(sizes)("on %s an unfinished search for several services bars no other 
   await goTo(page, appointment);
   await button(page, "Change date").click();
   await times(page).first().click();
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
   await page.getByText("Your appointment has been moved.").waitFor();
 
   await goTo(page, listOf(ELECTROCARDIOGRAM));

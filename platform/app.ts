@@ -6,6 +6,7 @@ import { compress } from "hono/compress";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
 import { isCentre } from "./demo/centres.ts";
+import { inItalian } from "./demo/italian.ts";
 import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
@@ -86,7 +87,8 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       envelope = error instanceof Refusal ? error.envelope : brokenStandIn(error);
       isMistake = !(error instanceof Refusal) || error.mistake;
     }
-    return record(context.json(envelope), envelope, isMistake);
+    const lang = context.req.query("lang");
+    return record(context.json(lang === "it" ? inItalian(envelope) : envelope), envelope, isMistake);
   };
 
   app.use("*", async (context, next) => {

@@ -51,7 +51,8 @@ export const newPerson = (id: string, fields: Record<string, unknown>): Person =
   privacy_modified: 0,
   blocked: false,
   country: "IT",
-  language: "en",
+  // Whoever has chosen none keeps the language in which the app was opened.
+  language: "",
   certified: 1,
   trustability: 10,
   privacy: 1,

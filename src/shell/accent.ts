@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { accentColor, readable, textOn, tint } from "../kit/theme/contrast.ts";
+import { accentColor, readable, textOn, tint, visible } from "../kit/theme/contrast.ts";
 
 const PAGE_BACKGROUND = "#f4f7f8";
 const DARK_TEXT = "#1f2d33";
@@ -10,9 +10,12 @@ export function applyAccent(KIV: Kiv): void {
   if (!accent) return;
   const { style } = document.documentElement;
   style.setProperty("--accent", accent);
-  style.setProperty("--accent-dark", readable(tint("#000000", 0.18, accent), PAGE_BACKGROUND));
+  const dark = readable(tint("#000000", 0.18, accent), PAGE_BACKGROUND);
+  const mark = visible(accent, PAGE_BACKGROUND);
+  style.setProperty("--accent-dark", dark);
+  style.setProperty("--accent-mark", mark);
   style.setProperty("--accent-soft", tint(accent, 0.09));
-  style.setProperty("--accent-line", tint(accent, 0.3));
-  style.setProperty("--focus", `0 0 0 3px ${tint(accent, 1)}59`);
+  style.setProperty("--accent-line", visible(tint(mark, 0.6), "#ffffff"));
+  style.setProperty("--focus", `0 0 0 3px ${mark}59`);
   style.setProperty("--accent-text", textOn(accent, DARK_TEXT));
 }

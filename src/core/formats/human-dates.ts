@@ -84,6 +84,12 @@ export function humanDateToDateObjYear(KIV: Kiv, date: string, time?: string | n
   return humanDateToDateObj(KIV, date, time, format).getFullYear();
 }
 
+const HALF_YEAR = 183 * 86_400_000;
+
+/** The year of a day that is far away; nothing for a near one, which nobody takes for another year's. */
+export const yearIfFar = (date: Date): number | "" =>
+  Math.abs(date.getTime() - Date.now()) < HALF_YEAR ? "" : date.getFullYear();
+
 export function humanDateLongFormat(
   KIV: Kiv,
   weekDay: string,
@@ -92,9 +98,19 @@ export function humanDateLongFormat(
   year: string | number,
 ): string {
   const [first] = dateStyle(KIV).order;
-  if (first === "m") return `${weekDay}, ${month} ${day}, ${year}`;
-  if (first === "Y") return `${year}, ${month} ${day}, ${weekDay}`;
-  return `${weekDay} ${day} ${month} ${year}`;
+  if (first === "m") return [`${weekDay}, ${month} ${day}`, year].filter(Boolean).join(", ");
+  if (first === "Y") return [year, `${month} ${day}`, weekDay].filter(Boolean).join(", ");
+  return [weekDay, day, month, year].filter(Boolean).join(" ");
+}
+
+/** "Wednesday 4 February", with the year only where it is needed. */
+export function formatNearDay(KIV: Kiv, text: string): string {
+  const date = humanDateToDateObj(KIV, text);
+  const [weekDay = "", month = ""] = [
+    getWeekDaysArrayFromSunday(KIV)[date.getDay()],
+    getMonthsArray(KIV)[date.getMonth()],
+  ];
+  return humanDateLongFormat(KIV, weekDay, date.getDate(), month, yearIfFar(date));
 }
 
 export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {

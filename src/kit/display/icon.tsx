@@ -21,7 +21,7 @@ interface UiIconProps {
 export function UiIcon({ name, color, size, rotate, e2eid }: UiIconProps) {
   if (typeof name === "string" && name !== "FastCheckin" && !Object.hasOwn(glyphs, name)) return <span />;
   // A clinic's accent may be too pale for a thin line on white.
-  const shade = color === "primary" ? "ink" : "color";
+  const shade = color === "primary" || color === "caribbean_green" ? "ink" : "color";
   const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${shade}-${color})` };
   return (
     <span className={classes("ui-icon", rotate && "ui-icon--rotating")} style={style} data-e2eid={e2eid}>

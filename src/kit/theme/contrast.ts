@@ -2,6 +2,8 @@ type Rgb = readonly [number, number, number];
 
 /** The contrast that normal text needs to be readable for people with weak sight. */
 const TEXT_CONTRAST = 4.5;
+/** What stars, switches and outlines need to be seen at all. */
+const SHAPE_CONTRAST = 3;
 
 function parse(color: string): Rgb {
   const digits = color.replace("#", "");
@@ -35,14 +37,17 @@ export const tint = (color: string, share: number, under = "#ffffff"): string =>
  * The colour itself where a text in it can be read on the background, otherwise its nearest readable shade. A clinic
  * chooses its accent for its logo, not for small print.
  */
-export function readable(color: string, background: string): string {
+export function readable(color: string, background: string, least = TEXT_CONTRAST): string {
   const end = contrast("#000000", background) >= contrast("#ffffff", background) ? "#000000" : "#ffffff";
   for (let share = 0; share < 1; share += 0.04) {
     const shade = share ? tint(end, share, color) : color;
-    if (contrast(shade, background) >= TEXT_CONTRAST) return shade;
+    if (contrast(shade, background) >= least) return shade;
   }
   return end;
 }
+
+/** The same for shapes, which keep more of the colour. */
+export const visible = (color: string, background: string): string => readable(color, background, SHAPE_CONTRAST);
 
 /** Text colour for a filled background: white where it can be read, otherwise a dark one. */
 export const textOn = (background: string, dark: string): string =>

@@ -1,4 +1,4 @@
-import { contrast, readable, textOn, tint } from "./contrast.ts";
+import { contrast, readable, textOn, tint, visible } from "./contrast.ts";
 import type { UiTheme } from "./theme.ts";
 
 export type CustomProperties = Record<`--${string}`, string>;
@@ -54,6 +54,9 @@ export function customProperties(theme: UiTheme): CustomProperties {
     ...table("dialog", { width: layout.dialogBaseWidth, padding: layout.dialogBasePadding }),
     ...table("layer", theme.layerIndex),
     ...table("image", theme.image.sizes),
+    // A shape in the accent, or the edge of a surface that is filled with it.
+    "--ui-mark-primary": visible(colors.primary, "#ffffff"),
+    "--ui-mark-link": visible(colors.link, "#ffffff"),
     "--ui-shadow": layout.baseBoxShadow,
     ...stateColors,
   };

@@ -32,5 +32,6 @@ test.each(["#00C3A5", "#ffe680", "#000000", "#ffffff", "#777777", "#ff0000"])(
     expect(contrast(sheet["--ui-ink-primary"] ?? "", "#ffffff")).toBeGreaterThanOrEqual(4.5);
     expect(contrast(sheet["--ui-ink-primary"] ?? "", sheet["--ui-tint-primary"] ?? "")).toBeGreaterThanOrEqual(4.5);
     expect(contrast(sheet["--ui-on-primary"] ?? "", primary)).toBeGreaterThanOrEqual(4.5);
+    expect(contrast(sheet["--ui-mark-primary"] ?? "", "#ffffff")).toBeGreaterThanOrEqual(3);
   },
 );

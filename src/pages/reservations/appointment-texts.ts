@@ -1,4 +1,4 @@
-import { humanDateLongFormat, humanDateToDateObjDate, humanDateToDateObjYear } from "../../core/formats/human-dates.ts";
+import { humanDateLongFormat, humanDateToDateObj, yearIfFar } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
@@ -8,9 +8,9 @@ import { empty } from "../../utilities/emptiness.ts";
 
 export function startText(KIV: Kiv, reservation: ReservationFields): string {
   const { start_date, start_date_day_abbr_week, start_date_month, startTime } = reservation;
-  const [day, year] = [humanDateToDateObjDate, humanDateToDateObjYear].map((part) => part(KIV, start_date ?? ""));
-  const date = humanDateLongFormat(KIV, start_date_day_abbr_week ?? "", day ?? "", start_date_month ?? "", year ?? "");
-  return `${date} - ${startTime}`;
+  const day = humanDateToDateObj(KIV, start_date ?? "");
+  const [weekDay, month] = [start_date_day_abbr_week ?? "", start_date_month ?? ""];
+  return `${humanDateLongFormat(KIV, weekDay, day.getDate(), month, yearIfFar(day))} - ${startTime}`;
 }
 
 export const activityTitle = ({ activity_web_title, activityTitle: title }: ReservationFields): string =>

@@ -20,6 +20,8 @@ export interface ReservationsState {
     /** The list holds just the appointment that was handed over, and shows it without a request. */
     notFetch: boolean;
   };
+  /** The appointment that was booked or moved just now. */
+  justChosen: Id | null;
   /** Whose appointments these are. */
   userid: Id | null;
   checkinConfigs: ByInstance<CheckinConfiguration>;
@@ -39,6 +41,7 @@ const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
   reservation: null,
   reservations: { requesting: true, fetchParams: {}, data: [], notFetch: false },
+  justChosen: null,
   userid: null,
   checkinConfigs: {},
   checkedInBanner: noBanner,
@@ -124,6 +127,7 @@ export function createReservationsStore(KIV: Kiv, userid?: Id, seed?: Seed): Res
     additionalData: { kiv_configurations: seed.kivConfigurations ?? {} },
     reservations: { requesting: false, fetchParams: {}, data: [seed.reservation], notFetch: true },
     checkinConfigs: seed.checkinConfigs ?? {},
+    justChosen: seed.reservation.resid ?? null,
   };
   return StoreFactory({ ...initialState, userid: userid ?? ownId ?? null, ...seeded }, slice.reducer);
 }

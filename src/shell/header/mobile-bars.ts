@@ -97,16 +97,20 @@ export class MobileBars extends View {
     if (this.isDestroyed) return;
     const { showBack, activePage } = this.store.getState();
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
+    // Without a menu below, whoever leaves a kiosk early still has to find the way out.
+    const canLeave = Boolean(this.KIV.isKioskKiv()) && this.KIV.isLoggedIn();
     const back = this.find(".js-back-bar");
-    if (back) redraw(back, hasWayBack ? backBar({ title: activePage.title }) : clinicBar(this.clinic()));
+    if (back)
+      redraw(back, hasWayBack ? backBar({ title: activePage.title, canLeave }) : clinicBar(this.clinic(canLeave)));
     this.updateBottomBar();
     this.sideMenu.update(this.el);
   }
 
   /** A page around the app says by itself whose it is. */
-  private clinic() {
+  private clinic(canLeave: boolean) {
     const { config } = this.KIV;
-    return { clinic: config.isInIFrame() ? "" : config.getInstanceConfig("title") };
+    const clinic = config.isInIFrame() ? "" : config.getInstanceConfig("title");
+    return { clinic, canLeave, isNeeded: clinic || canLeave };
   }
 
   private updateBottomBar(): void {
@@ -118,6 +122,7 @@ export class MobileBars extends View {
     const isHidden =
       this.store.getState().hideBottomBar ||
       (hasNoMenu && menus.bottomBar.length === 0) ||
+      KIV.isKioskKiv() ||
       KIV.isAuthModeEnabled() ||
       config.isOtuFirst(KIV) ||
       config.isOtuPost(KIV);

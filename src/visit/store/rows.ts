@@ -42,11 +42,17 @@ export function buildRows(KIV: Kiv, state: AvailabilitiesState, answers: readonl
     ? groupSolutionsByDate(KIV, slots, onlyScored)
     : groupAvailabilitiesByMergerKey(KIV, slots);
   return {
-    data,
+    data: isRescheduling(state) ? ownDoctorFirst(data, state.rescheduling.prevReservation.resourceid) : data,
     header: buildAvailabilitiesHeader(KIV, slots),
     start_date: firstSlot(slots)?.start_date,
     hasScores,
   };
+}
+
+/** Whoever moves a visit mostly wants to keep the doctor. */
+function ownDoctorFirst(rows: SlotRow[], resourceid: unknown): SlotRow[] {
+  const isOwn = (row: SlotRow) => "resourceid" in row && String(row.resourceid) === String(resourceid);
+  return [...rows.filter(isOwn), ...rows.filter((row) => !isOwn(row))];
 }
 
 const startOf = (slots: readonly Availability[]) => slots[0]?.start_datetime_timestamp ?? 0;

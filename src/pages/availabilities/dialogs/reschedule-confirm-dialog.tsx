@@ -1,9 +1,5 @@
-import {
-  getMonthsArray,
-  getWeekDaysArrayFromSunday,
-  humanDateLongFormat,
-  humanDateToDateObj,
-} from "../../../core/formats/human-dates.ts";
+import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -20,23 +16,25 @@ import {
 import { useMobileForm } from "../list/mobile-form.ts";
 import { Question } from "./question.tsx";
 
-function longDate(KIV: Kiv, text: string | null | undefined): string {
-  const date = humanDateToDateObj(KIV, text ?? "");
-  return humanDateLongFormat(
-    KIV,
-    getWeekDaysArrayFromSunday(KIV)[date.getDay()] ?? "",
-    date.getDate(),
-    getMonthsArray(KIV)[date.getMonth()] ?? "",
-    date.getFullYear(),
-  );
-}
-
 type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;
 
 function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
   if (empty(from) || empty(to)) return "";
-  const dates = [from, to].map(({ start_date }) => longDate(KIV, start_date));
+  const dates = [from, to].map(({ start_date }) => formatNearDay(KIV, start_date ?? ""));
   return t("Reschedule Confirm Change", [from.startTime, to.startTime, ...dates]);
+}
+
+/** The answers name what tells the two appointments apart: mostly the time. */
+function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
+  const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
+  const time = [from.startTime, to.startTime];
+  const others = [
+    [day(from.start_date), day(to.start_date)],
+    [from.name, to.resourceName],
+    [from.areaTitle, to.areaTitle],
+  ];
+  const [kept, moved] = [time, ...others].find(([before, after]) => before !== after) ?? time;
+  return { keep: t("Kiv Reschedule Keep", [kept]), move: t("Kiv Reschedule Move", [moved]) };
 }
 
 interface Detail {
@@ -72,14 +70,15 @@ export function RescheduleConfirmDialog() {
   const isMobile = useMobileForm();
   if (!rescheduling.confirmDialog) return null;
   const { loading } = rescheduling;
+  const { keep, move } = answerTexts(KIV, rescheduling);
   return (
     <Question
       label={t("Kiv Reschedule Button")}
       fullScreen={isMobile}
       status={loading && <SvgSpinner size="small" />}
       answers={[
-        { text: t("Callbacks Reason No"), onClick: () => !loading && close() },
-        { text: t("Yes"), onClick: () => !loading && void confirm(), isPrimary: true },
+        { text: keep, onClick: () => !loading && close() },
+        { text: move, onClick: () => !loading && void confirm(), isPrimary: true },
       ]}
     >
       {rescheduleMessage(KIV, rescheduling)}

@@ -1,7 +1,7 @@
 import "../../../kit/test-setup.ts";
 import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { Provider } from "react-redux";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { KivProvider } from "../../../kit/index.ts";
 import pagePhrases from "../../../phrases/availabilities/en.json";
 import phrases from "../../../phrases/en.json";
@@ -19,8 +19,12 @@ import { AvailabilitiesPage } from "./page.tsx";
 beforeEach(() => {
   extendPhrases({ ...phrases, ...pagePhrases });
   window.innerWidth = 1280;
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 1) });
 });
-afterEach(cleanup);
+afterEach(() => {
+  vi.useRealTimers();
+  cleanup();
+});
 
 type Page = ReturnType<typeof slotKiv>;
 
@@ -86,10 +90,10 @@ describe("on a phone", () => {
     await open({ slots: day(count) });
     expect(times()).toHaveLength(shown);
     if (count === shown) {
-      expect(screen.queryByRole("button", { name: "More" })).toBeNull();
+      expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
       return;
     }
-    press("More");
+    press("More times");
     expect(times()).toHaveLength(count);
     expect(document.activeElement?.textContent).toBe("11:00");
   });
@@ -103,7 +107,7 @@ describe("on a phone", () => {
     fireEvent.click(row.getByRole("button", { name: "Previous day" }));
     expect(requests).toHaveLength(0);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
-    row.getByText("Wednesday, 04 March 2026");
+    row.getByText("Wednesday 4 March");
     expect(times()).toEqual(["08:00", "09:00", "08:00"]);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     expect(next().query).toMatchObject({ start_date: "09/03/2026" });
@@ -151,14 +155,14 @@ describe("moving an appointment", () => {
       return;
     }
     expect(requests).toHaveLength(0);
-    screen.getByText("Move your appointment from Monday 2 March 2026 at 08:00 to Thursday 5 March 2026 at 09:00?");
+    screen.getByText("Move your appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
     expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual([
       "Dr. Elena Marchetti",
       "Porta Nuova, VeronaOther place",
     ]);
-    press("Yes");
-    press("No");
-    press("Yes");
+    press("Move to 09:00");
+    press("Keep 08:00");
+    press("Move to 09:00");
     expect(next()).toMatchObject({ path: "reservations/77" });
     expect(requests).toHaveLength(0);
   });

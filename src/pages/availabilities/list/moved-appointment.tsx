@@ -1,4 +1,4 @@
-import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
@@ -10,7 +10,7 @@ export function MovedAppointment() {
     (state) => state.rescheduling.prevReservation,
   );
   if (!start_date) return null;
-  const day = formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, start_date));
+  const day = formatNearDay(KIV, start_date);
   return (
     <section className="qv-moved">
       <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>

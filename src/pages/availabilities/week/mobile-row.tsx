@@ -1,5 +1,6 @@
 import { memo, useState } from "react";
-import { UiIcon } from "../../../kit/index.ts";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
@@ -24,6 +25,7 @@ const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
 
 /** One day at a time; beyond the last one lies the next week. */
 function MobileDayPager({ days }: { days: WeekRow["days"] }) {
+  const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
   const goOnAWeek = useStoreAction(nextWeek);
@@ -58,7 +60,7 @@ function MobileDayPager({ days }: { days: WeekRow["days"] }) {
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
         <div className="qv-day-pager__day" aria-live="polite">
-          {day.dateFull}
+          {formatNearDay(KIV, day.start_date ?? "")}
         </div>
         <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={goOn}>
           <UiIcon name="ChevronRightSolid" size="medium" />

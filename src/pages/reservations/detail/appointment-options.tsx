@@ -2,13 +2,18 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiDivider, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isReservationCancelled, isReservationStartPast } from "../../../records/reservation-status.ts";
+import {
+  isReservationCancelled,
+  isReservationStartPast,
+  ReservationConfirmability,
+} from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { cancel } from "../actions/cancel.ts";
 import { appointmentActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
+import { useReservations } from "../store.ts";
 
 const isComing = (KIV: Kiv, reservation: ReservationFields) =>
   !isReservationCancelled(reservation) && !isReservationStartPast(KIV, reservation);
@@ -16,10 +21,17 @@ const isComing = (KIV: Kiv, reservation: ReservationFields) =>
 const offered = (KIV: Kiv, reservation: ReservationFields, place: AppointmentAction["place"]) =>
   appointmentActions.filter((action) => action.place === place && action.isShown(KIV, reservation));
 
-/** The clinic has its part done; this is what it still hopes to hear. */
-export const Attendance = ({ reservation }: { reservation: ReservationFields }) =>
-  isComing(useKiv(), reservation) &&
-  empty(reservation.checked_in) && <ActionList place="attendance" reservation={reservation} />;
+/** Only when the clinic hopes to hear it: not days before, and not from somebody who chose the time a moment ago. */
+export function Attendance({ reservation }: { reservation: ReservationFields }) {
+  const KIV = useKiv();
+  const justChosen = useReservations((state) => state.justChosen);
+  const isDue =
+    isComing(KIV, reservation) &&
+    empty(reservation.checked_in) &&
+    Number(reservation.is_confirmable) === ReservationConfirmability.confirmable &&
+    reservation.resid !== justChosen;
+  return isDue && <ActionList place="attendance" reservation={reservation} />;
+}
 
 /** The clinic's own pages about the appointment. */
 export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
@@ -50,7 +62,7 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
   );
 }
 
-/** What a patient can still change about a coming appointment, and what not. It stands last, out of a hurried thumb's way. */
+/** What a patient can still change about a coming appointment, and what not. */
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   if (!isComing(KIV, reservation)) return null;
@@ -60,14 +72,14 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
     <section className="qv-appointment__options">
       <UiDivider />
       <h2 className="qv-appointment__heading">{t("Kiv Appointment Options Title")}</h2>
-      <UiText size="medium" color="text_light">
-        {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
-      </UiText>
       {changes.length > 0 && (
         <div className="qv-appointment__changes">
           <ActionList place="changes" reservation={reservation} />
         </div>
       )}
+      <UiText size="medium" color="text_light">
+        {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
+      </UiText>
       {canOnlyMove && (
         <UiText size="medium" color="text_light">
           {t("Kiv Appointment Options Cannot Cancel")}

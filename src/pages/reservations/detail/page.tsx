@@ -10,6 +10,7 @@ import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
+import { checkinConfiguration, checkinMoment } from "../check-in/display.ts";
 import { useReturns } from "../check-in/returns.ts";
 import { CheckedInBanner, FastCheckinSection } from "../check-in/section.tsx";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
@@ -70,6 +71,9 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
   const KIV = useKiv();
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
+  const configurations = useReservations((state) => state.checkinConfigs);
+  const configuration = checkinConfiguration(KIV, reservation, configurations);
+  const isArriving = checkinMoment(KIV, reservation, configuration) === "open";
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
   return (
@@ -85,16 +89,27 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
-              <FastCheckinSection reservation={reservation} returns={returns} />
+              {isArriving ? (
+                <FastCheckinSection reservation={reservation} returns={returns} />
+              ) : (
+                <Attendance reservation={reservation} />
+              )}
+              <AppointmentOptions reservation={reservation} />
+              <div className="qv-appointment__header-actions">
+                <ActionList place="header" reservation={reservation} />
+              </div>
+              {isArriving ? (
+                <Attendance reservation={reservation} />
+              ) : (
+                <FastCheckinSection reservation={reservation} returns={returns} />
+              )}
               <PriceBlock reservation={reservation} />
-              <Attendance reservation={reservation} />
               <InformationBlock reservation={reservation} />
               <PlaceBlock reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
               <Notes reservation={reservation} />
               <CustomLinks reservation={reservation} />
               <ReceiptBlock reservation={reservation} />
-              <AppointmentOptions reservation={reservation} />
             </div>
           </UiPrintFrame>
           <AppPromotion />

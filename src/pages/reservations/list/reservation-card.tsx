@@ -41,15 +41,15 @@ interface ReservationCardProps {
 export function ReservationCard({ reservation, isCancel }: ReservationCardProps) {
   const KIV = useKiv();
   const userid = useReservations((state) => state.userid);
-  const { resid, typologyTitle, fname } = reservation;
+  const { resid, fname } = reservation;
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const isEmbedded = KIV.isFromKEZ111();
   const price = priceText(KIV, reservation);
+  const place = empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation);
   const lines = [
-    resourceName(KIV, reservation),
-    insuranceTitle(KIV, reservation),
-    empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation),
-  ].filter(Boolean);
+    [resourceName(KIV, reservation), place],
+    [insuranceTitle(KIV, reservation), price],
+  ].map((parts) => parts.filter(Boolean).join(" · "));
   const open = () => {
     KIV.execute("KIV:clearAlert");
     KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined);
@@ -70,20 +70,10 @@ export function ReservationCard({ reservation, isCancel }: ReservationCardProps)
               {startText(KIV, reservation)}
             </button>
           </h3>
-          {lines.map((line) => (
-            <div key={line}>{line}</div>
-          ))}
+          {!isEmbedded && <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>}
+          {lines.map((line) => line && <div key={line}>{line}</div>)}
         </div>
         <UiIcon name="ChevronRightSolid" color="auro_metal_saurus" />
-      </div>
-      <div className="qv-appointment-card__information">
-        {!isEmbedded && (
-          <div>
-            <div>{typologyTitle}</div>
-            <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>
-          </div>
-        )}
-        {price && <div className="qv-appointment-card__price">{price}</div>}
       </div>
       <BookAgainButton reservation={reservation} />
     </article>
