@@ -61,6 +61,17 @@ test.each(sizes)(
   },
 );
 
+test("in large letters, whoever leaves a kiosk early finds the way out", async () => {
+  const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
+  await page.addStyleTag({ content: "html { font-size: 24px }" });
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-book-btn").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Sign out" }).click();
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+});
+
 test("on a kiosk a payment at the provider's page ends with thanks too", async () => {
   const page = await run.open(
     `?kiosk=7#availabilities/query/${encodeQuery("activityid=906&activityTitle=Posture analysis&insuranceid=1")}`,

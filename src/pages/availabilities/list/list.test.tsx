@@ -168,6 +168,15 @@ describe("moving an appointment", () => {
   });
 });
 
+test("whoever moves a visit sees its own doctor first", async () => {
+  const page = slotKiv();
+  page.KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "02/03/2026", resourceid: "8" });
+  const slots = ["7", "8", "9"].flatMap((id) => day(1, "2026-03-05", { resourceid: id, resourceName: `Doctor ${id}` }));
+  await open({ slots, query: { activityid: "12", reservationid: "77" }, page });
+  const names = screen.getAllByText(/^Doctor \d$/).map(({ textContent }) => textContent);
+  expect(names).toEqual(["Doctor 8", "Doctor 7", "Doctor 9"]);
+});
+
 describe("without free times", () => {
   test.each([
     ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "with your insurance"],

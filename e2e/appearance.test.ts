@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { demoPassword } from "../platform/demo/people.ts";
+import { contrast } from "../src/kit/theme/contrast.ts";
+import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+test("a patient finds and books in Italian, and sees every control of a clinic with a pale colour", async () => {
+  app.platform.control({ settings: { kiv_buttonBckgnd: "fff3a0" } });
+  const page = await app.open("?lang=it#availabilities/query/activityid%3D102", phone);
+  const time = hook(page, "availabilities-slot-btn").first();
+  await time.waitFor();
+  await page.getByText("mercoledì 4 febbraio", { exact: true }).waitFor();
+  await page.getByRole("button", { name: "Altri orari" }).first().waitFor();
+  const colors = await time.evaluate((button) => getComputedStyle(button).borderTopColor.match(/\d+/g) ?? []);
+  const outline = `#${colors.map((part) => Number(part).toString(16).padStart(2, "0")).join("")}`;
+  expect(contrast(outline, "#ffffff")).toBeGreaterThanOrEqual(3);
+  await expectNoBarriers(page);
+
+  await time.click();
+  const form = page.getByRole("main");
+  await form.getByRole("textbox").first().fill("patient@demo.example");
+  await form.locator("input[type=password]").fill(demoPassword);
+  await form.locator("input[type=password]").press("Enter");
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Il Suo appuntamento è prenotato.").waitFor();
+  await page.getByRole("heading", { name: "mer 4 febbraio - 14:00" }).waitFor();
+  // Who has chosen the time a moment ago is not asked about it, and can still change it without scrolling.
+  expect(await page.getByRole("button", { name: "Confermo che verrò" }).count()).toBe(0);
+  const { y = 0, height = 0 } = (await hook(page, "reservation-cancel").boundingBox()) ?? {};
+  expect(y + height).toBeLessThanOrEqual(phone.height);
+  await expectNoBarriers(page);
+});
