@@ -4,12 +4,23 @@ import { chunks } from "./build/chunks.ts";
 import { compressedFiles } from "./build/compressed-files.ts";
 import { earlyPageCode } from "./build/early-page-code.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
+import { leanRecords } from "./build/lean-records.ts";
 import { oldestBrowsers, withoutLookbehind } from "./build/oldest-browsers.ts";
 import { scriptPolicy } from "./build/script-policy.ts";
+import { singleIcons } from "./build/single-icons.ts";
 
 export default defineConfig({
   base: "/kiv/",
-  plugins: [handlebarsTemplates(), withoutLookbehind(), react(), earlyPageCode(), compressedFiles(), scriptPolicy()],
+  plugins: [
+    handlebarsTemplates(),
+    leanRecords(),
+    singleIcons(),
+    withoutLookbehind(),
+    react(),
+    earlyPageCode(),
+    compressedFiles(),
+    scriptPolicy(),
+  ],
   build: {
     target: Object.entries(oldestBrowsers).map(([name, version]) => `${name}${version}`),
     sourcemap: false,

@@ -28,5 +28,8 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     importedBy("shell/frame.ts", "frame", 2),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     { name: "kit", test: /\/src\/kit\/.+\.tsx$/, minShareCount: 8, priority: 1 },
+    { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 1 },
+    // Small, and wanted by many: one file for those that no single page has for itself.
+    { name: "icons", test: /^\0icon:/, minShareCount: 2, priority: 1 },
   ],
 };

@@ -1,7 +1,7 @@
 import { createBridge } from "../bridge/bridge.ts";
 import type { Utilities } from "../services/index.ts";
 import { accessorMembers } from "./accessors.ts";
-import { checkinMembers } from "./device/checkin-banner.ts";
+import { checkinMembers } from "./device/checkin.ts";
 import { deviceModule, ratingMembers } from "./device/device.ts";
 import { guardKiosk } from "./device/kiosk.ts";
 import { createApplication, type Kiv } from "./kiv.ts";

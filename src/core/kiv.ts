@@ -7,7 +7,7 @@ import type { TemplateModule } from "../shell/page-helpers.ts";
 import type { AccessorMembers } from "./accessors.ts";
 import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
-import type { CheckinMembers } from "./device/checkin-banner.ts";
+import type { CheckinMembers } from "./device/checkin.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";

@@ -1,3 +1,4 @@
+import "./dialogs/index.ts";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { loadRightTemplate } from "../screen/index.ts";
 import { type AlertViewOptions, commonViews } from "./common-views.ts";

@@ -11,7 +11,6 @@ import "./common/banner-mobile.hbs";
 import "./common/dialog.hbs";
 import "./common/loading.hbs";
 import "./common/native_dialog.hbs";
-import "./dialogs/index.ts";
 import "./icons.ts";
 
 export interface AlertViewOptions {

@@ -2,27 +2,9 @@ import { t } from "../../phrases/translator.ts";
 import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { lateRequestsArrive, pause } from "../../utilities/pending.ts";
-import { type Flag, type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
+import { itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { NO_ANSWER } from "../requests/requests.ts";
-
-export interface CheckinData {
-  checkin_code?: string | null;
-  /** The same, for platforms that know it by the older name. */
-  checkinCode?: string | null;
-  resid: Id;
-  resourceName?: string | null;
-  checkin_info?: unknown;
-}
-
-export type CheckinAnswer = ResponseEnvelope & { checkin_info?: unknown };
-
-export interface CheckinMembers {
-  /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
-  callCheckin(data: CheckinData): Promise<ResponseEnvelope | undefined>;
-}
+import type { CheckinData } from "./checkin.ts";
 
 interface CheckinReservation extends CheckinData {
   latitude?: number | string | null;
@@ -37,7 +19,6 @@ interface CheckinOffer {
 }
 
 const RADIUS_KM = 0.25;
-const DEMO_MS = 1000;
 
 /** The first appointment whose place the patient stands at. */
 export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
@@ -125,52 +106,5 @@ export const checkinBanner = (KIV: Kiv) => ({
     const reservation = nearReservation(offer);
     if (reservation) setTimeout(() => KIV.execute("KIV:dialog:show", new CheckinDialog(KIV, reservation)));
     return true;
-  },
-});
-
-interface CheckedIn {
-  checked_in?: Flag;
-  checkin_info?: unknown;
-}
-
-/** A patient whom the clinic expects inside must not be told to try again: the answer alone may have got lost. */
-async function earlierCheckin(KIV: Kiv, resid: Id, answer: ResponseEnvelope): Promise<CheckinAnswer | undefined> {
-  const look = async (): Promise<CheckinAnswer | undefined> => {
-    const found = await KIV.ajaxRest<CheckedIn & { results?: CheckedIn }>({
-      searchPath: `reservations/${pathSegment(resid)}`,
-      ajax: { options: { method: "GET", nocache: 1 } },
-      background: true,
-    }).catch(() => undefined);
-    const { checked_in, checkin_info } = found?.return?.results ?? found?.return ?? {};
-    return empty(checked_in) ? undefined : { result: "OK", checkin_info };
-  };
-  const found = await look();
-  if (found || answer.exception !== NO_ANSWER) return found;
-  // The request may still be on its way.
-  await lateRequestsArrive();
-  return look();
-}
-
-export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
-  async callCheckin(data) {
-    if (!empty(KIV.querystring.checkin_demo)) {
-      await pause(DEMO_MS);
-      return undefined;
-    }
-    try {
-      const answer = await KIV.ajaxRest({
-        searchPath: "checkin",
-        ajax: { options: { method: "POST" }, data: { ...data } },
-        preventThrowException: true,
-        handlesNoAnswer: true,
-      });
-      const outcome = answer.result === "OK" ? answer : await earlierCheckin(KIV, data.resid, answer);
-      if (!outcome) throw answer;
-      KIV.clearResponseCacheItemsByJsonFn("reservations");
-      return outcome;
-    } catch (failure) {
-      KIV.log(failure);
-      throw failure;
-    }
   },
 });

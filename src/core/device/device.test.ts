@@ -3,7 +3,8 @@ import { StorageModel } from "../session/storage.ts";
 import { backgroundModule } from "../start/background.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
-import { checkinMembers, nearReservation } from "./checkin-banner.ts";
+import { checkinMembers } from "./checkin.ts";
+import { nearReservation } from "./checkin-banner.ts";
 import { deviceModule, pushTarget, ratingMembers } from "./device.ts";
 
 beforeEach(() => {

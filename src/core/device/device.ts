@@ -8,7 +8,6 @@ import { reloadPage } from "../navigation/leave-page.ts";
 import type { ContactArea } from "../page/contact-panel.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reportAppEvent } from "./app-rating.ts";
-import { checkinBanner } from "./checkin-banner.ts";
 import { disconnectAlertInformation } from "./offline-dialog.ts";
 
 export { type RatingMembers, ratingMembers } from "./app-rating.ts";
@@ -144,8 +143,12 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     async initCheckinBanner() {
       const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
       if (empty(KIV.config.getInstanceConfig("doMobileCheckInByLocation")) || !isPatient) return;
-      const banner = checkinBanner(KIV);
       try {
+        const [{ checkinBanner }] = await Promise.all([
+          import("./checkin-banner.ts"),
+          import("../../shell/dialogs/index.ts"),
+        ]);
+        const banner = checkinBanner(KIV);
         banner.run(await banner.init());
       } catch (failure) {
         // An offer that nobody asked for: when it cannot be made, the patient is not troubled with it.

@@ -1,3 +1,4 @@
+import "../../shell/dialogs/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { isDossierAccessValid, recordOwner } from "../../health-record/access.ts";

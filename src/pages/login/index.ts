@@ -1,9 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
-import { showContactCode } from "./contact-code/view.ts";
 import { loginGuard } from "./login-guard.ts";
-import { showSecondEmail } from "./second-email/view.ts";
 import { type SignInParameters, signInController } from "./sign-in/controller.ts";
 import { handleSSOPostRedirection, readSsoRoute, type SsoParameters } from "./sso-post.ts";
 
@@ -50,7 +48,15 @@ export function register(KIV: Kiv): void {
   const login = (parameters?: SignInParameters) => run(signIn.login, parameters);
   const loginForced = (parameters?: SignInParameters) => run(signIn.login, { ...parameters, forced: true });
   const forgotPassword = (parameters?: { username?: string }) => run(passwordRecovery, parameters ?? {});
-  const validationCode = () => run(() => showContactCode(KIV), undefined);
+  const contactCode = late(
+    () => import("./contact-code/view.ts"),
+    ({ showContactCode }, _: undefined) => showContactCode(KIV),
+  );
+  const validationCode = () => run(contactCode, undefined);
+  const secondEmail = late(
+    () => import("./second-email/view.ts"),
+    ({ showSecondEmail }, token: string) => showSecondEmail(KIV, token),
+  );
 
   KIV.addInitializer(() =>
     addRoutes({
@@ -60,8 +66,7 @@ export function register(KIV: Kiv): void {
       "login/forgot": () => forgotPassword(),
       "login/forgot/username/:username": (username) => forgotPassword({ username: username ?? undefined }),
       "login/vcode": () => validationCode(),
-      "login/email-validation-code/:token": (token) =>
-        run(({ token }) => showSecondEmail(KIV, token), { token: token ?? "" }),
+      "login/email-validation-code/:token": (token) => run(secondEmail, token ?? ""),
       "login/otp": () => run(loginCode, undefined),
       "login/spidFromApp/url/:url/params/:params": (url, params) => {
         const redirection = readSsoRoute(url ?? null, params ?? null);

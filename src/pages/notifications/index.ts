@@ -1,3 +1,4 @@
+import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerMessageRecords } from "../../records/message-records.ts";
 import { addRoutes } from "../../screen/index.ts";

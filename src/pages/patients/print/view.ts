@@ -1,6 +1,6 @@
 import { faArrowLeft, faChevronDown, faChevronRight, faChevronUp, faQrcode } from "@fortawesome/free-solid-svg-icons";
 import { staticMapAddress } from "../../../core/config/maps-script.ts";
-import type { CheckinAnswer } from "../../../core/device/checkin-banner.ts";
+import type { CheckinAnswer } from "../../../core/device/checkin.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";

@@ -1,3 +1,4 @@
+import "../../../shell/dialogs/index.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
