@@ -145,3 +145,23 @@ test("an insurance that takes requests gets one for each of several services", a
   await page.waitForURL(/#search/);
   expect(requests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
 });
+
+test("whoever registers by an identity provider on the way finds the chosen time again", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await app.open(listOf(FOLLOW_UP));
+  const first = await times(page).first().getAttribute("value");
+  await page.getByRole("button", { name: "Next week" }).first().click();
+  await expect.poll(() => times(page).first().getAttribute("value")).not.toBe(first);
+  const chosen = await times(page).first().getAttribute("value");
+  await times(page).first().click();
+  await page.getByRole("button", { name: "Sign in with SPID" }).click();
+  await page.getByRole("button", { name: "demo-identity" }).click();
+  await page.getByRole("button", { name: "Go on as somebody new" }).click();
+  await page.getByLabel("Mobile number").fill("+393205557799");
+  await page.getByLabel("E-mail address").fill("sara.zanetti@demo.example");
+  await hook(page, "privacy-checkbox").check();
+  await hook(page, "profile-register-button").click();
+  await page.waitForURL((url) => url.hash.endsWith(`/summary/${chosen}`));
+  await bookButton(page).waitFor();
+});

@@ -81,6 +81,10 @@ function ownPart(KIV: Kiv, stored: Owned): unknown {
   return isOthers ? undefined : stored.value;
 }
 
+/** While nobody is signed in, the visit goes on being that of the person whose session has ended. */
+const ownerOf = (KIV: Kiv, part: keyof Visit): Id | undefined =>
+  KIV.getLoggedUserId() ?? KIV.localStorage.get<Owned>(places[part])?.ownerid;
+
 export function readVisit<Part extends keyof Visit>(KIV: Kiv, part: Part): Visit[Part] | undefined {
   const stored = KIV.localStorage.get(places[part]) ?? undefined;
   const value = stored && owned.includes(part) ? ownPart(KIV, stored as Owned) : stored;
@@ -89,11 +93,10 @@ export function readVisit<Part extends keyof Visit>(KIV: Kiv, part: Part): Visit
 
 /** Replaces the named parts; one that is nothing is forgotten. */
 export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Part] | undefined }): void {
-  const ownerid = KIV.getLoggedUserId();
   for (const [name, value] of Object.entries(change)) {
     const part = name as keyof Visit;
     if (value === undefined) KIV.localStorage.unset(places[part]);
-    else KIV.localStorage.set(places[part], owned.includes(part) ? { ownerid, value } : value);
+    else KIV.localStorage.set(places[part], owned.includes(part) ? { ownerid: ownerOf(KIV, part), value } : value);
     if (value !== undefined && typed.includes(part)) KIV.setLocalStorageDisposable(places[part]);
   }
 }

@@ -8,7 +8,7 @@ import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-quer
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
-import { followAddress } from "../../visit/visit.ts";
+import { changeVisit, followAddress } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
@@ -150,5 +150,5 @@ export function register(KIV: Kiv): void {
   KIV.on("availabilities:summary", openSummary);
   KIV.on("availabilities:multiple:summary", openSummary);
   KIV.on("availabilities:kiosk", () => KIV.navigate("availabilities/kiosk", { trigger: true }));
-  KIV.on("search:multiple:reservationsInserted", () => void KIV.localStorage.unset("searchObjects"));
+  KIV.on("search:multiple:reservationsInserted", () => changeVisit(KIV, { several: undefined }));
 }

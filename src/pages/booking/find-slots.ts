@@ -9,18 +9,15 @@ import {
   rememberTime,
   setMultipleData,
 } from "../../visit/store/index.ts";
+import { changeVisit } from "../../visit/visit.ts";
 
-/** What a sign-in or the profile was told of the booking. */
-const HAND_OFF = [
-  "last_availabilities_searched",
-  "last_availabilities_additional_parameters",
-  "last_availability_selected",
-  "last_availability_searchObject",
-];
+/** What a sign-in was told of the booking. */
+const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"];
 
 /** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
   KIV.localStorage.unset(...HAND_OFF);
+  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
   const known = chosenEntry(store.getState(), id);
   if (known) rememberTime(KIV, store.getState(), id);
   const recalled = known ? undefined : recallTime(KIV, id);

@@ -3,6 +3,7 @@ import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -18,7 +19,7 @@ export type Restart = (query?: string, keepsRunning?: boolean, dropsList?: boole
 
 export function dropSearchList(KIV: Kiv): void {
   KIV.searchObjects = new SearchObjectList();
-  KIV.localStorage.unset("searchObjects");
+  changeVisit(KIV, { several: undefined });
 }
 
 /** Several appointments that are searched, and booked, together. */
@@ -42,7 +43,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   KIV.on("search:multiple:add", add);
   // A reload ends the page without ado; what has been put together is there again afterwards.
   window.addEventListener("pagehide", () => {
-    if (KIV.searchObjects?.length) KIV.localStorage.set("searchObjects", KIV.searchObjects.toJSON());
+    if (KIV.searchObjects?.length) changeVisit(KIV, { several: KIV.searchObjects.toJSON() });
   });
   // Signing out may end the page, too, and the next person must not find this one's treatments.
   KIV.vent.on("session:reset", () => {
@@ -69,11 +70,11 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     if (isMultiple && search && !realEmpty(search.get("activityid"))) add(search, true);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {
-      KIV.localStorage.set("searchObjects", searchObjects.toJSON());
+      changeVisit(KIV, { several: searchObjects.toJSON() });
       KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
       return;
     }
-    if (KIV.localStorage.has("searchObjects")) dropSearchList(KIV);
+    if (readVisit(KIV, "several")) dropSearchList(KIV);
     const query = (KIV.getCurrentRoute() ?? "").replace(/^search\/(activity|area|resource)\//, "");
     KIV.changePage("availabilities", query);
   });

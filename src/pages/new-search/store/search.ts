@@ -6,7 +6,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
-import { followAsWish } from "../../../visit/visit.ts";
+import { changeVisit, followAsWish } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
@@ -88,7 +88,7 @@ const fixedByRoute = ["userid", "prescription_code", "user_idnumber", "cache_gro
 /** A new search, as the route describes it. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   forgetLastSearch(KIV);
-  KIV.localStorage.unset("searchObjects");
+  changeVisit(KIV, { several: undefined });
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
   const [query, forced] = [followAsWish(KIV, readQuery(querystring)), readQuery(forceQuerystring)];
