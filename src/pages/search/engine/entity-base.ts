@@ -98,7 +98,17 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     this.initWidget();
   }
 
+  /** The patient's own answer, in words, when the list no longer has it. */
+  private missedAnswer(): string {
+    const [id, title] = this.targetFilters as (keyof VisitFields)[];
+    const own = (this.question && readVisit(this.KIV, "answers")?.[this.question]?.own) ?? {};
+    const wanted = id && [own[id]].flat()[0];
+    const isListed = this.collection.some((item) => same(item.get(id as string), wanted));
+    return title && !realEmpty(wanted) && !isListed ? String(own[title] ?? "") : "";
+  }
+
   protected showFilled(): void {
+    this.view.missed = this.missedAnswer();
     this.redraw();
     if (this.hadFocus) this.view.focus();
     this.hadFocus = false;
