@@ -37,6 +37,12 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
   const box = useRef<HTMLDivElement>(null);
   const id = useId();
   const [active, setActive] = useState(-1);
+  const [drawn, setDrawn] = useState(rows);
+  // With the new list itself: a key that is pressed as soon as it is seen moves in it.
+  if (drawn !== rows) {
+    setDrawn(rows);
+    setActive(-1);
+  }
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => box.current,
@@ -48,7 +54,6 @@ export function EntryList({ rows, label, onPress, field }: EntryListProps) {
 
   // A new list begins at its answer, or at its top.
   useEffect(() => {
-    setActive(-1);
     const chosen = Math.max(
       rows.findIndex(({ isChosen }) => isChosen),
       0,
