@@ -116,8 +116,10 @@ test.each(skins)("in the %s console a late answer never stands under the next pa
 });
 
 test("an operator with few rights sees patients and changes nothing; a patient gets nowhere", async () => {
-  const page = await openConsole("", "trainee");
-  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  // The session has ended on a patient's page, which comes back.
+  const page = await app.open("#patients/user/1001");
+  await app.signIn(page, "trainee");
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
   await rows(page).first().waitFor();
   for (const name of [/^Edit details/, /^Register/, /^Change date/, /^Cancel appointment/, /^Call now/]) {
     expect(await button(page, name).count(), String(name)).toBe(0);
@@ -132,6 +134,27 @@ test("an operator with few rights sees patients and changes nothing; a patient g
   }
   const asked = app.platform.log().filter(({ call }) => call === "GET users/1012");
   expect(asked).toEqual([]);
+});
+
+test.each([
+  ["a phone", phone],
+  ["a desktop", desktop],
+])("on %s a doctor sees who is next, looks into another day and finds a patient", async (_, viewport) => {
+  const page = await app.open("#login", viewport);
+  await app.signIn(page, "doctor");
+  const visits = hook(page, "agenda-appointment");
+  await visits.filter({ hasText: "Next" }).getByText("Ines Costa").waitFor();
+  await expectNoBarriers(page);
+  await button(page, /Choose another day/).click();
+  await page.getByRole("button", { name: /^6\b/ }).click();
+  await page.getByRole("heading", { name: /^Friday 06 February/ }).waitFor();
+  await page.reload();
+  await page.getByRole("heading", { name: /^Friday 06 February/ }).waitFor();
+  await findPatient(page, "Karin", /Karin Moser/);
+  await expect.poll(() => visits.count()).toBeGreaterThan(1);
+  for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
+  await visits.first().click();
+  await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
 });
 
 test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {

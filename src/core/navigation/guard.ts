@@ -156,8 +156,10 @@ export function guardMembers(KIV: Kiv): GuardMembers {
 
   function staysOnAllowedPage(page: string, route: string): boolean {
     if (page === "index" || KIV.canNavigateToPage(page, route)) return true;
+    // Whose page it is shows only once they have signed in.
+    if (page === "patients" && !KIV.isLoggedIn()) KIV.changePage("login", null, { anchor: { page, route } });
     // An operator's landing page may be the very one that the clinic hides.
-    if (page === "patients") goToFirstActivePage();
+    else if (page === "patients") goToFirstActivePage();
     else goToLanding();
     return false;
   }

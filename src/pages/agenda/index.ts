@@ -1,4 +1,5 @@
 import type { Id } from "../../core/envelope.ts";
+import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
@@ -18,7 +19,13 @@ declare module "../../core/kiv.ts" {
 }
 
 export function register(KIV: Kiv): void {
-  const app: AgendaApp = { name: "AgendaApp", page: "agenda", title: "Kiv Appointments" };
+  const app: AgendaApp = {
+    name: "AgendaApp",
+    page: "agenda",
+    title: "Kiv Appointments",
+    onStart: () => log(KIV, "starting AgendaApp"),
+    onStop: () => log(KIV, "stopping AgendaApp"),
+  };
   KIV.registerSubApp(app);
   nameBookedPatient(KIV);
 
@@ -30,21 +37,22 @@ export function register(KIV: Kiv): void {
       [decodeQuery(String(query ?? ""))],
       guard,
     );
+  const openToday = (replace: boolean) => {
+    KIV.navigate("agenda/query", { replace });
+    show();
+  };
   const summary = (resid?: Id | null) => {
     if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, id), [resid], guard);
-    else KIV.trigger("agenda:show");
+    else openToday(true);
   };
 
   KIV.addInitializer(() =>
     addRoutes({
-      agenda: () => KIV.trigger("agenda:show"),
+      agenda: () => openToday(true),
       "agenda/query(/:encoded_querystring)": show,
       "agenda/:id/summary": summary,
     }),
   );
 
-  KIV.on("agenda:show", () => {
-    KIV.navigate("agenda/query", {});
-    show();
-  });
+  KIV.on("agenda:show", () => openToday(false));
 }

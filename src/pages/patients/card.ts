@@ -68,9 +68,15 @@ function contacts(KIV: Kiv, user: UserFields): CardEntry[] {
     entry(t("Other Phone"), user.otherphone, telephone),
     entry(t("Work Telephone"), user.worktel, telephone),
   ];
+  // Who may not read a number may still be allowed to call it.
+  const hidden =
+    user.phone && mayCallPatients(KIV)
+      ? [entry(t("Mobile"), t("Kiv Number Hidden"), { ...telephone, kind: "phone" })]
+      : [];
   return present([
-    ...(hidesTelephones(KIV) ? [] : telephones),
+    ...(hidesTelephones(KIV) ? hidden : telephones),
     entry(t("Email"), user.email, mail),
+    entry(t("Email 2"), user.email2, mail),
     entry(t("Email cc"), user.email_cc, mail),
     entry(t("Skype id"), user.skypeid),
   ]);

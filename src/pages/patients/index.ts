@@ -35,18 +35,28 @@ export function register(KIV: Kiv): void {
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
   const isNew = () => usesNewerPage(KIV, "patients");
 
+  /** An address that only leads to another one is no place to go back to. */
+  const openOld = (query: string, replace: boolean) => {
+    const encoded = encodeQuery(query);
+    KIV.navigate(`patients/query/${encoded}`, { replace });
+    oldShow(encoded);
+  };
+  const openNew = (userid: Param | undefined, replace: boolean) => {
+    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`, { replace });
+    index(userid);
+  };
   const index = (userid?: Param) => {
     if (isNew()) run(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
-    else KIV.trigger("patients:old_show", queryFor(userid));
+    else openOld(queryFor(userid), true);
   };
   const oldShow = (encoded?: Param) => {
     if (isNew()) {
-      KIV.trigger("patients:show");
+      openNew(null, true);
       return;
     }
     const query = decodeQuery(String(encoded ?? ""));
     const fixed = KIV.querystring.userid;
-    if (!empty(fixed) && !query.includes("userid")) KIV.trigger("patients:old_show", `${query}${queryFor(fixed)}`);
+    if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`, true);
     else run(() => showClassicConsole(KIV, app, query));
   };
   const print = (userid?: Param, id?: Param) =>
@@ -63,15 +73,8 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  KIV.on("patients:show", (userid) => {
-    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`, {});
-    index(userid);
-  });
-  KIV.on("patients:old_show", (querystring = "&") => {
-    const encoded = encodeQuery(querystring);
-    KIV.navigate(`patients/query/${encoded}`, {});
-    oldShow(encoded);
-  });
+  KIV.on("patients:show", (userid) => openNew(userid, false));
+  KIV.on("patients:old_show", (querystring = "&") => openOld(querystring, false));
   const openPrint = (resid: Id) =>
     KIV.navigate(`${KIV.getCurrentRoute()}/print/${pathSegment(resid)}`, { trigger: true });
   KIV.on("patients:print", openPrint);

@@ -4,6 +4,7 @@ import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/ind
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { type AppointmentItem, appointmentItem } from "../appointments.ts";
 import { usePatientsApp } from "../context.ts";
 import { reloadAppointments } from "../operations.ts";
@@ -45,6 +46,7 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
       {future.length + past.length === 0 && <UiText color="text_light">{t("Patient Has No Appointment")}</UiText>}
       {future.length > 0 && <h2 className="qv-patient-list__title">{t("Kiv To Come")}</h2>}
       <Rows reservations={future}>{children}</Rows>
+      {empty(app.listQuery?.pastRes) && <UiText color="text_light">{t("Kiv Past Left Out")}</UiText>}
       {past.length > 0 && <UiDivider>{t("Past")}</UiDivider>}
       <Rows reservations={past} isPast>
         {children}
