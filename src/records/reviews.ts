@@ -1,7 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { neverSettles } from "../utilities/pending.ts";
 
 /** What a patient wrote about a doctor. */
 export interface Review {
@@ -23,7 +22,7 @@ interface ReviewItem {
   second_answer?: SurveyAnswer | null;
 }
 
-const PAGE_SIZE = 10;
+export const REVIEWS_A_PAGE = 10;
 
 function toReview({ review, first_answer, second_answer }: ReviewItem): Review {
   const entry = {
@@ -34,19 +33,15 @@ function toReview({ review, first_answer, second_answer }: ReviewItem): Review {
   return rated ? { ...entry, text: rated.text || "", avg_rating: rated.avg_choices } : entry;
 }
 
-/** One page of a doctor's reviews. They are a supplement, so a failure goes unheard. */
+/** One page of a doctor's reviews. They are a supplement, so nobody is told of a failure; the caller is rejected. */
 export async function resourceReviews(KIV: Kiv, resourceid: Id, page: number): Promise<Review[]> {
-  try {
-    const answer = await KIV.ajax<ReviewItem[]>({
-      fetch_fn: "search_reviews_data",
-      ajax: {
-        data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: PAGE_SIZE, page },
-        options: { method: "GET" },
-      },
-    });
-    return (answer?.return ?? []).map(toReview);
-  } catch (failure) {
-    KIV.log(failure);
-    return neverSettles();
-  }
+  const answer = await KIV.ajax<ReviewItem[]>({
+    fetch_fn: "search_reviews_data",
+    ajax: {
+      data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: REVIEWS_A_PAGE, page },
+      options: { method: "GET" },
+    },
+    background: true,
+  });
+  return answer?.result === "OK" ? (answer.return ?? []).map(toReview) : Promise.reject(answer);
 }

@@ -216,7 +216,7 @@ export class User extends HealthRecordUser {
 
   private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {
     const searchPath = `users/${pathSegment(this.app.getLoggedUserId())}/_favorite_resource`;
-    const answer = await accepted(this.app.ajaxRest<UserFields>({ ...request, searchPath }));
+    const answer = await accepted(this.app.ajaxRest<UserFields>({ ...FROM_A_FORM, ...request, searchPath }));
     this.app.getLoggedUser().set(answer.return ?? {});
     return answer;
   }

@@ -1,6 +1,7 @@
 export * from "./browser.ts";
 export * from "./clock.ts";
 export * from "./colours.ts";
+export * from "./comparable.ts";
 export * from "./distance.ts";
 export * from "./emptiness.ts";
 export * from "./lists.ts";

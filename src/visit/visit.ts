@@ -1,3 +1,4 @@
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
@@ -137,7 +138,9 @@ export interface VisitStart {
 export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", entity, ...options }: VisitStart = {}) {
   const query = encodeQuery(encodeFormData(answers) || "&");
   const page = at === "search" ? "search" : "availabilities";
+  // The newer search begins in one way only.
+  const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   // The chosen time stays for whoever goes back to it.
   changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
-  KIV.changePage(page, `${page}/${entity && at === "search" ? `${entity}/` : ""}query/${query}`, options);
+  KIV.changePage(page, `${page}/${beginning}query/${query}`, options);
 }

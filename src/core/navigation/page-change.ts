@@ -9,7 +9,7 @@ import { launchersWithOwnClose } from "../secondary-constants.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leaveTo } from "./leave-page.ts";
-import { showFailedPage, showUnknownPage } from "./page-problem.ts";
+import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 
 export interface PageChangeOptions {
@@ -194,7 +194,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace);
-    } else if (!KIV.mainRegion.currentView || KIV.mainRegion.currentView.standsFor === "a page that failed") {
+    } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {
       // The person is there, but has nothing to see.
       openPage(target, true);
     }

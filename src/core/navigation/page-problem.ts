@@ -73,10 +73,14 @@ export const showFailedPage = (KIV: Kiv, page: string, route: string, retry = ()
     ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
   ]);
 
+/** What stands on the page, whether or not it has slid in. */
+export const shownPage = (KIV: Kiv): View | undefined =>
+  KIV.mainRegion.currentView ?? KIV.mainTransitionRegion?.currentView;
+
 /** After a request that failed: a page that stands stays as it is, one that was still to show itself can be tried again. */
 export function offerAnotherTry(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
-  const { currentView } = KIV.mainRegion;
+  const currentView = shownPage(KIV);
   const isWaiting = !currentView || currentView.standsFor === "a page to come";
   // The request may be one of the page before, while the next one is on its way.
   if (!history.isStarted() || !isWaiting || KIV.isPageOpening || !page || !route) return;

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { menuGuard } from "../../shell/menu-guard.ts";
 import { InformationView } from "./view.ts";
 
 interface InformationPage {
@@ -17,11 +18,7 @@ function informationPage({ name, page, menuKey, title }: InformationPage) {
     register(KIV: Kiv): void {
       KIV.registerSubApp({ name, page, title });
 
-      const mayEnter = () => {
-        if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired(menuKey)) return true;
-        KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
-        return false;
-      };
+      const mayEnter = menuGuard(KIV, page, menuKey);
       const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey));
       KIV.addInitializer(() => addRoutes({ [page]: () => KIV.executeAction(name, show, [], mayEnter) }));
     },

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { menuGuard } from "../../shell/menu-guard.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
 import { sendWaitingRequest } from "./deferred/waiting-request.ts";
 import { showSearch } from "./page/view.tsx";
@@ -18,11 +19,7 @@ const readQuery = (encoded: Segment) => decodeQuery(encoded ?? "");
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({ name: "SearchApp", page: "search", title: "App Title Searching" });
 
-  const searchRouteGuard = () => {
-    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
-    KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
-    return false;
-  };
+  const searchRouteGuard = menuGuard(KIV, "search", "search");
 
   const show = (query: Segment, force?: Segment) =>
     KIV.executeAction(app.name, showSearch, [KIV, readQuery(query), readQuery(force)], searchRouteGuard);

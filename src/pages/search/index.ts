@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { menuGuard } from "../../shell/menu-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
@@ -61,11 +62,7 @@ export function register(KIV: Kiv): void {
     return isEntity(standard) ? standard : "activity";
   };
 
-  const guard = () => {
-    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("search")) return true;
-    KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
-    return false;
-  };
+  const guard = menuGuard(KIV, "search", "search");
 
   const show = (entity: string | null | undefined, query: string) => {
     if (app.entity) resetWidgetsFlow(KIV);

@@ -2,6 +2,7 @@ import "../../shell/dialogs/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { menuGuard } from "../../shell/menu-guard.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { DoctorContact } from "./contacts.ts";
 import { type Doctor, showContacts, showIssuesForResource, startTalk } from "./controller.ts";
@@ -35,11 +36,7 @@ export function register(KIV: Kiv): void {
   };
   KIV.registerSubApp(app);
 
-  const mayEnter = () => {
-    if (KIV.isLoggedIn() || !KIV.TM.isMenuPageLoginRequired("talkToDoctor")) return true;
-    KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
-    return false;
-  };
+  const mayEnter = menuGuard(KIV, page, "talkToDoctor");
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
 
   const show = () => {

@@ -1,39 +1,7 @@
-import type { SyntheticEvent } from "react";
-import { useKiv } from "../../../kit/index.ts";
+import { UiEntityPicture } from "../../../kit/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-interface PictureProps {
-  address?: string;
-  /** File that stands in for a missing picture. */
-  standard: string;
-}
-
-function Picture({ address, standard }: PictureProps) {
-  const KIV = useKiv();
-  const standIn = `${KIV.config.getKivImageBaseUrl()}/${standard}`;
-  const replace = ({ currentTarget: image }: SyntheticEvent<HTMLImageElement>) => {
-    if (image.getAttribute("src") !== standIn) image.src = standIn;
-  };
-  return (
-    <img
-      className="qv-slot-picture"
-      src={address || standIn}
-      alt=""
-      width={48}
-      height={48}
-      loading="lazy"
-      onError={replace}
-    />
-  );
-}
-
-export const ResourceAvatar = ({ address }: { address?: string }) => (
-  <Picture address={address} standard="doctor-avatar-default.svg" />
-);
-
-const AreaAvatar = ({ address }: { address?: string }) => (
-  <Picture address={address} standard="hospital-avatar-default.svg" />
-);
+export const ResourceAvatar = ({ address }: { address?: string }) => <UiEntityPicture of="doctor" address={address} />;
 
 interface RowAvatarProps {
   showResource?: boolean;
@@ -44,7 +12,7 @@ interface RowAvatarProps {
 /** The doctor, or the place where doctors are not told. */
 export const RowAvatar = ({ showResource, resource_face_img_link, area_face_img_link }: RowAvatarProps) =>
   empty(showResource) ? (
-    <AreaAvatar address={area_face_img_link} />
+    <UiEntityPicture of="area" address={area_face_img_link} />
   ) : (
     <ResourceAvatar address={resource_face_img_link} />
   );

@@ -1,24 +1,16 @@
+import { comparable, withoutAccents } from "../../../utilities/comparable.ts";
 import type { Item } from "./types.ts";
 
-const ACCENTS = /[\u0300-\u036f]/g;
-const PLAIN = /^[\0-\x7f]*$/;
-
-/** So that "pediatria" finds "Pediatría". Most texts have no accents and pass at once. */
-function stripAccents(text: string, lower = false): string {
-  const cased = lower ? text.toLowerCase() : text;
-  return PLAIN.test(cased) ? cased : cased.normalize("NFD").replace(ACCENTS, "");
-}
-
 /** Titles as they are compared; lists of thousands are searched at every letter. */
-const comparable = new Map<string, string>();
+const compared = new Map<string, string>();
 const COMPARABLE_LIMIT = 50_000;
 
 function toCompare(text: string): string {
-  const known = comparable.get(text);
+  const known = compared.get(text);
   if (known !== undefined) return known;
-  if (comparable.size >= COMPARABLE_LIMIT) comparable.clear();
-  const plain = stripAccents(text, true);
-  comparable.set(text, plain);
+  if (compared.size >= COMPARABLE_LIMIT) compared.clear();
+  const plain = comparable(text);
+  compared.set(text, plain);
   return plain;
 }
 
@@ -32,7 +24,7 @@ function filterSynonyms(synonyms: readonly string[], text: string): string[] {
 /** What was typed, prepared once for a whole list. */
 function typedText(text: string) {
   // Phones put a blank behind each word.
-  const plain = stripAccents(text).trim().replace(/\s+/g, " ") || stripAccents(text);
+  const plain = withoutAccents(text).trim().replace(/\s+/g, " ") || withoutAccents(text);
   const whole = plain.toLowerCase();
   const words = whole.split(" ");
   const isBlank = plain.trim() === "";
@@ -71,7 +63,7 @@ export function filterThreeLevelItems(groups: readonly Item[], text: string): It
   const typed = typedText(text);
   return groups.flatMap((group): Item[] => {
     const children = group.subData ?? [];
-    const named = (plan: Item): Item => ({ ...plan, title: `${stripAccents(group.title)}: ${plan.title}` });
+    const named = (plan: Item): Item => ({ ...plan, title: `${withoutAccents(group.title)}: ${plan.title}` });
     if (typed.contains(group)) {
       return !group.insurance_id && isPlan(children[0]) ? children.map(named) : [{ ...group }];
     }
@@ -101,14 +93,14 @@ interface Stretch {
 
 /** Cuts a text where the typed one occurs, whatever the accents and the case; the text keeps its own letters. */
 export function markMatches(text: string, highlight: string): Stretch[] {
-  const typed = stripAccents(highlight, true);
+  const typed = comparable(highlight);
   if (typed.trim() === "") return [{ text, isMatch: false, at: 0 }];
   // Letter by letter, since a letter with its accent may count as one or as two.
   const letters = [...text.normalize("NFC")];
   const starts: number[] = [];
   let plain = "";
   for (const [index, letter] of letters.entries()) {
-    const compared = stripAccents(letter, true);
+    const compared = comparable(letter);
     for (let unit = 0; unit < compared.length; unit++) starts.push(index);
     plain += compared;
   }

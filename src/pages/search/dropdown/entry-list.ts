@@ -1,3 +1,5 @@
+import { comparable } from "../../../utilities/comparable.ts";
+
 export interface Entry {
   text: string;
   /** A second, smaller line; the parts that match what was typed are marked. */
@@ -13,9 +15,6 @@ export interface Entry {
   icon?: string;
   choose?: () => void;
 }
-
-const accents = /[\u0300-\u036f]/g;
-const plain = (text: string) => text.normalize("NFD").replace(accents, "").toLowerCase();
 
 const block = (className: string, text = ""): HTMLElement => {
   const created = document.createElement("div");
@@ -115,7 +114,9 @@ export function entryList(id: string, first: Entry[]) {
 
   const fitting = (words: string[]) => {
     if (words.length > 0) {
-      texts ??= entries.map(({ text, subtitle = [] }) => plain([text, ...subtitle.map((part) => part.text)].join(" ")));
+      texts ??= entries.map(({ text, subtitle = [] }) =>
+        comparable([text, ...subtitle.map((part) => part.text)].join(" ")),
+      );
     }
     const fits = (entry: Entry, position: number) =>
       words.length === 0 || (!entry.isPlaceholder && words.every((word) => texts?.[position]?.includes(word)));
@@ -141,7 +142,7 @@ export function entryList(id: string, first: Entry[]) {
     },
     /** Shows the entries that hold every typed word; answers whether there are any. */
     filter(typed: string): boolean {
-      const words = plain(typed).split(/\s+/).filter(Boolean);
+      const words = comparable(typed).split(/\s+/).filter(Boolean);
       shown = fitting(words);
       rows = [];
       group = undefined;

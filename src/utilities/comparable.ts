@@ -1,0 +1,15 @@
+const ACCENTS = /[\u0300-\u036f]/g;
+const PLAIN = /^[\0-\x7f]*$/;
+
+/** Most texts have no accents and pass at once. */
+export const withoutAccents = (text: string): string =>
+  PLAIN.test(text) ? text : text.normalize("NFD").replace(ACCENTS, "");
+
+/** So that "pediatria" finds "Pediatría". */
+export const comparable = (text: string): string => withoutAccents(text.toLowerCase());
+
+/** Whether a comparable text holds each of the typed words, in any order; nothing typed fits everything. */
+export function wordFilter(typed: string): (comparableText: string) => boolean {
+  const words = comparable(typed).split(/\s+/).filter(Boolean);
+  return (text) => words.every((word) => text.includes(word));
+}
