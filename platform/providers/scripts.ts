@@ -3,6 +3,9 @@ const scriptOn = (host: string) => (name: string) => ({ src: `http://${host}/pro
 /** The client with which staff call patients. */
 export const voiceCallScript = (host: string) => scriptOn(host)("voice-call.js");
 
+/** The maps service, for an app without a key of the real one. */
+export const mapsScript = (host: string) => scriptOn(host)("google-maps.js");
+
 /** Where the app finds the prescription services' scripts, with an access that opens only the ones played here. */
 export const prescriptionScripts = (host: string) => {
   const script = scriptOn(host);

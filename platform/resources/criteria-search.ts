@@ -1,8 +1,10 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { prescriptions, type ServiceSet, serviceSets } from "../demo/service-sets.ts";
+import { people } from "../demo/people.ts";
+import { bookedWithPrescription, prescriptions, type ServiceSet, serviceSets } from "../demo/service-sets.ts";
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Endpoint, rest } from "../kernel/endpoint.ts";
+import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
+import { flag, text } from "../kernel/fields.ts";
 import { criteriaFields, distinct, fittingOffers } from "./criteria.ts";
 
 const serviceOf = (clinic: Clinic, activityid: string) => {
@@ -62,6 +64,26 @@ export const criteriaSearch: Endpoint[] = [
       const set = serviceSets.find((one) => one.activityid === path.id);
       if (!set) throw refusal("This is no set of services.");
       return ok(setRecord(clinic, set));
+    },
+  ),
+
+  fn(
+    "GET",
+    "search_activities_prescription",
+    "anyone",
+    { accepts: "prescription_code user_idnumber prescription_priority prescription_kind" },
+    ({ clinic, data }) => {
+      const code = text(data.prescription_code).trim().toUpperCase();
+      const services = prescriptions[code];
+      if (!services) throw refusal("No prescription has this number. Please check what you have typed.");
+      const isKnown = [...people(clinic).values()].some(({ idnumber }) => idnumber === text(data.user_idnumber).trim());
+      // Clinics with priorities of their own do not ask for the number.
+      if (!isKnown && !flag(clinic.settings.kivPriorityOptions)) {
+        throw refusal("This prescription is for a person with another ID number.");
+      }
+      const booked = bookedWithPrescription[code] ?? [];
+      const activities = services.map((id) => ({ ...serviceOf(clinic, id), booked: booked.includes(id) ? 1 : 0 }));
+      return ok(activities, { providerSessionId: `demo-${code}` });
     },
   ),
 

@@ -4,7 +4,7 @@ import { languages, ownPhrases, scheduleInfo } from "../demo/settings.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { paymentScripts, prescriptionScripts, voiceCallScript } from "../providers/scripts.ts";
+import { mapsScript, paymentScripts, prescriptionScripts, voiceCallScript } from "../providers/scripts.ts";
 import { extendSession, findSession, sessionRecord } from "./sessions-store.ts";
 import { deviceFields, userRecord } from "./user-record.ts";
 
@@ -68,6 +68,7 @@ export const start: Endpoint[] = [
           configs: {
             paymentScripts: paymentScripts(clinic.host),
             prescriptionScripts: prescriptionScripts(clinic.host),
+            mapsScript: mapsScript(clinic.host),
             voiceCallScript: voiceCallScript(clinic.host),
             ...clinic.settings,
           },

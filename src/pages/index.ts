@@ -161,6 +161,7 @@ export const pages: PageTable = {
     backTitle: "Medical Results",
   },
   find_doctor: {
+    load: () => import("./find_doctor/index.ts"),
     menu: { findDoctor: "find_doctor/*", talkToDoctor: "find_doctor/preferred" },
     links: [
       {
@@ -175,6 +176,7 @@ export const pages: PageTable = {
     backTitle: "Go Back",
   },
   find_location: {
+    load: () => import("./find_location/index.ts"),
     menu: { findLocation: "" },
     links: [
       {
@@ -415,7 +417,7 @@ export const pages: PageTable = {
     backTitle: "KIV Prefs Payment",
     undisturbed: ["payment/pay*"],
   },
-  prescriptions: { backTitle: "App Title Searching" },
+  prescriptions: { load: () => import("./prescriptions/index.ts"), backTitle: "App Title Searching" },
   talk_doctor: {
     load: () => import("./talk_doctor/index.ts"),
     links: [

@@ -1,33 +1,16 @@
 import { AnalyticsSender, analyticsEvents } from "../core/device/analytics.ts";
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { notePrescribed } from "./prescription-search.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-
-/** A search by prescription that the patient has not finished yet. */
-interface PrescriptionSearch {
-  activities?: { activityid?: Id; booked?: number }[];
-  activityid?: Id;
-  providerSessionId?: string;
-}
-
-/** The prescribed visit can be booked once more. */
-function reopenPrescription(KIV: Kiv, activityid: ReservationFields["activityid"]): void {
-  const search = KIV.localStorage.get<PrescriptionSearch>("searchByPrescription");
-  if (!search) return;
-  const { activityid: _, providerSessionId: __, ...kept } = search;
-  const activities = search.activities?.map((one) => (one.activityid === activityid ? { ...one, booked: 0 } : one));
-  KIV.localStorage.unset("searchByPrescription");
-  KIV.localStorage.set("searchByPrescription", { ...kept, ...(activities && { activities }) });
-}
 
 /** What the rest of the app has to know once an appointment is cancelled. */
 export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): void {
   const isTracked = isMobileApp(true) && !empty(pageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
-  reopenPrescription(KIV, reservation.activityid);
+  notePrescribed(KIV, [reservation.activityid], 0);
   // Lists of appointments are kept by the name of their function or by their path.
   for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
   const details = {

@@ -47,7 +47,7 @@ describe("where the app runs", () => {
 describe("the maps service", () => {
   const clinic = (key: string) =>
     fakeKiv({
-      config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key },
+      config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key, isLocalHost: () => false },
       localStorage: { get: () => "token" },
     });
 

@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "react";
 import type { Kiv } from "../core/kiv.ts";
 
 interface ListPlace {
@@ -16,3 +17,11 @@ export function keepListPlace(KIV: Kiv, typed = ""): void {
 }
 
 export const keptListPlace = (): ListPlace => window.history.state?.listPlace ?? { y: 0, typed: "" };
+
+/** Goes on where the page's list stood. The list has drawn that much by then. */
+export function useKeptPlace(KIV: Kiv): void {
+  useLayoutEffect(() => {
+    const { y } = keptListPlace();
+    if (y > 0) KIV.TM.setScrollPosition(y);
+  }, [KIV]);
+}

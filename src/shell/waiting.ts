@@ -1,7 +1,9 @@
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { offerAnotherTry } from "../core/navigation/page-problem.ts";
+import type { RequestOptions } from "../core/requests/requests.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
+import { heard } from "./form-request.ts";
 
 /** Shows that the page is on its way. Answers later whether the person is still waiting for it. */
 export function waitForPage(KIV: Kiv): () => boolean {
@@ -15,4 +17,25 @@ export function tellMissingPage(KIV: Kiv, answer?: Partial<ResponseEnvelope>): v
   offerAnotherTry(KIV);
   // Of a missing answer the request layer has told already.
   if (answer?.exception !== NO_ANSWER) KIV.execute("KIV:alert:danger", { msg: answer?.msg });
+}
+
+interface FetchedList<Entry> {
+  fetch(KIV: Kiv, options: RequestOptions): Promise<ResponseEnvelope>;
+  toJSON(): Entry[];
+}
+
+/** Shows that a list is on its way. Nothing once the person has gone on, or reads already why it does not come. */
+export async function waitForList<Entry>(
+  KIV: Kiv,
+  list: FetchedList<Entry>,
+  querystring?: Record<string, unknown>,
+): Promise<{ entries: Entry[] } | { refusal: ResponseEnvelope } | undefined> {
+  const isWaiting = waitForPage(KIV);
+  const answer = await heard(KIV, list.fetch(KIV, { querystring, background: true }));
+  if (!isWaiting()) return undefined;
+  if (!answer) {
+    offerAnotherTry(KIV);
+    return undefined;
+  }
+  return answer.result === "OK" ? { entries: list.toJSON() } : { refusal: answer };
 }

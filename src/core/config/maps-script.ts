@@ -5,22 +5,36 @@ import type { Kiv } from "../kiv.ts";
 /** The one door to the maps service. Without a key or a connection the loaders reject, and pages go on without a map. */
 const SERVICE = "https://maps.googleapis.com/maps/api";
 
+declare module "./instance-settings.ts" {
+  interface InstanceSettings {
+    /** What plays the maps service on a developer's own computer. */
+    mapsScript: { src?: string };
+  }
+}
+
 export const areMapsLoaded = (): boolean => "google" in window;
 
 /** The service calls one global name once, so everybody who asks meanwhile shares the same load. */
 let pending: Promise<void> | undefined;
 
-function loadMaps(callback: string, parameters: Record<string, unknown>): Promise<void> {
+/** A key opens the real service. Nothing else may take its place but on a computer where the platform is played too. */
+function scriptAddress({ config }: Kiv, key: unknown): string | undefined {
+  if (key) return `${SERVICE}/js`;
+  return config.isLocalHost() ? config.getInstanceConfig("mapsScript")?.src : undefined;
+}
+
+function loadMaps(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
   // The service's name is there before its parts have arrived.
   if (pending) return pending;
   if (areMapsLoaded()) return Promise.resolve();
-  if (!parameters.key) return Promise.reject(new Error("No key of the maps service is set for this app"));
+  const address = scriptAddress(KIV, parameters.key);
+  if (!address) return Promise.reject(new Error("No key of the maps service is set for this app"));
   pending = new Promise<void>((resolve, reject) => {
     Object.assign(window, { [callback]: resolve });
     const query = Object.entries(parameters).map(
       ([name, value]) => `${name}=${encodeURIComponent(String(value ?? ""))}`,
     );
-    loadjscssfile(`${SERVICE}/js?${query.join("&")}`, callback, () =>
+    loadjscssfile(`${address}?${query.join("&")}`, callback, () =>
       reject(new Error("The maps service cannot be reached")),
     );
   }).finally(() => {
@@ -34,20 +48,30 @@ const sessionToken = (KIV: Kiv) => KIV.localStorage.get("GoogleMapAPISessionToke
 export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
-  return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
+  return loadMaps(KIV, "KIV_GoogleAPICallback", {
+    key,
+    sessiontoken: sessionToken(KIV),
+    libraries: "places",
+    language,
+  });
 }
 
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
   const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: language };
-  return loadMaps("KIV_GooglePlacesAPICallback", parameters);
+  return loadMaps(KIV, "KIV_GooglePlacesAPICallback", parameters);
 }
 
 export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
-  return loadMaps("KIV_GoogleAPICallback", { key, sessiontoken: sessionToken(KIV), libraries: "places", language });
+  return loadMaps(KIV, "KIV_GoogleAPICallback", {
+    key,
+    sessiontoken: sessionToken(KIV),
+    libraries: "places",
+    language,
+  });
 }
 
 export interface StaticMap {

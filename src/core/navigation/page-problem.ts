@@ -54,10 +54,7 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
 }
 
 export function showUnknownPage(KIV: Kiv, page: string): void {
-  const isToCome = Object.hasOwn(KIV.pages, page) && !pageSource(KIV.pages, page);
-  const texts = isToCome
-    ? { title: t("Page To Come Title"), text: t("Page To Come Text") }
-    : { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
+  const texts = { title: t("Page Unknown Title"), text: t("Page Unknown Text") };
   show(KIV, page, texts, [startPage(KIV)[0] ?? signInOrOut(KIV)]);
 }
 

@@ -48,8 +48,8 @@ export interface Page {
   backTitle?: string;
   /** Routes where that bar says something else; the first that fits counts. */
   backTitles?: Record<string, string | { signedIn: string; visitor: string }>;
-  /** The page's code, which loads when the page is first opened; missing while the page is still to come. */
-  load?: PageSource;
+  /** The page's code, which loads when the page is first opened. */
+  load: PageSource;
   /** Keys of the clinic's menu, which says who may open the page, each with the route that it stands for. */
   menu?: Record<string, string>;
   /** Steps that the app itself demands of a person, open also where the clinic hides the page in its menu. */

@@ -44,7 +44,6 @@ interface WidgetCode {
   start(KIV: Kiv, ...options: unknown[]): undefined | (() => void);
 }
 
-/** Those that are missing are still to come. */
 export type WidgetTable = Partial<
   Record<"loadVoipWidget" | "loadPolicySelect" | "loadTemplatePages", () => Promise<WidgetCode>>
 >;

@@ -4,7 +4,6 @@ import { empty, getTimestamp, realEmpty, wholeNumber } from "../../utilities/ind
 import { constants } from "../constants.ts";
 import type { SessionRecord } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { pageSource } from "../navigation/page-table.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { LoginData } from "./login.ts";
 import { sessionLimits } from "./session-limits.ts";
@@ -127,13 +126,6 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
   }
 
-  /** The work of staff begins with their own page, or with a booking while that page is still to come. */
-  function landOn(page: string, route: string | null, language?: string): void {
-    const isReady = pageSource(KIV.pages, page) || !KIV.TM.isMenuPageVisibileForUserRole("search");
-    if (isReady) KIV.changePage(page, route, { language });
-    else KIV.changePage("search", null, { language });
-  }
-
   return {
     ...oneTimeMembers,
     OneTimeUserCountdownKillSession: null,
@@ -170,8 +162,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
       else if (anchor === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
-      else if (KIV.isResourceLoggedIn()) landOn("agenda", null, language);
-      else landOn("patients", "query/&", language);
+      else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
+      else KIV.changePage("patients", "query/&", { language });
     },
 
     getMainLoggedUserData() {

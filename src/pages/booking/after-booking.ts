@@ -6,6 +6,7 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
+import { notePrescribed } from "../../records/prescription-search.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -199,6 +200,8 @@ export const afterBooking =
   (KIV: Kiv, booking: Booking, answer: InsertAnswer): StoreAction<Promise<void>> =>
   async (dispatch) => {
     rememberBooked(KIV, booking);
+    const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
+    notePrescribed(KIV, booked, 1);
     try {
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer);
     } catch (error) {

@@ -53,6 +53,7 @@ beforeEach(() => {
   KIV = fakeKiv({
     changePage,
     log: vi.fn(),
+    setLocalStorageDisposable: () => {},
     getCurrentPage: () => "reservations",
     clearResponseCacheItemsByJsonFn: dropped,
     isFromKEZ111: () => false,

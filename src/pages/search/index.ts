@@ -73,6 +73,11 @@ export function register(KIV: Kiv): void {
   };
 
   const open = (entity?: string | null, query?: string | null) => {
+    // Whoever brings answers along goes on with them.
+    if (!query && (entity || KIV.config.getDefaultSearchEntity()) === "prescriptions") {
+      KIV.changePage("prescriptions", null, { replace: true });
+      return;
+    }
     const [wanted, criteria] = [known(entity), query || NO_CRITERIA];
     KIV.navigate(`search/${wanted}/query/${encodeQuery(criteria)}`, { replace: true, trigger: false });
     show(wanted, criteria);

@@ -1,5 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { latestVisits } from "../../records/latest-visits.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getReservationEndDate, getReservationStartDate } from "../../records/reservation-status.ts";
 import { heard } from "../../shell/form-request.ts";
@@ -116,17 +117,8 @@ export async function loadDoctorContacts(KIV: Kiv): Promise<Read<DoctorContact[]
   const answer = await fetchIssues(KIV);
   const issues = listOf(answer);
   if (!issues) return { refusal: answer };
-  const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED } = KIV.constants;
-  const querystring = {
-    orderBy: "created",
-    orderWay: "DESC",
-    current_page: 1,
-    pager_limit: 100,
-    pastRes: 1,
-    is_pending: [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED],
-  };
   const list = KIV.request("reservation:entities:new");
-  const visits = await heard(KIV, list.fetch(KIV, { querystring, background: true }));
+  const visits = await heard(KIV, list.fetch(KIV, { querystring: latestVisits(KIV), background: true }));
   return visits?.result === "OK" ? { value: doctorContacts(KIV, issues, list.toJSON()) } : { refusal: visits };
 }
 

@@ -12,7 +12,7 @@ export interface ActivePage {
 
 export const noPage: ActivePage = { page: null, route: null, title: null };
 
-function markedRoute({ links = [] }: Page, route: string): string | null {
+function markedRoute({ links = [] }: Pick<Page, "links">, route: string): string | null {
   if (route === "login/otp") return "otp";
   return links.find((link) => link.isOwnPlace && link.route && route.includes(link.route))?.route ?? null;
 }

@@ -37,5 +37,11 @@ export function searchTabs(KIV: Kiv) {
   return [
     { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
     { page: second, prefix: "second_search", entity: second.replace("search_", ""), isActive: !isFirstActive },
-  ].map(({ page, prefix, ...tab }) => ({ ...tab, id: `${prefix}_${kindOf(page)}`, label: t(kinds[kindOf(page)]) }));
+  ].map(({ page, prefix, entity, isActive }) => ({
+    isActive,
+    // A prescription is asked for on a page of its own.
+    ...(kindOf(page) === "prescriptions" ? { leadsTo: page, route: "" } : { leadsTo: "search", route: entity }),
+    id: `${prefix}_${kindOf(page)}`,
+    label: t(kinds[kindOf(page)]),
+  }));
 }

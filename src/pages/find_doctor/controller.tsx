@@ -1,0 +1,113 @@
+import type { ReactNode } from "react";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { kitView } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
+import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
+import { latestVisits } from "../../records/latest-visits.ts";
+import { tellMissingPage, waitForList } from "../../shell/waiting.ts";
+import { getTodayTimestamp } from "../../utilities/clock.ts";
+import { DoctorPage } from "./doctor/page.tsx";
+import { type Doctor, favouritesAmong, recentDoctors } from "./doctors.ts";
+import type { FindDoctorApp } from "./index.ts";
+import { Home } from "./lists/home.tsx";
+import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
+import { RecentsResources, RecentsResourcesToContact } from "./lists/recents.tsx";
+import "./find-doctor.css";
+
+type Query = Record<string, unknown>;
+
+const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(kitView(KIV, screen));
+
+/** Back to where the search for a doctor begins, with the reason. */
+function goHome(KIV: Kiv, refusal?: ResponseEnvelope): void {
+  KIV.trigger("find_doctor:home");
+  KIV.execute("KIV:alert", { type: "warning", msg: refusal?.msg || t("No Results") });
+}
+
+/** A missing answer comes with a text of its own, which nobody has shown yet. */
+const tellMissing = (KIV: Kiv, refusal: ResponseEnvelope) => tellMissingPage(KIV, { ...refusal, exception: "" });
+
+const isShown = ({ isHiddenResource }: { [field: string]: unknown }) => isHiddenResource === "0";
+
+export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
+  if (!app.resources) {
+    const read = await waitForList(KIV, KIV.request("resource:entities:new"));
+    if (!read) return;
+    if ("refusal" in read) {
+      tellMissing(KIV, read.refusal);
+      return;
+    }
+    // A clinic without a doctor is more likely a mistake of the moment.
+    if (read.entries.length > 0) app.resources = read.entries;
+  }
+  const doctors = app.resources ?? [];
+  show(KIV, <Home doctors={doctors} favourites={favouritesAmong(KIV, doctors)} />);
+}
+
+export async function showTypologies(KIV: Kiv): Promise<void> {
+  const read = await waitForList<TypologyFields>(KIV, KIV.request("typology:entities:new"));
+  if (!read) return;
+  if ("refusal" in read) goHome(KIV, read.refusal);
+  else show(KIV, <TypologiesList typologies={read.entries.filter(isShown)} />);
+}
+
+export async function showAreas(KIV: Kiv): Promise<void> {
+  const read = await waitForList<AreaFields>(KIV, KIV.request("area:entities:new"));
+  if (!read) return;
+  if ("refusal" in read || read.entries.length === 0) {
+    goHome(KIV, "refusal" in read ? read.refusal : undefined);
+    return;
+  }
+  show(KIV, <AreasList areas={read.entries.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
+}
+
+export async function showInsurances(KIV: Kiv): Promise<void> {
+  const read = await waitForList<InsuranceFields>(KIV, KIV.request("insurance:entities:new"));
+  if (!read) return;
+  const insurances = "refusal" in read ? [] : read.entries.filter(isShown);
+  if (insurances.length > 0) show(KIV, <InsurancesList insurances={insurances} />);
+  else goHome(KIV, "refusal" in read ? read.refusal : undefined);
+}
+
+/** The doctors of one specialty, place or insurance, or of one name. */
+export async function showResources(KIV: Kiv, query: Query): Promise<void> {
+  const read = await waitForList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (!read) return;
+  if ("refusal" in read) goHome(KIV, read.refusal);
+  else if (read.entries.length === 0) goHome(KIV);
+  else show(KIV, <ResourcesList doctors={read.entries} />);
+}
+
+export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {
+  const query = { resourceid, include_schedules_info: 1 };
+  const read = await waitForList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (!read) return;
+  if ("refusal" in read) {
+    tellMissing(KIV, read.refusal);
+    return;
+  }
+  const [doctor] = read.entries;
+  if (!doctor) {
+    KIV.mainRegion.reset();
+    KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
+    return;
+  }
+  KIV.TM.scrollTop();
+  show(KIV, <DoctorPage doctor={favouritesAmong(KIV, [doctor])[0] ?? doctor} />);
+}
+
+/** The doctors of the patient's appointments: to open them, or to write to them. */
+export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
+  if (!app.recentResources && KIV.isLoggedIn()) {
+    const read = await waitForList(KIV, KIV.request("reservation:entities:new"), latestVisits(KIV));
+    if (!read) return;
+    if ("refusal" in read) {
+      tellMissing(KIV, read.refusal);
+      return;
+    }
+    app.recentResources = recentDoctors(read.entries, getTodayTimestamp());
+  }
+  const Screen = purpose === "list" ? RecentsResources : RecentsResourcesToContact;
+  show(KIV, <Screen doctors={app.recentResources ?? []} />);
+}

@@ -1,0 +1,107 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { staticMapAddress } from "../../core/config/maps-script.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { UiBackButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { safeMarkup } from "../../kit/markup.ts";
+import { t } from "../../phrases/translator.ts";
+import { openRightMap } from "../../services/navigation-apps.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { startVisit } from "../../visit/visit.ts";
+import { addressForMap, addressLine, type Place } from "./places.ts";
+
+const MAP_HEIGHT = 240;
+
+function bookAt(KIV: Kiv, { areaid, areaTitle, province, region }: Place): void {
+  const uses = (setting: "activateProvincesResearch" | "activateRegionsResearch") =>
+    !empty(KIV.config.getInstanceConfig(setting));
+  const answers = {
+    areaid,
+    areaTitle,
+    ...(uses("activateProvincesResearch") && { province }),
+    ...(uses("activateRegionsResearch") && { region }),
+  };
+  startVisit(KIV, answers, { entity: "area" });
+}
+
+export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string | null }) {
+  const KIV = useKiv();
+  const { face_img_link: picture, landline, adminEmail, webTitle, areaTitle, address, latitude, longitude } = area;
+  useEffect(() => void KIV.trigger("showBack", true, () => KIV.navigateBack()), [KIV]);
+  const mayBook =
+    fromPage !== "find_doctor" &&
+    KIV.isSearchEntitiesVisible("areas") &&
+    empty(KIV.config.getInstanceShowDefaultArea()) &&
+    KIV.TM.isMenuPageVisibileForUserRole("search");
+
+  return (
+    <div className="qv-places">
+      {!KIV.config.isMobile() && <UiBackButton onClick={() => KIV.navigateBack()}>{t("Go Back")}</UiBackButton>}
+      <article className="qv-places__box qv-place">
+        <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>
+          <img src={picture || `${KIV.config.getKivImageBaseUrl()}/hospital-avatar-default.svg`} alt="" />
+          <div className="qv-place__contacts">
+            {landline && (
+              <a href={`tel:${landline}`} aria-label={t("KIV Call")} title={landline}>
+                <UiIcon name="PhoneSolid" size="large" />
+              </a>
+            )}
+            {adminEmail && (
+              <a href={`mailto:${adminEmail}`} aria-label={t("Find Location Write")} title={adminEmail}>
+                <UiIcon name="EnvelopeLight" size="large" />
+              </a>
+            )}
+          </div>
+        </div>
+        <div className="qv-place__texts">
+          <h1>{webTitle || areaTitle}</h1>
+          {mayBook && (
+            <button type="button" className="qv-button qv-button--primary" onClick={() => bookAt(KIV, area)}>
+              {t("Make a Reservation")}
+            </button>
+          )}
+          {address && (
+            <div>
+              <p>{addressLine(area)}</p>
+              <button
+                type="button"
+                className="qv-link"
+                onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", addressForMap(area))}
+              >
+                {t("Facility Get Direction")}
+              </button>
+            </div>
+          )}
+          <Markup text={area.opening_hrs} />
+          <StaticMap area={area} />
+          <Markup text={area.how_to_arr} />
+          <Markup text={area.webDescription} />
+        </div>
+      </article>
+    </div>
+  );
+}
+
+const Markup = ({ text }: { text?: string | null }) =>
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+  text ? <div dangerouslySetInnerHTML={safeMarkup(text)} /> : null;
+
+/** A picture of the map as wide as the page. Without a place or the maps service there is none, and no gap either. */
+function StaticMap({ area: { latitude, longitude } }: { area: Place }) {
+  const KIV = useKiv();
+  const frame = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState(0);
+  const [isMissing, setMissing] = useState(false);
+  useLayoutEffect(() => setWidth(Math.floor(frame.current?.offsetWidth ?? 0)), []);
+  const key = KIV.config.getGoogleStaticMapAPIKey(KIV);
+  const address = staticMapAddress({ key, latitude, longitude, width, height: MAP_HEIGHT });
+  return (
+    <div ref={frame}>
+      {address && !isMissing && (
+        <div id="google-static-map" style={{ width, height: MAP_HEIGHT, backgroundImage: `url("${address}")` }}>
+          {/* A background does not tell when it cannot be fetched. */}
+          <img src={address} alt="" hidden onError={() => setMissing(true)} />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { useEffect, useState } from "react";
+import type { Kiv } from "../../core/kiv.ts";
+import { useKiv } from "../../kit/index.ts";
+import {
+  isBooked,
+  type PrescribedActivity,
+  type PrescriptionSearch,
+  prescriptionSearch,
+  setPrescriptionSearch,
+} from "../../records/prescription-search.ts";
+import { startVisit } from "../../visit/visit.ts";
+import { Choice } from "./choice.tsx";
+import { RequestForm } from "./form.tsx";
+import "./prescriptions.css";
+
+/** The search goes on with the chosen service; what the prescription says travels beside it. */
+function handOver(KIV: Kiv, search: PrescriptionSearch, { activityid, activityTitle }: PrescribedActivity): void {
+  setPrescriptionSearch(KIV, { ...search, activityid });
+  startVisit(KIV, { activityid, activityTitle }, { entity: "activity" });
+}
+
+function Prescriptions() {
+  const KIV = useKiv();
+  const [search, setSearch] = useState(() => prescriptionSearch(KIV));
+  useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+
+  const take = (found: PrescriptionSearch) => {
+    const [only, ...others] = found.activities ?? [];
+    if (only && others.length === 0 && !isBooked(only)) {
+      handOver(KIV, found, only);
+      return;
+    }
+    setSearch(found);
+  };
+  const startOver = () => {
+    setPrescriptionSearch(KIV, undefined);
+    setSearch(undefined);
+  };
+
+  return (
+    <div className="qv-prescriptions">
+      {search ? (
+        <Choice
+          activities={search.activities ?? []}
+          onChoose={(activity) => handOver(KIV, search, activity)}
+          onBack={startOver}
+        />
+      ) : (
+        <RequestForm onFound={take} />
+      )}
+    </div>
+  );
+}
+
+export const prescriptionsPage = <Prescriptions />;
