@@ -40,7 +40,7 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
   useEffect(() => void askForMore(), [askForMore]);
 
   const [end, setEnd] = useState<HTMLElement | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each page the end may still be in sight
+  // Watched anew with each page, since the end may still be in sight.
   useEffect(() => {
     if (!end || reviews.length === 0) return;
     const watcher = new IntersectionObserver(([mark]) => mark?.isIntersecting && void askForMore());

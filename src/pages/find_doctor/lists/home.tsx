@@ -51,7 +51,7 @@ export function Home({ doctors, favourites }: HomeProps) {
         <Ways />
       </div>
       <section className="qv-find__all">
-        <h2 className="qv-find__heading">{t("Find Doctor All")}</h2>
+        <h2 className="qv-find__heading">{isSearching ? t("Find Doctor Count", [found.length]) : t("Find Doctor All")}</h2>
         <p className="qv-visually-hidden" role="status">
           {isSearching && t("Find Doctor Count", [found.length])}
         </p>
