@@ -35,7 +35,7 @@ export const serviceSets: ServiceSet[] = [
 export const prescriptions: Record<string, string[] | undefined> = {
   "050A00123456789": ["201", "202"],
   "050A00987654321": ["301"],
-  "050A00246813579": ["201", "601", "701"],
+  "050A00246813579": ["102", "601", "201"],
 };
 
 /** What has been booked with them before the app was opened. */

@@ -55,7 +55,8 @@ export function register(KIV: Kiv): void {
     onStop() {
       log(KIV, "stopping FindDoctorApp");
       forget();
-      KIV.mainTransitionRegion.reset();
+      // The next page may stand in its place already.
+      if (KIV.mainTransitionRegion.currentView) KIV.mainTransitionRegion.reset();
     },
   };
   KIV.registerSubApp(app);

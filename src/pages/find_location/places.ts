@@ -27,7 +27,10 @@ export type ListKind = "map" | "list";
 /** Half the way round the earth: every place, wherever somebody is. */
 const EVERYWHERE = "12742";
 
-export const areaQuery = (position?: Position) => ({ ...position, distance: EVERYWHERE });
+export const areaQuery = (position?: Position) => ({
+  ...(position && { latitude: position.latitude, longitude: position.longitude }),
+  distance: EVERYWHERE,
+});
 
 const byTitle = ({ areaTitle: a = "" }: Place, { areaTitle: b = "" }: Place) => Number(a > b) - Number(a < b);
 

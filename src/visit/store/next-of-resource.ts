@@ -40,7 +40,8 @@ function criteriaFor(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | und
 /** Doctors who offer the service too, but have nothing free in the shown week. */
 async function absentDoctors(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
-  const querystring = omitKeys(criteria, ["mergerType", "distance", "orders", "bypass_availabilities_fallback"]);
+  const onlyForTimes = ["mergerType", "distance", "orders", "bypass_availabilities_fallback"] as const;
+  const querystring = omitKeys(criteria, [...onlyForTimes, "providerSessionId", "prescription_priority"]);
   const options = { querystring, background: true };
   const answer = await list.fetch(KIV, options).catch(() => undefined);
   if (answer?.result !== "OK") return [];

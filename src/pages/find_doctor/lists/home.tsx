@@ -51,7 +51,9 @@ export function Home({ doctors, favourites }: HomeProps) {
         <Ways />
       </div>
       <section className="qv-find__all">
-        <h2 className="qv-find__heading">{isSearching ? t("Find Doctor Count", [found.length]) : t("Find Doctor All")}</h2>
+        <h2 className="qv-find__heading">
+          {isSearching ? t("Find Doctor Count", [found.length]) : t("Find Doctor All")}
+        </h2>
         <p className="qv-visually-hidden" role="status">
           {isSearching && t("Find Doctor Count", [found.length])}
         </p>
@@ -72,7 +74,7 @@ function Favourites({ doctors }: { doctors: readonly Doctor[] }) {
   const KIV = useKiv();
   if (doctors.length > 0) {
     return (
-      <section>
+      <section aria-label={t("Find Doctor Favourites")}>
         <h2 className="qv-find__heading">{t("Find Doctor Favourites")}</h2>
         <div className="qv-find__box">
           <DoctorRows doctors={doctors} />

@@ -1,0 +1,166 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+
+const run = journeys();
+
+const main = (page: Page) => page.getByRole("main");
+const entry = (page: Page, name: string) => main(page).getByRole("link", { name }).first();
+const book = (page: Page) => page.getByRole("button", { name: "Book a visit" });
+
+test.each(sizes)("on %s a patient finds a doctor by name and books a visit with just that one", async (_, size) => {
+  const page = await run.open("#find_doctor", size);
+  await entry(page, "Dr. Elena Marchetti").waitFor();
+  await expectNoBarriers(page);
+  const name = page.getByPlaceholder("Doctor's name");
+  await name.fill("HERR tomas");
+  await page.getByRole("heading", { name: "Doctors found: 1" }).waitFor();
+  await entry(page, "Dr. Tomás Herrera").click();
+  await page.waitForURL(/#find_doctor\/resource\/307$/);
+  await page.getByRole("tab", { name: "Reviews" }).click();
+  await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
+  await expectNoBarriers(page);
+
+  await page.goBack();
+  await expect.poll(() => name.inputValue()).toBe("HERR tomas");
+  await entry(page, "Dr. Tomás Herrera").click();
+  await book(page).click();
+  await page.waitForURL(/#search\/resource\/query\//);
+  await page.getByRole("button", { name: /^Which service/ }).click();
+  await page.getByRole("option", { name: /Visual field test$/ }).click();
+  await page.getByRole("button", { name: "See free times" }).click();
+  await page.waitForURL(/#availabilities\/query\/.*resourceid%3D307/);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
+  await main(page).getByText("Dr. Tomás Herrera").first().waitFor();
+});
+
+test("favourites stand first, and the heart shows what the clinic has stored", async () => {
+  const page = await run.open("#login", phone);
+  await run.signIn(page);
+  await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/302"));
+  const heart = page.getByRole("button", { name: "Favourite" });
+  await heart.waitFor();
+  run.platform.control({ fail: [{ match: "POST users/1001/_favorite" }] });
+  await heart.click();
+  await expect.poll(() => heart.getAttribute("aria-busy")).toBeNull();
+  expect(await heart.getAttribute("aria-pressed")).toBe("false");
+  await heart.dblclick();
+  await expect.poll(() => heart.getAttribute("aria-pressed")).toBe("true");
+  await page.goto(page.url().replace(/#.*/, "#find_doctor"));
+  const favourites = page.getByRole("region", { name: "Your favourites" }).getByRole("link");
+  await expect.poll(() => favourites.count()).toBe(3);
+  await entry(page, "Doctors you have seen").click();
+  await entry(page, "Dr. Luca Moretti").waitFor();
+});
+
+test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, and as a list", async (_, size) => {
+  const page = await run.open("#find_doctor", size);
+  await entry(page, "By location").waitFor();
+  await page.context().grantPermissions(["geolocation"]);
+  await page.context().setGeolocation({ latitude: 45.41, longitude: 11.87 });
+  await page.goto(page.url().replace(/#.*/, "#find_location"));
+  await page.getByRole("button", { name: "Tre Tigli Padova" }).press("Enter");
+  await page.getByRole("dialog").getByText("Corso Stazione 21, Padova").waitFor();
+  await expectNoBarriers(page);
+
+  await page.getByPlaceholder("Look near a place").fill("mazzini");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Via Mazzini, 37121 Verona, Italy" }).waitFor();
+
+  await page.getByRole("button", { name: "List", exact: true }).click();
+  await page.waitForURL(/#find_location\/list$/);
+  const places = page.locator("#list_areas a");
+  await expect.poll(() => places.first().innerText()).toContain("Tre Tigli Padova\nCorso Stazione 21, Padova\n1.1 km");
+  await page.getByPlaceholder("Name, street or town").fill("VERONA");
+  await expect.poll(() => places.count()).toBe(2);
+  await expectNoBarriers(page);
+  await entry(page, "Tre Tigli Borgo").click();
+  await page.waitForURL(/#find_location\/area\/2$/);
+  await page.getByText("Five minutes on foot").waitFor();
+  await expectNoBarriers(page);
+  await page.goBack();
+  await expect.poll(() => places.count()).toBe(2);
+  await entry(page, "Tre Tigli Borgo").click();
+  await book(page).click();
+  await page.waitForURL(/#search\/area\/query\/.*areaid/);
+});
+
+test("without a position and without a map every place is there, by name", async () => {
+  run.platform.control({ fail: [{ match: "google-maps.js", times: 0 }] });
+  const page = await run.open("#find_location", phone);
+  await page.getByText("The map cannot be shown at the moment.").waitFor();
+  await page.getByText("In alphabetical order").waitFor();
+  expect(await page.locator("#list_areas a").allInnerTexts()).toHaveLength(4);
+  await expectNoBarriers(page);
+});
+
+test.each(sizes)(
+  "on %s a wrong prescription number is told, and what is booked is not booked again",
+  async (_, size) => {
+    run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
+    const page = await run.open("#login", size);
+    await run.signIn(page);
+    await page.goto(page.url().replace(/#.*/, "#search"));
+    await page.getByRole("link", { name: "By prescription" }).click();
+    await page.waitForURL(/#prescriptions$/);
+    const number = page.getByLabel("Prescription number");
+    await number.fill("050A0000");
+    await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+    const submit = page.getByRole("button", { name: "Search", exact: true });
+    await submit.click();
+    await page.getByText("No prescription has this number.").waitFor();
+    await expectNoBarriers(page);
+    expect(await number.inputValue()).toBe("050A0000");
+
+    await number.fill("050A00246813579");
+    await submit.click();
+    const service = (name: string) => main(page).getByRole("button", { name });
+    await service("Eye examination").waitFor();
+    expect(await service("Eye examination").isDisabled()).toBe(true);
+    await expectNoBarriers(page);
+    await service("Follow-up visit").click();
+    await page.getByRole("button", { name: "See free times" }).click();
+    await page.waitForURL(/#availabilities\/query\/.*activityid%3D102/);
+    await hook(page, "availabilities-slot-btn").first().click();
+    await hook(page, "summary-book-btn").click();
+    await page.waitForURL(/print\/\d+|payment\/pay/);
+    await page.goto(page.url().replace(/#.*/, "#prescriptions"));
+    await expect.poll(() => service("Follow-up visit").isDisabled()).toBe(true);
+    await page.getByRole("button", { name: "Use another prescription" }).click();
+    await number.waitFor();
+  },
+);
+
+test("two thousand doctors follow the typing without a pause, on a slow phone too", async () => {
+  const page = await run.open("#find_location/area/1", phone);
+  await book(page).waitFor();
+  await page.route("**/resources?*", async (route) => {
+    const answer = await (await route.fetch()).json();
+    const [doctor] = answer.return.results;
+    const many = Array.from({ length: 2000 }, (_, id) => ({ ...doctor, machid: id + 1, resourceid: id + 1 }));
+    for (const one of many) one.resourceName = `Dr. José Number ${one.machid}`;
+    await route.fulfill({ json: { ...answer, return: { results: many } } });
+  });
+  await page.goto(page.url().replace(/#.*/, "#find_doctor"));
+  await page.getByRole("heading", { name: "All doctors" }).waitFor();
+  const client = await page.context().newCDPSession(page);
+  await client.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  const longest = await page.getByPlaceholder("Doctor's name").evaluate(async (field: HTMLInputElement) => {
+    let worst = 0;
+    for (const text of ["j", "jo", "jos", "jose", "jose 1", "jose 19", "jose 199"]) {
+      const begin = performance.now();
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(field, text);
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+      worst = Math.max(worst, performance.now() - begin);
+      await new Promise(requestAnimationFrame);
+    }
+    return worst;
+  });
+  await page.getByRole("heading", { name: "Doctors found: 12" }).waitFor();
+  console.log("longest", longest);
+  expect(longest).toBeLessThan(100);
+});
