@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, phone, sizes, workPerText } from "./journey.ts";
 
 const run = journeys();
 
@@ -147,20 +147,9 @@ test("two thousand doctors follow the typing without a pause, on a slow phone to
   });
   await page.goto(page.url().replace(/#.*/, "#find_doctor"));
   await page.getByRole("heading", { name: "All doctors" }).waitFor();
-  const client = await page.context().newCDPSession(page);
-  await client.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  const longest = await page.getByPlaceholder("Doctor's name").evaluate(async (field: HTMLInputElement) => {
-    let worst = 0;
-    for (const text of ["j", "jo", "jos", "jose", "jose 1", "jose 19", "jose 199"]) {
-      const begin = performance.now();
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(field, text);
-      field.dispatchEvent(new Event("input", { bubbles: true }));
-      worst = Math.max(worst, performance.now() - begin);
-      await new Promise(requestAnimationFrame);
-    }
-    return worst;
-  });
+  const letters = ["j", "jo", "jos", "jose", "jose 1", "jose 19", "jose 199"];
+  const each = await workPerText(page, page.getByPlaceholder("Doctor's name"), letters);
   await page.getByRole("heading", { name: "Doctors found: 12" }).waitFor();
-  console.log("longest", longest);
-  expect(longest).toBeLessThan(100);
+  // A slow phone has a quarter of this processor; the rest is for what a busy machine adds.
+  expect(each).toBeLessThan(50);
 });

@@ -127,3 +127,23 @@ export async function expectNoBarriers(page: Page): Promise<void> {
   const beyond = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth);
   expect(beyond, "pixels beyond the edge").toBeLessThanOrEqual(0);
 }
+
+/** Milliseconds that the page itself works for each text in a field, however busy the machine is with other things. */
+export async function workPerText(page: Page, field: Locator, texts: string[]): Promise<number> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Performance.enable", { timeDomain: "threadTicks" });
+  const worked = async () => {
+    const { metrics } = await browser.send("Performance.getMetrics");
+    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+  };
+  const before = await worked();
+  await field.evaluate(async (box, typed) => {
+    const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value");
+    for (const text of typed) {
+      value?.set?.call(box, text);
+      box.dispatchEvent(new Event("input", { bubbles: true }));
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    }
+  }, texts);
+  return ((await worked()) - before) / texts.length;
+}

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, journeys, phone, sizes, workPerText } from "./journey.ts";
 
 const run = journeys();
 
@@ -189,23 +189,8 @@ test("two thousand services follow the typing without a pause, on a slow phone t
   run.platform.control({ services: 2000 });
   const page = await run.open("#search", phone);
   await list(page, questions.service).click();
-  const browser = await page.context().newCDPSession(page);
-  // What the page itself works, however busy the machine is with other things.
-  await browser.send("Performance.enable", { timeDomain: "threadTicks" });
-  const worked = async () => {
-    const { metrics } = await browser.send("Performance.getMetrics");
-    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
-  };
   const letters = ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"];
-  const before = await worked();
-  await page.getByRole("combobox", { name: "Which service?" }).evaluate(async (box, texts) => {
-    for (const text of texts) {
-      (box as HTMLInputElement).value = text;
-      box.dispatchEvent(new Event("input", { bubbles: true }));
-      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    }
-  }, letters);
-  const each = ((await worked()) - before) / letters.length;
+  const each = await workPerText(page, page.getByRole("combobox", { name: "Which service?" }), letters);
   // A slow phone has a quarter of this processor; the rest is for what a busy machine adds.
   expect(each).toBeLessThan(50);
 });

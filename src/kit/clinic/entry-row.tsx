@@ -46,7 +46,8 @@ export function UiEntryRow({ title, lines = [], picture, route, onOpen, navigate
   );
 }
 
-const PORTION = 30;
+/** More than a phone shows at once. */
+const PORTION = 15;
 const LEAST_HEIGHT = 44;
 
 interface UiEntryListProps<Item> {
