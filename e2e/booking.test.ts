@@ -52,7 +52,7 @@ test("who pays online is led to the payment, and may put it off", async () => {
   await bookButton(page).click();
   await page.waitForURL(/payment\/pay\/\d+/);
   await page.getByRole("main").getByText("Electrocardiogram").waitFor();
-  await page.getByRole("button", { name: "Cancel", exact: true }).click();
+  await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.waitForURL(/#reservations/);
 });
 

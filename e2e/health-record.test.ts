@@ -6,7 +6,7 @@ import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 /** `route` is one of Anna's record. */
 const waitForRoute = (page: Page, route: string) => page.waitForURL((url) => url.hash === `#${anna}${route}`);
 const anna = "dossier/user/1001";
@@ -89,7 +89,7 @@ test.each(everywhere)("a document is paid for and opens in %s", async (_, front,
   await page.getByLabel("Expiry date").pressSequentially("0931");
   await page.getByLabel("Security code").fill("123");
   await button(page, "Continue").click();
-  await button(page, "Pay now").click();
+  await button(page, /^Pay €/).click();
   await waitForRoute(page, "/documents/9208");
   await button(page, "Open").click();
   await page.getByText("Restful sleep").waitFor({ state: "attached" });

@@ -80,7 +80,8 @@ test("on a kiosk a payment at the provider's page ends with thanks too", async (
   await run.signIn(page, "petra.lenz");
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/#payment/);
-  await page.getByRole("button", { name: "Pay now" }).click();
+  await page.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your appointment is booked.").waitFor();
   await run.pass(11);

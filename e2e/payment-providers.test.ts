@@ -9,6 +9,9 @@ const refused = "4000 0000 0000 0002";
 const challenged = "4000 0000 0000 0003";
 const bankCode = "123456";
 
+/** On the clinic's page and on those of the providers alike. */
+const PAY = /^Pay €/;
+
 /** Petra Lenz has something to pay by every method. */
 async function openPayment(resid: string, viewport = phone): Promise<Page> {
   const page = await clinic.open(`#payment/pay/${resid}/userid/1017`, viewport);
@@ -48,7 +51,7 @@ describe("cards", () => {
   it("a stored card pays once, however often the button is pressed", async () => {
     const page = await openPayment("7201");
     await expectNoBarriers(page);
-    await button(page, "Pay now").dblclick();
+    await button(page, PAY).dblclick();
     await expectPaid(page, "7201");
     expect(charges()).toHaveLength(1);
   });
@@ -61,7 +64,7 @@ describe("cards", () => {
     await expectNoBarriers(page);
     await button(page, "Continue").click();
     await page.getByText(/0002/).waitFor();
-    await button(page, "Pay now").click();
+    await button(page, PAY).click();
     await page.getByText(/refused this card/).waitFor();
 
     await typeHostedCard(page, challenged);
@@ -69,7 +72,7 @@ describe("cards", () => {
     await page.getByRole("dialog").getByLabel(/Code/).fill(bankCode);
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
-    await button(page, "Pay now").click();
+    await button(page, PAY).click();
     await expectPaid(page, "7202");
     expect(charges().at(-1)?.body).not.toContain("&user_paymentid=");
     const kept = await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }, location.href]));
@@ -88,7 +91,7 @@ describe("cards", () => {
     await page.getByLabel(/Remember this card/).check();
     await button(page, "Continue").click();
     await button(page, /1000/).waitFor();
-    await button(page, "Pay now").click();
+    await button(page, PAY).click();
     await expectPaid(page, "7203");
   });
 });
@@ -108,25 +111,25 @@ it("the profile shows the stored card, takes another one in its place, and remov
 });
 
 describe("a payment page of the provider", () => {
-  const pages: [method: string, resid: string, start: string][] = [
-    ["CartaSi", "7205", "Pay now"],
+  const pages: [method: string, resid: string, start: string | RegExp][] = [
+    ["CartaSi", "7205", PAY],
     ["Redsys", "7206", "Pay with another card"],
-    ["Ingenico", "7207", "Pay now"],
-    ["Transbank", "7208", "Pay now"],
-    ["Conekta", "7212", "Pay now"],
-    ["PayPal", "7215", "Continue"],
+    ["Ingenico", "7207", PAY],
+    ["Transbank", "7208", PAY],
+    ["Conekta", "7212", PAY],
+    ["PayPal", "7215", PAY],
   ];
   it.each(pages)("leads there and back: %s", async (_method, resid, start) => {
     const page = await openPayment(resid);
     await button(page, start).click();
     await page.getByLabel("Card number").fill(accepted);
-    await button(page, /^Pay €/).click();
+    await button(page, PAY).click();
     await expectPaid(page, resid);
   });
 
   it("can be left without paying", async () => {
     const page = await openPayment("7206");
-    await button(page, "Pay now").click();
+    await button(page, PAY).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
     expect(await statusOf(page, "7206")).toBe(0);
@@ -134,7 +137,7 @@ describe("a payment page of the provider", () => {
 
   it("opens in a frame, and the app waits until the money has arrived", async () => {
     const page = await openPayment("7204");
-    await button(page, "Continue").click();
+    await button(page, PAY).click();
     const frame = page.frameLocator("#paypal_hss_iframe");
     await frame.getByLabel("Card number").fill(accepted);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
@@ -146,15 +149,15 @@ describe("a form that the provider's script draws", () => {
   it("asks the bank's question and takes another card after a refusal", async () => {
     const page = await openPayment("7209");
     clinic.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });
-    await button(page, "Continue").click();
+    await button(page, PAY).click();
     await page.getByText(/could not be opened. Nothing was paid/).waitFor();
-    await button(page, "Continue").click();
+    await button(page, PAY).click();
     const pay = async (number: string) => {
       await page.getByLabel("Card number").fill(number);
       await page.getByLabel("Expiry date").fill("09/31");
       await page.getByLabel("Security code").fill("123");
       await page.getByLabel("Name on the card").fill("Petra Lenz");
-      await button(page, /^Pay €/).click();
+      await button(page, PAY).click();
     };
     await pay(refused);
     await page.getByText(/refused this card/).waitFor();
@@ -167,9 +170,9 @@ describe("a form that the provider's script draws", () => {
   it("is a wall that begins anew after a refusal", async () => {
     const page = await openPayment("7210");
     for (const number of [refused, accepted]) {
-      await button(page, "Continue").click();
+      await button(page, PAY).click();
       await page.getByLabel("Card number").fill(number);
-      await button(page, "Pay now").click();
+      await button(page, PAY).click();
       if (number === refused) await page.getByText(/refused this card/).waitFor();
     }
     await expectPaid(page, "7210");
@@ -179,9 +182,9 @@ describe("a form that the provider's script draws", () => {
     const page = await clinic.open("#payment/request/8104/userid/1017", phone);
     await clinic.signIn(page, "petra.lenz");
     const checkout = page.frameLocator("#getnet-checkout");
-    await button(page, "Continue").click();
+    await button(page, PAY).click();
     await checkout.getByRole("button", { name: "Cancel and go back" }).click();
-    await button(page, "Continue").click();
+    await button(page, PAY).click();
     await checkout.getByLabel("Card number").fill(accepted);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Paid, thank you").waitFor();
@@ -190,13 +193,13 @@ describe("a form that the provider's script draws", () => {
   it("is a card form in a window that leaves the page where it was", async () => {
     const page = await openPayment("7213");
     const form = page.frameLocator("#conekta-embedded-iframe iframe");
-    await button(page, "Pay now").click();
+    await button(page, PAY).click();
     await form.getByLabel("Card number").waitFor();
     expect(await page.evaluate(() => document.body.style.position)).toBe("fixed");
     await button(page, "Close").click();
     expect(await page.evaluate(() => document.body.style.position)).toBe("");
     const pay = async (number: string) => {
-      await button(page, "Pay now").click();
+      await button(page, PAY).click();
       await form.getByLabel("Card number").fill(number);
       await form.getByLabel("Name on the card").fill("Petra Lenz");
       await form.getByRole("button", { name: "Pay" }).click();

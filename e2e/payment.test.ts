@@ -12,7 +12,7 @@ const ANSWER_IS_LOST = "4000 0000 0000 0005";
 const CONFIRMED = "4000 0000 0000 0003";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const payNow = (page: Page) => button(page, "Pay now");
+const payNow = (page: Page) => button(page, /^Pay (now|€\s\d+\.\d\d)$/);
 /** Browsers repeat a request by themselves when its connection breaks; the platform refuses to charge for that again. */
 const charges = () =>
   app.platform.log().filter(({ call, result }) => call.endsWith("/_pay") && result !== "ERROR").length;
@@ -170,7 +170,7 @@ test("a request that was not paid can be paid from the page of its success; one 
   await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
-  await button(page, /^(Pay now|Continue)$/).click();
+  await button(page, /^Pay €/).click();
   await page.getByText("The time to pay this is over.").waitFor();
   expect(await page.getByRole("main").getByRole("button").count()).toBe(0);
 });
@@ -178,7 +178,7 @@ test("a request that was not paid can be paid from the page of its success; one 
 test("what GetNet calls an error is no failure while the clinic cannot be asked", async () => {
   const page = await openPayment("request/8104/userid/1017", phone);
   const checkout = page.frameLocator("#getnet-checkout");
-  await button(page, "Continue").click();
+  await payNow(page).click();
   await checkout.getByLabel("Card number").fill("4000 0000 0000 0006");
   const lookUp = "GET payment_requests/8104";
   app.platform.control({ fail: [{ match: lookUp, times: 0, drop: true }] });

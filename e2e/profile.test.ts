@@ -28,7 +28,7 @@ const sent = (call: string) =>
 const alert = (page: Page, text: RegExp) => hook(page, "alert-message").getByText(text).waitFor();
 
 test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", async (_, viewport) => {
-  const page = await openAs("patient@demo.example", "profile/edit", viewport);
+  const page = await openAs("patient@demo.example", "profile/details", viewport);
   const street = page.getByLabel("Street");
   await street.fill("Via Cappello");
   // Typed and not saved: a reload must not cost it.
@@ -38,7 +38,8 @@ test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", a
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await alert(page, /have been saved/);
   expect(sent("PUT users/1001")).toEqual([{ address: "Via Cappello", userid: "1001" }]);
-  await page.reload();
+  // What has been saved leads back to the overview.
+  await hook(page, "profile-details").click();
   await expect.poll(() => street.inputValue()).toBe("Via Cappello");
 });
 
@@ -46,7 +47,7 @@ test.each([
   ["no answer", "no JSON", /cannot be reached/],
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("%s to a save leaves the form as it was, and the next one works", async (_, answer, text) => {
-  const page = await openAs("patient@demo.example", "profile/edit");
+  const page = await openAs("patient@demo.example", "profile/details");
   run.platform.control({ fail: [{ match: "PUT users/1001", answer }] });
   await page.getByLabel("Street").fill("Via Cappello");
   const save = page.getByRole("button", { name: "Save", exact: true });
@@ -98,6 +99,7 @@ test("a relative is added, changed and removed", async () => {
   const save = page.getByRole("button", { name: "Save", exact: true });
   await save.click();
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();
+  await hook(page, "profile-add-more").click();
   await page.getByLabel("Place of birth").fill("Padova");
   await save.click();
   await alert(page, /have been saved/);
@@ -115,6 +117,7 @@ test("a relative is added, changed and removed", async () => {
 test("consents are saved as they are given, and the account goes for good", async () => {
   run.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
   const page = await openAs("patient@demo.example", "profile/edit", phone);
+  await expectNoBarriers(page);
   await page.getByRole("button", { name: /deletion of my data/ }).click();
   const news = page.getByLabel(/offers and news/);
   run.platform.control({ fail: [{ match: "PUT users/1001", answer: { result: "ERROR", msg: "Not now" } }] });
@@ -178,17 +181,17 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
 });
 
 test("a new telephone number is confirmed with a code", async () => {
-  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  const page = await openAs("patient@demo.example", "profile/details", phone);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await alert(page, /sent a code to your new contact/);
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
-  await follow(page, "profile/edit");
+  await follow(page, "profile/details");
   await expect.poll(() => page.getByLabel(/^Mobile number/).inputValue()).toBe("+393209990000");
 });
 
 test("a new e-mail address whose answer was lost is confirmed with the code that went there", async () => {
-  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  const page = await openAs("patient@demo.example", "profile/details", phone);
   await page.route("**/users/1001?*", async (route) => {
     if (route.request().method() !== "PUT") return route.continue();
     await route.fetch();

@@ -60,6 +60,8 @@ export function register(KIV: Kiv): void {
 
   const newProfile = () => run(registration, {});
   const editProfile = () => run(async () => (await import("./editing/index.tsx")).editProfile, undefined);
+  const editPart = (part: "details" | "password") => () =>
+    run(async () => (await import("./editing/index.tsx")).editPart, part);
   const newFamily = (options: RelativesOptions = {}) => run(relatives, options);
   const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
   const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });
@@ -88,6 +90,8 @@ export function register(KIV: Kiv): void {
       "profile/register": newProfile,
       "profile/profile": editProfile,
       "profile/edit": editProfile,
+      "profile/details": editPart("details"),
+      "profile/password": editPart("password"),
       "profile/family": () => newFamily(),
       "profile/family/new": () => familyForm(),
       "profile/family/list": () => familyList(),

@@ -5,6 +5,8 @@ import "./link-row.css";
 interface LinkRowProps {
   icon?: UiIconName;
   children: ReactNode;
+  /** What stands behind it, in short. */
+  about?: string;
   onClick(): void;
   /** Something new waits behind it. */
   isMarked?: boolean;
@@ -14,14 +16,26 @@ interface LinkRowProps {
 }
 
 /** Leads from the form to a page of its own. */
-export const LinkRow = ({ icon, children, onClick, isMarked, className = "", disabled, e2eid }: LinkRowProps) => (
+export const LinkRow = ({
+  icon,
+  children,
+  about,
+  onClick,
+  isMarked,
+  className = "",
+  disabled,
+  e2eid,
+}: LinkRowProps) => (
   <button type="button" className={`qv-link-row ${className}`} onClick={onClick} disabled={disabled} data-e2eid={e2eid}>
     {icon && (
       <span className={isMarked ? "qv-link-row__icon qv-link-row__icon--marked" : "qv-link-row__icon"}>
         <UiIcon name={icon} size="medium" />
       </span>
     )}
-    <span className="qv-link-row__text">{children}</span>
+    <span className="qv-link-row__text">
+      {children}
+      {about && <span className="qv-link-row__about">{about}</span>}
+    </span>
     <UiIcon name="ChevronRightSolid" size="small" />
   </button>
 );

@@ -1,9 +1,11 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
+import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
@@ -30,6 +32,8 @@ export interface PayData extends Partial<PaymentModel> {
   paymentMethodMandatoryFlow?: boolean;
   isCompletePayment?: boolean;
   canRedsysSavePayment?: boolean;
+  /** What the button does, with the amount. */
+  payLabel?: string;
   /** The payment cannot be put off. */
   payment_required?: true;
   textPaymentTerm?: string;
@@ -77,6 +81,11 @@ function kez111Label(KIV: Kiv, { isHiddenArea, areaTitle }: PaymentEntity): stri
   }
 }
 
+function visitTime(KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined {
+  if (!start_date) return undefined;
+  return [formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, start_date)), startTime].filter(Boolean).join(", ");
+}
+
 function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
   const { typologyTitle, areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
   const additional_surcharges = surcharges(KIV, entity);
@@ -88,6 +97,8 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     start_date,
     startTime,
     resid,
+    visitTime: visitTime(KIV, entity),
+    doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
     price: empty(online_activityPrice) ? activityPrice : online_activityPrice,
     additional_surcharges,
@@ -117,6 +128,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
       canRedsysSavePayment: empty(entity.payment_data?.data_5),
     }),
     ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
+    payLabel: t("Kiv Pay Amount", [`${KIV.config.getCurrencySymbol()}\u00a0${payment_model.amount}`]),
     textPaymentTerm: safeMarkup(terms).__html,
     enablePaymentTerm: Number(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),

@@ -51,6 +51,7 @@ it("changes only the password, and empties its field", async () => {
   await saveEditedProfile(KIV, { password: "New1" }, form);
   expect(steps).toEqual([
     ["password", { password: "New1" }],
+    ["reopen"],
     ["alert", "success", "Your request was processed successfully."],
   ]);
   expect(form.clearPassword).toHaveBeenCalled();

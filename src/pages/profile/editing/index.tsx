@@ -1,108 +1,44 @@
+import { useEffect } from "react";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { sendAppEvents } from "../../../core/requests/app-events.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { empty } from "../../../utilities/emptiness.ts";
-import { ProfileForm } from "../form/index.tsx";
-import { FormPart } from "../form/section.tsx";
-import { LinkRow } from "../link-row.tsx";
+import { type FormSettings, ProfileForm } from "../form/index.tsx";
 import type { Screen } from "../screen.ts";
+import { Overview } from "./overview.tsx";
 import { saveEditedProfile } from "./save.ts";
 import { editingSettings } from "./settings.ts";
 import { mayStoreCard, StoredCardRow } from "./stored-card-row.tsx";
 
-/** Patients of these portals look after their consents elsewhere. */
-const PORTALS_WITH_OWN_PRIVACY = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
+const titles = phraseKeys({ details: "Kiv Profile My Details", password: "Kiv Profile Change Password" });
 
-function FamilyRow() {
+/** Staff have few questions to answer, which stand on one page. */
+function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["part"] }) {
   const KIV = useKiv();
-  if (!KIV.config.allowFamilies()) return null;
-  return KIV.getLoggedUser().getParentsNumber() > 0 ? (
-    <LinkRow icon="UserGroupLight" onClick={() => KIV.trigger("profile:family:list")}>
-      {t("Family Members")}
-    </LinkRow>
-  ) : (
-    <LinkRow icon="UserPlusLight" onClick={() => KIV.trigger("profile:family:new")}>
-      {t("Add Relatives")}
-    </LinkRow>
-  );
-}
-
-function InsuranceRow() {
-  const KIV = useKiv();
-  if (empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"))) return null;
-  return (
-    <div>
-      <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(KIV.getLoggedUserId())}>
-        {t("Kiv Profile Policies")}
-      </LinkRow>
-      <div id="qv-policy-number-select" />
-    </div>
-  );
-}
-
-/** On a wide screen the header shows them. */
-function NotificationsRow({ hasNew }: { hasNew: boolean }) {
-  const KIV = useKiv();
-  return (
-    <LinkRow
-      icon="BellLight"
-      className="qv-hidden-lg"
-      isMarked={hasNew}
-      onClick={() => KIV.changePage("notifications")}
-    >
-      {t("App Title Inbox")}
-    </LinkRow>
-  );
-}
-
-function PrivacyRow({ user }: { user: UserFields }) {
-  const KIV = useKiv();
-  if (PORTALS_WITH_OWN_PRIVACY.includes(KIV.getDbName()) || !empty(user.cannot_edit)) return null;
-  return (
-    <FormPart title={t("Privacy")}>
-      <div className="qv-profile__field--wide">
-        <LinkRow
-          icon="LockLight"
-          onClick={() => KIV.trigger("profile:advanced_options")}
-          e2eid="goto-profile-advanced-options"
-        >
-          {t("Kiv Profile Privacy Options")}
-        </LinkRow>
-      </div>
-    </FormPart>
-  );
-}
-
-interface EditProfileProps {
-  user: UserFields;
-  hasNewNotifications: boolean;
-}
-
-function EditProfile({ user, hasNewNotifications }: EditProfileProps) {
-  const KIV = useKiv();
-  const isPatient = !KIV.isAdminLoggedIn();
-  const rows = isPatient && (
-    <div className="qv-profile__rows">
-      <FamilyRow />
-      <InsuranceRow />
-      <NotificationsRow hasNew={hasNewNotifications} />
-    </div>
-  );
+  useEffect(() => {
+    KIV.trigger("showBack", false);
+    if (part) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
+  }, [KIV, part]);
   return (
     <ProfileForm
-      settings={editingSettings(KIV, user)}
+      settings={{ ...editingSettings(KIV, user), part }}
       user={user}
-      draft="profile"
+      draft={part === "password" ? "password" : "profile"}
       onSubmit={({ changes }, form) => saveEditedProfile(KIV, changes, form)}
+      buttons={
+        part &&
+        !KIV.config.isMobile() && (
+          <button type="button" className="qv-button qv-button--secondary" onClick={() => KIV.trigger("profile:edit")}>
+            {t("Kiv Back To Profile")}
+          </button>
+        )
+      }
       slots={{
-        top: <h1 className="qv-card__title">{t("Change My Profile Information/Password")}</h1>,
-        afterName: rows,
-        afterPayment: mayStoreCard(KIV, user) && <StoredCardRow user={user} />,
-        beforePassword: isPatient && <PrivacyRow user={user} />,
+        top: <h1 className="qv-card__title">{t(part ? titles[part] : "Change My Profile Information/Password")}</h1>,
+        afterPayment: !part && mayStoreCard(KIV, user) && <StoredCardRow user={user} />,
       }}
     />
   );
@@ -124,5 +60,10 @@ export const editProfile: Screen<void> = (KIV) => {
   }
   KIV.trigger("showBack", false);
   const user = KIV.getLoggedUserData() ?? {};
-  return kitView(KIV, <EditProfile user={user} hasNewNotifications={takeUnreadNotifications(KIV)} />);
+  const hasNewNotifications = takeUnreadNotifications(KIV);
+  if (KIV.isAdminLoggedIn()) return kitView(KIV, <EditProfile user={user} />);
+  return kitView(KIV, <Overview user={user} hasNewNotifications={hasNewNotifications} />);
 };
+
+export const editPart: Screen<NonNullable<FormSettings["part"]>> = (KIV, part) =>
+  kitView(KIV, <EditProfile user={KIV.getLoggedUserData() ?? {}} part={KIV.isAdminLoggedIn() ? undefined : part} />);

@@ -24,8 +24,10 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
   const { password, ...data } = changes;
   if (password && !(await changePassword(KIV, String(password), form))) return;
   if (Object.keys(data).length === 0) {
-    if (password) KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
-    else KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
+    if (password) {
+      KIV.trigger("profile:edit");
+      KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
+    } else KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
     return;
   }
 
@@ -36,7 +38,7 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
   if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
   const language = KIV.checkUserLanguage();
   if (language) {
-    KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { alert: saved.alert, language });
+    KIV.changePage("profile", "profile/edit", { alert: saved.alert, language });
     return;
   }
   KIV.trigger("profile:edit");

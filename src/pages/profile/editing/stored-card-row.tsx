@@ -3,7 +3,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
-import { FormPart } from "../form/section.tsx";
 import { LinkRow } from "../link-row.tsx";
 
 /** Some clinics let only people whose identity is certified leave a card. */
@@ -18,49 +17,43 @@ export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boole
 const describe = ({ type, account, last_four }: StoredPayment) =>
   type === "paypal" ? account : `**** **** **** ${last_four}`;
 
-/** Stands in a text where a link belongs. */
-const LINK = ["\n"];
-
 export function StoredCardRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
   const link = useRef<HTMLButtonElement>(null);
   const { user_payment: card, user_payment_info } = user;
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
-  const about = card ? t("Profile Payment Method Desc1", LINK) : t("Profile Payment Method Desc2", LINK);
-  const [before, after] = about.split("\n");
+  // The link to the terms stands below, since a row leads to one place.
+  const about = (card ? t("Profile Payment Method Desc1", [""]) : t("Profile Payment Method Desc2", [""])).trim();
   const brand = card?.type === "paypal" ? "paypal" : card?.card_type?.toLowerCase();
   return (
-    <FormPart title={t("KIV Prefs Payment")}>
-      <div className="qv-profile__field--wide">
-        <LinkRow
-          icon="CreditCardRegular"
-          className={brand && `card-number-${brand}`}
-          disabled={Number(user.cannot_edit) === 1}
-          onClick={() => KIV.trigger("profile:payment_method")}
-          e2eid="profile-stored-card"
-        >
-          {card ? describe(card) : t("Profile Add User Payment")}
-        </LinkRow>
+    <div>
+      <LinkRow
+        icon="CreditCardRegular"
+        className={brand && `card-number-${brand}`}
+        disabled={Number(user.cannot_edit) === 1}
+        onClick={() => KIV.trigger("profile:payment_method")}
+        about={[card && describe(card), about].filter(Boolean).join("\n")}
+        e2eid="profile-stored-card"
+      >
+        {t("Kiv Profile Payment Card")}
+      </LinkRow>
+      {terms && (
         <p className="qv-profile__hint">
-          {before}
-          {terms && (
-            <button ref={link} type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
-              {t("Terms And Conditions Generic")}
-            </button>
-          )}
-          {after}
+          <button ref={link} type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
+            {t("Terms And Conditions Generic")}
+          </button>
         </p>
-        <UiDialog
-          open={isOpen}
-          title={t("Terms And Conditions Generic")}
-          anchorEl={link.current}
-          onClose={() => setOpen(false)}
-        >
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-          <UiText size="medium" dangerouslySetInnerHTML={terms} />
-        </UiDialog>
-      </div>
-    </FormPart>
+      )}
+      <UiDialog
+        open={isOpen}
+        title={t("Terms And Conditions Generic")}
+        anchorEl={link.current}
+        onClose={() => setOpen(false)}
+      >
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        <UiText size="medium" dangerouslySetInnerHTML={terms} />
+      </UiDialog>
+    </div>
   );
 }

@@ -34,6 +34,7 @@ function isUnusable({ KIV, settings, user }: FormContext, field: FormField): boo
 /** Every question that the clinic's settings, the record and the screen leave in the form. */
 export function formFields(context: FormContext): FormField[] {
   const { settings } = context;
+  if (settings.part === "password") return [];
   const fields = [
     ...personFields(context),
     ...channelFields(context),

@@ -5,6 +5,7 @@ import { fakeKiv } from "../../../core/testing.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { addressOf } from "./address.ts";
 import { formFields } from "./fields.ts";
+import { askedLater } from "./later.ts";
 import type { FormContext } from "./policy.ts";
 import { readTyped } from "./typed.ts";
 import type { FormField, FormSettings, FormValues, FormVariant } from "./types.ts";
@@ -315,4 +316,26 @@ it.each<[Partial<FormField>, string, string | undefined]>([
   [{ kind: "text", digitsOnly: true }, "12a", undefined],
 ])("a field %o takes %s as %s", (field, typed, expected) => {
   expect(readTyped(contextOf({}).KIV, field as FormField, "", typed, true)).toBe(expected);
+});
+
+describe('what waits behind "Add more"', () => {
+  const address = "address cp city province country";
+  it.each<[string, Situation, string]>([
+    ["a new patient's optional answers, and no consents", {}, "email custom_3"],
+    ["an address, whole", { settings: { userInfoPolicyKivAddress: 1 } }, `email ${address} custom_3`],
+    [
+      "not an address of which a part is known",
+      { variant: "editing", user: { memberid: 5, city: "Verona" }, settings: { userInfoPolicyKivAddress: 1 } },
+      "email custom_3",
+    ],
+    [
+      "what a relative only takes over",
+      { variant: "relative", more: { inherited: { email: "ana@demo.example" } } },
+      "email idtype idnumber custom_3",
+    ],
+    ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
+  ])("%s", (_case, situation, expected) => {
+    const context = contextOf(situation);
+    expect(askedLater(context.settings, formFields(context), context.user).join(" ")).toBe(expected);
+  });
 });

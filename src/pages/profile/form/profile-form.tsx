@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { Fragment, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { PasswordField } from "../password/index.tsx";
@@ -7,79 +7,138 @@ import { goBackFromForm } from "./back.ts";
 import { CalendarFeed } from "./calendar-feed.tsx";
 import { FieldInput } from "./field-input.tsx";
 import { SECTIONS } from "./fields.ts";
+import { isOnlyRead } from "./later.ts";
 import { FormPart, sectionTitles } from "./section.tsx";
 import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
-import type { FormSection, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
+import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
 import { useProfileForm } from "./use-profile-form.ts";
 import "./profile-form.css";
 
 const SLOTS_AFTER: Partial<Record<FormSection, FormSlot>> = {
   name: "afterName",
-  contacts: "afterContacts",
   payment: "afterPayment",
-  invoice: "beforePassword",
 };
 
-/** Short lists, which need titles above consents only. */
-const UNTITLED: FormVariant[] = ["completion", "invitation"];
+const BRIEF: FormVariant[] = ["completion", "invitation"];
+/** These ask little at first, which needs titles above consents only. */
+const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", "relative"];
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
-function submitText(variant: FormVariant): string {
+function submitText({ variant, part }: FormSettings): string {
   if (variant === "oneTime") return t("KIV OTRegister");
   if (variant === "registration" || variant === "signOn") return t("Register");
-  if (variant === "invitation") return t("Save New Password");
+  if (variant === "invitation" || part === "password") return t("Save New Password");
   return variant === "completion" ? t("Proceed") : t("Save");
 }
 
 type Form = ReturnType<typeof useProfileForm>;
 
+interface PartProps {
+  form: Form;
+  section: FormSection;
+  /** Those behind "Add more" instead of those in front of it. */
+  isLater?: boolean;
+}
+
 /** The fields of one section with what belongs to them; nothing when the clinic asks nothing here. */
-function Part({ form, section, after }: { form: Form; section: FormSection; after?: ReactNode }) {
+function Part({ form, section, isLater = false }: PartProps) {
   const { context, values, errors, change, password, passwordKind } = form;
-  const fields = form.fields.filter((field) => field.section === section);
-  const hasPassword = section === "password" && passwordKind !== "none";
-  const isTitled = !UNTITLED.includes(context.settings.variant) || section === "privacy";
+  const fields = form.fields.filter(
+    (field) =>
+      field.section === section && form.later.includes(field.name) === isLater && !isOnlyRead(context.settings, field),
+  );
+  const hasPassword = section === "password" && passwordKind !== "none" && !isLater;
+  const isTitled = isLater || !UNTITLED.includes(context.settings.variant) || section === "privacy";
   const title = sectionTitles[section];
-  const isEmpty = fields.length === 0 && !hasPassword;
+  if (fields.length === 0 && !hasPassword) return null;
   return (
-    <>
-      {!isEmpty && (
-        <FormPart title={isTitled && title ? t(title) : undefined}>
-          {fields.map((field) => (
-            <FieldInput
-              key={field.name}
-              field={field}
-              value={values[field.name] ?? ""}
-              error={errors[field.name]}
-              onChange={(value) => change({ [field.name]: value })}
-            />
-          ))}
-          {section === "document" && offersTaxCode(context) && !fields.some(({ isLocked }) => isLocked) && (
-            <TaxCodeButton
-              values={values}
-              onResult={({ code, errors: found }) =>
-                found ? form.showErrors(found) : change({ idnumber: code ?? "" })
-              }
-            />
-          )}
-          {section === "address" && <AddressSuggestions fields={fields} onChoose={change} />}
-          {hasPassword && (
-            <PasswordField
-              value={password.text}
-              onChange={password.change}
-              onVerdict={password.judge}
-              label={passwordKind === "change" ? t("New Password") : t("Kiv Registration Form Choose Password")}
-              hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
-              isOptional={passwordKind === "change"}
-              isLocked={Number(context.user.cannot_edit) === 1}
-              error={errors.password}
-            />
-          )}
-        </FormPart>
+    <FormPart title={isTitled && title && context.settings.part !== "password" ? t(title) : undefined}>
+      {fields.map((field) => (
+        <FieldInput
+          key={field.name}
+          field={field}
+          value={values[field.name] ?? ""}
+          error={errors[field.name]}
+          onChange={(value) => change({ [field.name]: value })}
+        />
+      ))}
+      {section === "document" && offersTaxCode(context) && !fields.some(({ isLocked }) => isLocked) && (
+        <TaxCodeButton
+          values={values}
+          onResult={({ code, errors: found }) => (found ? form.showErrors(found) : change({ idnumber: code ?? "" }))}
+        />
       )}
-      {after}
-    </>
+      {section === "address" && <AddressSuggestions fields={fields} onChoose={change} />}
+      {hasPassword && (
+        <PasswordField
+          value={password.text}
+          onChange={password.change}
+          onVerdict={password.judge}
+          label={
+            context.settings.variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")
+          }
+          hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
+          isOptional={passwordKind === "change"}
+          isLocked={Number(context.user.cannot_edit) === 1}
+          error={errors.password}
+        />
+      )}
+    </FormPart>
+  );
+}
+
+/** What the clinic knows and only the clinic can change. */
+function Known({ form: { context, fields, values } }: { form: Form }) {
+  const known = fields.flatMap((field) => {
+    const value = values[field.name];
+    if (!isOnlyRead(context.settings, field) || typeof value !== "string" || !value) return [];
+    const text = field.options?.find((option) => option.value === value)?.label ?? value;
+    return [{ name: field.name, label: field.label, text }];
+  });
+  if (known.length === 0) return null;
+  return (
+    <FormPart title={t("Kiv Profile Only Clinic Changes")}>
+      <dl className="qv-profile__known">
+        {known.map(({ name, label, text }) => (
+          <div key={name}>
+            <dt>{label}</dt>
+            <dd>{text}</dd>
+          </div>
+        ))}
+      </dl>
+    </FormPart>
+  );
+}
+
+/** What may be left out. It opens by itself where something in it was typed or has to be mended. */
+function Later({ form }: { form: Form }) {
+  const [isOpen, setOpen] = useState(false);
+  const { settings } = form.context;
+  if (!form.fields.some((field) => form.later.includes(field.name) && !isOnlyRead(settings, field))) return null;
+  return (
+    <details
+      className="qv-profile__later"
+      open={isOpen || form.isLaterOpen}
+      onToggle={(event) => setOpen(event.currentTarget.open)}
+    >
+      <summary data-e2eid="profile-add-more">{t("Kiv Profile Add More")}</summary>
+      <div className="qv-profile__later-parts">
+        {SECTIONS.map((section) => (
+          <Part key={section} form={form} section={section} isLater />
+        ))}
+      </div>
+    </details>
+  );
+}
+
+export function SignOutButton() {
+  const KIV = useKiv();
+  if (!KIV.TM.isMenuPageVisibileForUserRole("logout")) return null;
+  return (
+    <button type="button" className="qv-button qv-button--secondary" id="logout" onClick={() => KIV.LM.doLogout()}>
+      {t("Log Out")}
+    </button>
   );
 }
 
@@ -87,8 +146,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
-  const maySave = isRegister || UNTITLED.includes(settings.variant) || Number(user.cannot_edit) !== 1;
-  const maySignOut = settings.variant === "editing" && KIV.TM.isMenuPageVisibileForUserRole("logout");
+  const maySave = isRegister || BRIEF.includes(settings.variant) || Number(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
       {maySave && (
@@ -101,7 +159,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
           onClick={() => form.submit()}
           data-e2eid={isRegister ? "profile-register-button" : "profile-update-button"}
         >
-          {submitLabel ?? submitText(settings.variant)}
+          {submitLabel ?? submitText(settings)}
           {form.isSending && <UiSpinner />}
         </button>
       )}
@@ -119,11 +177,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
           {t("Cancel")}
         </button>
       )}
-      {maySignOut && (
-        <button type="button" className="qv-button qv-button--secondary" id="logout" onClick={() => KIV.LM.doLogout()}>
-          {t("Log Out")}
-        </button>
-      )}
+      {settings.variant === "editing" && !settings.part && <SignOutButton />}
     </div>
   );
 }
@@ -146,10 +200,17 @@ export function ProfileForm(props: ProfileFormProps) {
       {KIV.getLoggedUser()?.isResourceLoggedIn() && FOR_DOCTORS.includes(settings.variant) && <CalendarFeed />}
       {SECTIONS.map((section) => {
         const slot = SLOTS_AFTER[section];
-        return <Part key={section} form={form} section={section} after={slot && slots[slot]} />;
+        return (
+          <Fragment key={section}>
+            {section === "privacy" && <Later form={form} />}
+            <Part form={form} section={section} />
+            {slot && slots[slot]}
+          </Fragment>
+        );
       })}
       {slots.beforeButtons}
       <Buttons form={form} props={props} />
+      <Known form={form} />
     </form>
   );
 }

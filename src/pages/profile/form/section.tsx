@@ -21,7 +21,10 @@ export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys
 export function FormPart({ title, children }: { title?: string; children: ReactNode }) {
   const id = useId();
   return (
-    <section className="qv-profile__section" aria-labelledby={title && id}>
+    <section
+      className={title ? "qv-profile__section" : "qv-profile__section qv-profile__section--untitled"}
+      aria-labelledby={title && id}
+    >
       {title && (
         <h2 id={id} className="qv-profile__heading">
           {title}

@@ -99,11 +99,13 @@ export type FormVariant =
   | "invitation";
 
 /** Places in the form for what only one screen shows there, such as links. */
-export type FormSlot = "top" | "afterName" | "afterContacts" | "afterPayment" | "beforePassword" | "beforeButtons";
+export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons";
 
 /** What makes the form this screen's form. The clinic's policies decide the rest. */
 export interface FormSettings {
   variant: FormVariant;
+  /** `editing`: one of the two alone; both where not given. */
+  part?: "details" | "password";
   /** `completion`: policy keys and names of the clinic's own questions, as `getProfileFieldToUpdate` gives them. */
   fieldsToComplete?: readonly string[];
   /** Fields that this screen locks besides those that the rules lock. */

@@ -6,13 +6,15 @@ import { t } from "../../../phrases/translator.ts";
 import { signedInRole, validateStrength } from "../password/index.tsx";
 import { fieldError } from "../validation/index.ts";
 import { formFields } from "./fields.ts";
+import { askedLater, isOnlyRead } from "./later.ts";
 import { type FormContext, isRegistration } from "./policy.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
 import { startValues, submission } from "./values.ts";
 
 /** A new account chooses a password, its owner may change it, nobody else has to do with one. */
 function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "change" {
-  if (settings.variant === "editing") return "change";
+  if (settings.part === "details") return "none";
+  if (settings.variant === "editing") return settings.part === "password" ? "new" : "change";
   if (settings.variant === "invitation") return "new";
   return settings.variant === "registration" && KIV.config.isPatientValidationConfigEnabled() ? "new" : "none";
 }
@@ -68,6 +70,9 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const open = fields.filter(({ isLocked }) => !isLocked).map(({ name }) => name);
   const values = { ...before, ...Object.fromEntries(Object.entries(typed).filter(([name]) => open.includes(name))) };
 
+  const [later] = useState(() => askedLater(settings, fields, user));
+  const isLaterOpen = later.some((name) => name in errors || Boolean(typed[name]));
+
   const latest = useRef({ values, typed });
   latest.current = { values, typed };
 
@@ -81,7 +86,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const showErrors = (found: FieldErrors) => {
     setErrors(found);
-    const asked = [...fields.map(({ name }) => name), "password"];
+    const asked = [...fields.filter((field) => !isOnlyRead(settings, field)).map(({ name }) => name), "password"];
     const texts = Object.values(found);
     // The platform may refuse what this form does not ask.
     if (texts.length > 0 && !asked.some((name) => name in found)) {
@@ -131,6 +136,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     discard,
     context,
     fields,
+    later,
+    isLaterOpen,
     values,
     errors,
     change,

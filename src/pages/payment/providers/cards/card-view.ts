@@ -239,6 +239,8 @@ export abstract class CardView extends Pay {
 
   private drawLine(): void {
     const shown = this.oneTime?.shown ?? this.stored;
+    // Without a card the next step is to enter one.
+    this.find(`#${this.provider}_user_payment_link`)?.classList.toggle("qv-payment__choice--next", !shown);
     this.fill(`${this.provider}_user_payment_list_container`, "payment-line", {
       shown,
       isAccount: shown?.type === PAYPAL,

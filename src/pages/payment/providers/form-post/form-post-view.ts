@@ -1,5 +1,4 @@
 import { defaultUtilities } from "../../contract.ts";
-import type { PayData } from "../../view/pay-view.ts";
 import { ProviderPage } from "./provider-page.ts";
 
 /**
@@ -12,12 +11,6 @@ export abstract class FormPostView extends ProviderPage {
 
   protected get form(): HTMLFormElement | null {
     return this.find<HTMLFormElement>(`#${this.formId}`);
-  }
-
-  /** Where terms have to be accepted the button does not promise that everything is said. */
-  override serializeData(): PayData {
-    const data = super.serializeData();
-    return { ...data, payLabel: data.enablePaymentTerm ? "Proceed" : "Pay Now" };
   }
 
   override async submitClicked(): Promise<void> {

@@ -1,0 +1,117 @@
+import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { SignOutButton } from "../form/index.tsx";
+import { LinkRow } from "../link-row.tsx";
+import { listRelatives } from "../relatives/settings.ts";
+import { mayStoreCard, StoredCardRow } from "./stored-card-row.tsx";
+import "../form/profile-form.css";
+
+/** Patients of these portals look after their consents elsewhere. */
+const PORTALS_WITH_OWN_PRIVACY = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
+
+function FamilyRow() {
+  const KIV = useKiv();
+  if (!KIV.config.allowFamilies()) return null;
+  const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
+  return relatives.length > 0 ? (
+    <LinkRow
+      icon="UserGroupLight"
+      about={relatives.map(({ name }) => name).join(", ")}
+      onClick={() => KIV.trigger("profile:family:list")}
+    >
+      {t("Family Members")}
+    </LinkRow>
+  ) : (
+    <LinkRow icon="UserPlusLight" onClick={() => KIV.trigger("profile:family:new")}>
+      {t("Add Relatives")}
+    </LinkRow>
+  );
+}
+
+function InsuranceRow() {
+  const KIV = useKiv();
+  if (empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"))) return null;
+  return (
+    <div>
+      <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(KIV.getLoggedUserId())}>
+        {t("Kiv Profile Policies")}
+      </LinkRow>
+      <div id="qv-policy-number-select" />
+    </div>
+  );
+}
+
+/** On a wide screen the header shows them. */
+function NotificationsRow({ hasNew }: { hasNew: boolean }) {
+  const KIV = useKiv();
+  return (
+    <LinkRow
+      icon="BellLight"
+      className="qv-hidden-lg"
+      isMarked={hasNew}
+      onClick={() => KIV.changePage("notifications")}
+    >
+      {t("App Title Inbox")}
+    </LinkRow>
+  );
+}
+
+function PrivacyRow({ user }: { user: UserFields }) {
+  const KIV = useKiv();
+  if (PORTALS_WITH_OWN_PRIVACY.includes(KIV.getDbName()) || !empty(user.cannot_edit)) return null;
+  return (
+    <LinkRow
+      icon="ShieldQuarteredLight"
+      about={t("Kiv Profile Privacy Options")}
+      onClick={() => KIV.trigger("profile:advanced_options")}
+      e2eid="goto-profile-advanced-options"
+    >
+      {t("Privacy")}
+    </LinkRow>
+  );
+}
+
+interface OverviewProps {
+  user: UserFields;
+  hasNewNotifications: boolean;
+}
+
+/** A patient's profile opens with what it holds; each part has a page of its own. */
+export function Overview({ user, hasNewNotifications }: OverviewProps) {
+  const KIV = useKiv();
+  const { fname, lname, lname_2, phone, email } = user;
+  const name = [fname, lname, lname_2].filter((part) => !empty(part)).join(" ");
+  return (
+    <div className="qv-card qv-profile">
+      <h1 className="qv-card__title">{t("Change My Profile Information/Password")}</h1>
+      <div className="qv-profile__rows">
+        <LinkRow
+          icon="UserLight"
+          about={[name, phone, email].filter((part) => !empty(part)).join("\n")}
+          onClick={() => KIV.navigate("profile/details", { trigger: true })}
+          e2eid="profile-details"
+        >
+          {t("Kiv Profile My Details")}
+        </LinkRow>
+        <FamilyRow />
+        {mayStoreCard(KIV, user) && <StoredCardRow user={user} />}
+        <PrivacyRow user={user} />
+        <InsuranceRow />
+        <LinkRow
+          icon="LockLight"
+          onClick={() => KIV.navigate("profile/password", { trigger: true })}
+          disabled={Number(user.cannot_edit) === 1}
+          e2eid="profile-password"
+        >
+          {t("Kiv Profile Change Password")}
+        </LinkRow>
+        <NotificationsRow hasNew={hasNewNotifications} />
+      </div>
+      <div className="qv-profile__buttons">
+        <SignOutButton />
+      </div>
+    </div>
+  );
+}

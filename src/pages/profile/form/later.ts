@@ -1,0 +1,25 @@
+import type { UserFields } from "../../../records/user.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { FormField, FormSettings, FormVariant } from "./types.ts";
+
+/** The front desk fills in what it has on paper, and short lists hold only what is missing. */
+const SHORTENED: FormVariant[] = ["registration", "oneTime", "signOn", "editing", "relative"];
+
+/**
+ * The questions that wait behind "Add more": nobody has to answer them, and nobody has. Parts of one answer, such as an
+ * address, stay together, and nothing is agreed to out of sight.
+ */
+export function askedLater({ variant }: FormSettings, fields: readonly FormField[], user: UserFields): string[] {
+  if (!SHORTENED.includes(variant)) return [];
+  const record: Record<string, unknown> = { ...user };
+  const questions = fields.filter(({ kind }) => kind !== "consent" && kind !== "switch");
+  const first = new Set(
+    questions
+      .filter(({ isRequired, isLocked, name }) => (isRequired && !isLocked) || !empty(record[name]))
+      .map(({ key }) => key),
+  );
+  return questions.filter(({ key }) => !first.has(key)).map(({ name }) => name);
+}
+
+/** On the page of the person's own details, what only the clinic can change is read and not shown as a field. */
+export const isOnlyRead = ({ part }: FormSettings, { isLocked }: FormField): boolean => part === "details" && isLocked;
