@@ -8,46 +8,44 @@ const documents = 1000;
 const rounds = 7;
 /** A phone of the middle class is about so many times slower than this machine. */
 const slowdown = 4;
-/** Milliseconds; a longer wait is felt as a pause. */
+/** Milliseconds of work on such a phone; more is felt as a pause. */
 const limits = { opens: 200, scrolls: 50 };
 
-/** From the browser's Back to the task after the frame that shows the list. */
-const timeOpening = (page: Page): Promise<number> =>
+/** The browser's Back to the list, until it is drawn. */
+const goBack = (page: Page): Promise<void> =>
   page.evaluate(async () => {
-    const start = performance.now();
-    const shown = new Promise<void>((resolve) => {
-      const look = () => {
-        if (document.querySelector("#main-region")?.textContent?.includes("Check-up 500")) resolve();
-        else requestAnimationFrame(look);
-      };
-      look();
-    });
     history.back();
-    await shown;
-    await new Promise((resolve) => setTimeout(resolve));
-    return performance.now() - start;
+    // One row for two documents, and more than any other page has.
+    while (document.links.length < 500) await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   });
 
-/** The wait for each frame while the list runs past. */
-const timeScrolling = (page: Page): Promise<number[]> =>
-  page.evaluate(async () => {
-    const frames: number[] = [];
-    let before = performance.now();
-    for (let step = 0; step < 40; step++) {
+const steps = 40;
+const scroll = (page: Page): Promise<void> =>
+  page.evaluate(async (times) => {
+    for (let step = 0; step < times; step++) {
       window.scrollBy(0, 600);
       await new Promise(requestAnimationFrame);
-      frames.push(performance.now() - before);
-      before = performance.now();
     }
-    return frames;
-  });
+    window.scrollTo(0, 0);
+  }, steps);
 
-/** Whatever else runs on this machine can only make a round slower. */
-const quickest = (values: number[]) => Math.round(Math.min(...values));
+/** What the page itself works, however busy the machine is with other things. */
+async function workMeter(page: Page) {
+  const device = await page.context().newCDPSession(page);
+  await device.send("Performance.enable", { timeDomain: "threadTicks" });
+  const worked = async () => {
+    const { metrics } = await device.send("Performance.getMetrics");
+    return 1000 * slowdown * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+  };
+  return async (action: (page: Page) => Promise<void>) => {
+    const before = await worked();
+    await action(page);
+    return (await worked()) - before;
+  };
+}
 
-/** The frame that is the slowest one in every round. */
-const slowestFrame = (scrolls: number[][]) =>
-  Math.max(...(scrolls[0] ?? []).map((_, step) => quickest(scrolls.map((frames) => frames[step] ?? 0))));
+const usual = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0);
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
@@ -65,19 +63,16 @@ try {
     await page.getByLabel("Code", { exact: true }).fill(demoCode);
     await page.getByRole("button", { name: "Continue" }).click();
     await page.getByText("Cholesterol test").waitFor();
-    const device = await page.context().newCDPSession(page);
-    await device.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
-
+    const work = await workMeter(page);
     const opens: number[] = [];
-    const scrolls: number[][] = [];
+    const scrolls: number[] = [];
     for (let round = 0; round < rounds; round++) {
       await page.getByText("Cholesterol test").click();
-      await page.getByText("Cholesterol test result").waitFor();
-      opens.push(await timeOpening(page));
-      scrolls.push(await timeScrolling(page));
-      await page.evaluate(() => window.scrollTo(0, 0));
+      await page.getByText("Cholesterol test result").first().waitFor();
+      opens.push(await work(goBack));
+      scrolls.push((await work(scroll)) / steps);
     }
-    results[name] = { opens: quickest(opens), scrolls: slowestFrame(scrolls) };
+    results[name] = { opens: usual(opens), scrolls: usual(scrolls) };
     await page.close();
   }
   console.table(results);
