@@ -36,9 +36,8 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
     const view = draw(episodes);
     if (!view) return;
     const reload = async (loading = false) => {
-      const shown = JSON.stringify(episodes);
       const fresh = await refreshRecord(KIV, app, userid, loading);
-      if (!fresh || view.isDestroyed || JSON.stringify(fresh) === shown) return;
+      if (!fresh || view.isDestroyed || JSON.stringify(fresh) === JSON.stringify(episodes)) return;
       show(fresh);
     };
     view.on("dossier:manual_update", () => reload(true));

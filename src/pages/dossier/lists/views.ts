@@ -1,7 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { type EpisodeFields, groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
+import {
+  type EpisodeFields,
+  type EpisodeYearGroup,
+  groupEpisodesByYear,
+  readTag,
+} from "../../../health-record/episode.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
+import { pause } from "../../../utilities/pending.ts";
 import { routes } from "../app.ts";
 import { RecordView } from "../record-view.ts";
 import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
@@ -10,46 +16,59 @@ import { askForUpdate } from "./manual-update.ts";
 import "../dossier-back-arrow.hbs";
 import "./dossier-episode-row.hbs";
 import "./dossier-tagsview.hbs";
-import "./dossier-timeline-episodes_by_year-container.hbs";
+import yearSection from "./dossier-timeline-episodes_by_year-container.hbs";
 import "./dossier-timeline.hbs";
 
-/** Episodes from which on a browser needs help with the layout. */
-const LONG = 100;
+/** More episodes than any screen holds: the years before them follow while the person reads these. */
+const FIRST = 40;
 
 const title = () => t("Dossier Page Dossier");
 
 /** Episodes by year: all of them, or those of one tag. */
 export class Timeline extends RecordView {
   override template = "dossier-timeline";
+  private readonly years: EpisodeYearGroup<EpisodeFields>[] = [];
+  private readonly later: EpisodeYearGroup<EpisodeFields>[];
 
   constructor(
     KIV: Kiv,
     userid: string,
-    private readonly episodes: EpisodeFields[],
+    episodes: EpisodeFields[],
     private readonly tag?: string,
   ) {
     super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
+    this.later = groupEpisodesByYear(KIV, episodes);
+    for (let count = 0; count < FIRST && this.later.length > 0; ) {
+      const [group] = this.later.splice(0, 1);
+      if (group) this.years.push(group);
+      count += group?.episodes.length ?? 0;
+    }
+  }
+
+  private draw({ year, episodes }: EpisodeYearGroup<EpisodeFields>) {
+    return { year, episodes: episodes.map((episode) => this.row(episode)) };
   }
 
   override data() {
     const { KIV, userid, tag } = this;
-    const years = groupEpisodesByYear(KIV, this.episodes).map(({ year, episodes }) => ({
-      year,
-      episodes: episodes.map((episode) => this.row(episode)),
-    }));
     const isOwn = userid === String(KIV.getLoggedUserId());
     return {
       title: title(),
       showTitle: tag === undefined,
       tag: tag === undefined ? undefined : readTag(tag),
       showManualUpdateBtn: !isOwn && isParentsDossierManualUpdate(KIV) && KIV.config.isDossierIntegrated(KIV),
-      years,
+      years: this.years.map((group) => this.draw(group)),
     };
   }
 
-  override onRender(): void {
-    super.onRender();
-    this.el.classList.toggle("qv-dossier--long", this.episodes.length > LONG);
+  override async onShow(): Promise<void> {
+    super.onShow();
+    this.el.classList.toggle("qv-dossier--long", this.later.length > 0);
+    for (const group of this.later) {
+      await pause(0);
+      if (this.isDestroyed) return;
+      this.el.insertAdjacentHTML("beforeend", yearSection(this.draw(group)));
+    }
   }
 
   private row(episode: EpisodeFields) {
