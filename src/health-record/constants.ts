@@ -1,12 +1,5 @@
 /** Names that both front ends of the health record speak in. Their values serve only to tell them apart. */
 
-/** Steps before the record opens. */
-export const AUTH_OTP_PAGE = "AUTH_OTP_PAGE";
-export const AUTH_ACTIVATION_PAGE = "AUTH_ACTIVATION_PAGE";
-export const AUTH_ACTIVATION_OTP_PAGE = "AUTH_ACTIVATION_OTP_PAGE";
-export const AUTH_ACTIVATION_BLOCKED = "AUTH_ACTIVATION_BLOCKED";
-export const AUTH_SUBSESSION_PAGE = "AUTH_SUBSESSION_PAGE";
-
 /** What can be done with a document of an episode. */
 export const DOCUMENT_OPENABLE_TYPE = "DOCUMENT_OPENABLE_TYPE";
 export const DOCUMENT_EXPIRED_TYPE = "DOCUMENT_EXPIRED_TYPE";

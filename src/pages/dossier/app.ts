@@ -76,15 +76,12 @@ export function stayingHere(KIV: Kiv): () => boolean {
   return () => KIV.getCurrentRoute() === route && KIV.getSessionid() === session;
 }
 
-/** The classic name of the access test. */
-export const isTheCurrentUserAuthenticated = (KIV: Kiv, userid: Id): boolean => isDossierAccessValid(KIV, userid);
-
 /** Whether a page of this record may be shown. Otherwise the person is led to where it can be opened. */
 export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolean {
   const owner = recordOwner(KIV, userid);
   if (String(owner) !== userid) leadTo(KIV, routes.record(owner ?? ""));
   else if (KIV.getLoggedUser().isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
-  else if (isTheCurrentUserAuthenticated(KIV, userid)) return true;
+  else if (isDossierAccessValid(KIV, userid)) return true;
   else {
     state.wantedRoute = KIV.getCurrentRoute();
     leadTo(KIV, routes.auth(userid));
