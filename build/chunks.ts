@@ -22,14 +22,34 @@ function importedBy(file: string, name: string, priority: number): Rolldown.Code
   };
 }
 
+const isOfKit = (importers: readonly string[] = []) => importers.every((importer) => importer.includes("/src/kit/"));
+
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
-    importedBy("main.ts", "app", 3),
-    importedBy("shell/frame.ts", "frame", 2),
+    importedBy("main.ts", "app", 6),
+    importedBy("shell/frame.ts", "frame", 5),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     { name: "kit", test: /\/src\/kit\/.+\.tsx$/, minShareCount: 8, priority: 1 },
-    { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 1 },
-    // Small, and wanted by many: one file for those that no single page has for itself.
-    { name: "icons", test: /^\0icon:/, minShareCount: 2, priority: 1 },
+    {
+      name: "controls",
+      test: /\/src\/(kit\/(actions|display|page-inputs)|shell\/components|kit\/inputs\/(label|text-area|toggle|field))[^?]*\.tsx$/,
+      minShareCount: 2,
+    },
+    {
+      name: "booking-parts",
+      test: /\/src\/(visit|kit\/clinic)\/[^?]*\.tsx?$/,
+      minShareCount: 3,
+    },
+    { ...importedBy("pages/search/index.ts", "search-parts", 2), minShareCount: 2 },
+    // Classic pages share these with the newer ones, and have no use for the controls that would take them along.
+    { name: "basics", test: /\/src\/(kit\/markup|core\/requests\/token-service)\.ts$/, minShareCount: 2, priority: 3 },
+    { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 3 },
+    // Small, and wanted by many: one file for those that classic pages draw too.
+    {
+      name: (id, context) => (isOfKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
+      test: /^\0icon:/,
+      minShareCount: 2,
+      priority: 4,
+    },
   ],
 };
