@@ -36,7 +36,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
         about={[card && describe(card), about].filter(Boolean).join("\n")}
         e2eid="profile-stored-card"
       >
-        {t("Kiv Profile Payment Card")}
+        {card ? t("Kiv Profile Payment Card") : t("Profile Add User Payment")}
       </LinkRow>
       {terms && (
         <p className="qv-profile__hint">
