@@ -71,8 +71,9 @@ test("in large letters the way on stays inside its card on a phone", async () =>
   await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
   const left = async (part: Locator) => Math.round((await part.boundingBox())?.x ?? Number.NaN);
   await search(page).waitFor();
+  // The lists that follow the service may still be on their way, and cover the page meanwhile.
+  await expect.poll(() => left(list(page, questions.service))).toBeGreaterThan(0);
   const edge = await left(list(page, questions.service));
-  expect(edge).toBeGreaterThan(0);
   await expect.poll(() => left(search(page))).toBe(edge);
 });
 
