@@ -1,7 +1,6 @@
 /**
- * Keeps the arrows between the folders pointing one way. Type imports are free, except for the utilities, which must
- * not even know that there is an application object; code that loads on demand is free too, since it costs the first
- * page nothing.
+ * Keeps the arrows between the folders pointing one way, for types too. Code that loads on demand is free, since it
+ * costs the first page nothing.
  */
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative } from "node:path";
@@ -38,6 +37,13 @@ function allowed(from: string, target: string): boolean {
   return room !== "pages" || pageOf(from) === pageOf(target) || /^pages\/[^/]+\/index\.tsx?$/.test(target);
 }
 
+/**
+ * The type of the application object is put together from every room, and known in all but the utilities, which must
+ * not even know that there is one.
+ */
+const knowsApplication = (from: string, target: string): boolean =>
+  ["core/kiv.ts", "core/assemble.ts"].includes(from) || (target === "core/kiv.ts" && !from.startsWith("utilities/"));
+
 const faults: string[] = [];
 for (const name of readdirSync("src", { recursive: true, encoding: "utf8" })) {
   if (!/\.tsx?$/.test(name) || /\.test\.tsx?$|testing\.tsx?$/.test(name)) continue;
@@ -45,8 +51,8 @@ for (const name of readdirSync("src", { recursive: true, encoding: "utf8" })) {
   const text = readFileSync(file, "utf8");
   for (const [, isType, specifier = ""] of text.matchAll(anyImport)) {
     const from = relative("src", file);
-    if (isType && !from.startsWith("utilities/")) continue;
     const target = relative("src", normalize(join(dirname(file), specifier)));
+    if (isType && knowsApplication(from, target)) continue;
     if (!allowed(from, target)) faults.push(`${file} must not import ${target}`);
   }
 }

@@ -1,8 +1,7 @@
-import type { User, UserFields } from "../records/user.ts";
 import { empty, pathSegment, realEmpty, wholeNumber } from "../utilities/index.ts";
 import { constants } from "./constants.ts";
 import type { Id, ResponseEnvelope } from "./envelope.ts";
-import type { Kiv } from "./kiv.ts";
+import type { Kiv, User, UserFields } from "./kiv.ts";
 
 /** Who is signed in, and what that person may do. Without a signed-in user every answer is false or empty. */
 export interface AccessorMembers {

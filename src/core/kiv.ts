@@ -1,5 +1,5 @@
 import type { Bridge } from "../bridge/bridge.ts";
-import type { User } from "../records/user.ts";
+import type { User, UserFields } from "../records/user.ts";
 import { Events, Handlers, type Region, type SubApp, type View } from "../screen/index.ts";
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
@@ -27,6 +27,9 @@ import type { SessionStorage, StorageModel } from "./session/storage.ts";
 import type { StoreMembers } from "./session/stores.ts";
 import type { BackgroundModule } from "./start/background.ts";
 import type { StartMembers } from "./start/start.ts";
+
+/** The person who is signed in. */
+export type { User, UserFields };
 
 /** App-wide commands. Pages add theirs by declaring this interface again for this module. */
 export interface Commands {

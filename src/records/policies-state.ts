@@ -1,7 +1,7 @@
 import type { UnknownAction } from "@reduxjs/toolkit";
 import type { Id } from "../core/envelope.ts";
 import { empty } from "../utilities/emptiness.ts";
-import type { Availability } from "../visit/slot.ts";
+import type { Availability } from "./availability.ts";
 import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
 import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
 

@@ -4,7 +4,6 @@ import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { t } from "../phrases/translator.ts";
-import type { TemplateModule } from "../shell/page-helpers.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
@@ -140,7 +139,7 @@ export class Reservation extends BaseModel<ReservationFields> {
   /** Also tells the person what the form lacks. An appointment that exists is saved all the same, and asks nothing. */
   validate(data: ReservationData, _options?: unknown, slotId?: string): ReservationErrors | undefined {
     if (!this.isNew()) return undefined;
-    const form = this.app.TM as TemplateModule & Partial<BookingFormChecks>;
+    const form = this.app.TM as Kiv["TM"] & Partial<BookingFormChecks>;
     const errors: ReservationErrors = { ...form.validatePrescriptionFields?.(data) };
     if (empty(data.userid)) errors.userid = t("User is required.");
     const missing = form.validateCustomReservationFields?.(data.res_custom_policy, slotId);

@@ -15,6 +15,13 @@ export interface MenuPageConfig {
   login_required?: Flag;
 }
 
+declare module "../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    menuConfiguration: Record<string, MenuPageConfig | undefined>;
+    desktopMenuConfiguration: Record<string, MenuPageConfig | undefined>;
+  }
+}
+
 export interface MenuPages {
   isMenuPageVisibileForUserRole(key: string): boolean;
   getMenuPageTitle(key: string, defaultKey: string): string;

@@ -1,4 +1,3 @@
-import type { MenuPageConfig } from "../../shell/menu-pages.ts";
 import type { Flag } from "../envelope.ts";
 
 /** A number that arrives as a number or as a text of digits. */
@@ -33,8 +32,6 @@ export interface InstanceSettings {
   isPortal: Flag;
   portal2privacy: Digits;
   allowFamilies: Flag;
-  menuConfiguration: Record<string, MenuPageConfig | undefined>;
-  desktopMenuConfiguration: Record<string, MenuPageConfig | undefined>;
   menuVisibility: { mobile?: Flag; desktop?: Flag };
   enableBetaKivPage: { search?: Flag; dossier?: Flag; patients?: Flag };
 

@@ -1,9 +1,8 @@
 import { t } from "../../phrases/translator.ts";
-import type { UserFields } from "../../records/user.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import type { InstanceSettings } from "../config/instance-settings.ts";
 import type { Flag } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {

@@ -1,7 +1,7 @@
-import type { UserFields } from "../../records/user.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
+import type { UserFields } from "../kiv.ts";
 import { isPostalCode } from "./postal-codes.ts";
 import { fieldsOf, isAnswerable, isConsentQuestion, profileParts, recordOf, type Setting } from "./profile-fields.ts";
 

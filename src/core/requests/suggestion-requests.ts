@@ -1,8 +1,7 @@
 import { t } from "../../phrases/translator.ts";
-import type { UserFields } from "../../records/user.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Id, ResponseEnvelope } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 import { ApiV3Module } from "./api-address.ts";
 
 export interface Suggestion {

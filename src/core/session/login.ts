@@ -1,12 +1,11 @@
 import { t } from "../../phrases/translator.ts";
-import type { UserFields } from "../../records/user.ts";
 import type { View } from "../../screen/index.ts";
 import { empty, getTimestamp, neverSettles, routeForUser } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import { newPersonId, type ResponseEnvelope } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";

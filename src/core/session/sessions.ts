@@ -1,9 +1,8 @@
 import { t } from "../../phrases/translator.ts";
-import type { UserFields } from "../../records/user.ts";
 import { empty, getTimestamp, realEmpty, wholeNumber } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import type { SessionRecord } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { LoginData } from "./login.ts";
 import { sessionLimits } from "./session-limits.ts";

@@ -1,5 +1,4 @@
 import { t } from "../../phrases/translator.ts";
-import type { UserFields } from "../../records/user.ts";
 import { injectHtml } from "../../screen/inject-html.ts";
 import { empty, makeRandomID } from "../../utilities/index.ts";
 import { neverSettles } from "../../utilities/pending.ts";
@@ -8,7 +7,7 @@ import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";

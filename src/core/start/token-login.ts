@@ -1,7 +1,6 @@
-import type { User } from "../../records/user.ts";
 import { empty, getTimestamp } from "../../utilities/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, User } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { showFailedStart } from "./failed-start.ts";
 

@@ -10,7 +10,7 @@ import type { PaymentKind } from "./model.ts";
 import { payRequestDone, type RequestResponse } from "./outcome/request-outcome.ts";
 
 export type { ProviderModule } from "./contract.ts";
-export type { CardModel } from "./model.ts";
+export type { CardModel, PaymentData } from "./model.ts";
 export { loadProvider } from "./providers/index.ts";
 
 declare module "../../core/kiv.ts" {

@@ -5,7 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment } from "../../../records/user.ts";
 import { findNewCard } from "../../../records/user-requests.ts";
 import type { View } from "../../../screen/index.ts";
-import type { CardModel, PaymentData } from "../../payment/model.ts";
+import type { CardModel, PaymentData } from "../../payment/index.ts";
 import type { Screen } from "../screen.ts";
 
 /** Known to the platform, or of use to the provider's form only. */
