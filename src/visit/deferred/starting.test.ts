@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { StorageModel } from "../../core/session/storage.ts";
 import { fakeKiv } from "../../core/testing.ts";
+import { buildFallbackDeferredObject } from "../store/deferred.ts";
 import { noteAnswer } from "../visit.ts";
 import { sendRequest } from "./sending.ts";
 import { startDeferredRequest } from "./starting.ts";
@@ -123,4 +124,13 @@ test("several services are asked for one by one, for the chosen patient, and onl
   ]);
   for (const [, data] of sent)
     expect(data).toMatchObject({ custom_0: "Yes", areaid: "1", requested_for_userid: "1001" });
+});
+
+test.each([
+  ["a place in a list", ["1"], "1"],
+  ["a place alone", "1", "1"],
+  ["several places", ["1", "2"], undefined],
+  ["none", "", undefined],
+])("a search at %s and the place of its request", (_, areaid, expected) => {
+  expect(buildFallbackDeferredObject({ querystring: { activityid: "303", areaid } }).areaid).toBe(expected);
 });
