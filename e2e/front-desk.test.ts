@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { appointments, pending } from "../platform/resources/appointments-store.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -125,6 +126,12 @@ test("an operator with few rights sees patients and changes nothing; a patient g
     expect(await button(page, name).count(), String(name)).toBe(0);
   }
   expect(await page.getByText("Report of all appointments").count()).toBe(0);
+
+  // A link to a past appointment finds it, though the list begins with what is to come.
+  const all = [...appointments(app.platform.clinic).values()];
+  const past = all.find(({ userid, is_pending }) => userid === "1001" && is_pending === pending.completed);
+  await page.evaluate((to) => window.location.assign(`#${to}`), `patients/user/1001/print/${past?.resid}`);
+  await button(page, "Print for the patient").waitFor();
 
   const other = await app.open("#login", phone);
   await app.signIn(other);

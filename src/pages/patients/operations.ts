@@ -77,7 +77,9 @@ export const changePatient =
     const { userid: before, ...options } = getState().global;
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${pathSegment(userid)}`, { replace: String(before) === String(userid) });
-    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: pastRes(options) }));
+    // The appointment whose page waits for the list may be a past one.
+    const asked = app.selectedReservationId ? 1 : pastRes(options);
+    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: asked }));
   };
 
 export const changeOnlyFuture =

@@ -27,9 +27,10 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   );
   KIV.mainRegion.show(kitView(KIV, page, store));
   KIV.trigger("showBack", false);
-  if (isListKnown(app)) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
+  if (isListKnown(app) && !app.selectedReservationId) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
   else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
-    store.dispatch(loadAppointments(KIV, app, asked));
+    // The appointment whose page waits for the list may be a past one.
+    store.dispatch(loadAppointments(KIV, app, app.selectedReservationId ? { pastRes: "1", ...asked } : asked));
   } else {
     app.reservations.reset();
   }

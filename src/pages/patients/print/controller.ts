@@ -29,6 +29,7 @@ function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined
 export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, userid }: PrintOptions): void {
   const filter = app.loadSearchObject(parseQueryString(querystring));
   const isListStale = app.reservations.isEmpty() || filter.hasChanged();
+  const lacksPast = empty(filter.get("pastRes"));
   const given = handedOver(KIV, app, id);
   const reservation =
     (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
@@ -41,7 +42,7 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
     KIV.mainRegion.show(new PrintView(KIV, app, reservation, showConsole));
-  } else if (isListStale && awaited.get(app.searchObject) !== id) {
+  } else if ((isListStale || lacksPast) && awaited.get(app.searchObject) !== id) {
     awaited.set(app.searchObject, id);
     app.selectedReservationId = id;
     showConsole();
