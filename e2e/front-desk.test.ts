@@ -61,7 +61,10 @@ test("the front desk books, moves and opens an appointment for a patient who sta
 
   await button(page, /^Change date/).click();
   await times(page).nth(1).click();
-  await page.getByRole("dialog").getByRole("button", { name: "Yes" }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
   await page.getByText("Your appointment has been moved.").waitFor();
   await page.getByText("Back to the patient").click();
   await expect.poll(() => rows(page).count()).toBe(1);

@@ -94,7 +94,7 @@ const wordings: Record<string, string> = {
   "<p>Wear comfortable clothes and sports shoes. Eat lightly.</p>":
     "<p>Indossi abiti comodi e scarpe da ginnastica. Mangi leggero.</p>",
   "<p>Our nurse calls you first to prepare this small operation with you.</p>":
-    "<p>La nostra infermiera La chiama prima, per preparare insieme questo piccolo intervento.</p>",
+    "<p>La nostra infermiera la chiama prima, per preparare insieme questo piccolo intervento.</p>",
   "<p>Please tell us on our form which area you want to have treated.</p>":
     "<p>Ci indichi sul nostro modulo la zona da trattare.</p>",
   "Please arrange for somebody to drive you home after the injection.":
@@ -131,10 +131,10 @@ const wordings: Record<string, string> = {
   "Regional health service": "Servizio sanitario regionale",
   "Aurora Assistance": "Aurora Assistenza",
   "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>":
-    "<p>Previdenza Nord conferma prima ogni visita. Ci mandi una richiesta e La richiameremo.</p>",
+    "<p>Previdenza Nord conferma prima ogni visita. Ci mandi una richiesta e la richiameremo.</p>",
 
   // Questions
-  "Is this your first visit to this doctor?": "È la Sua prima visita da questo medico?",
+  "Is this your first visit to this doctor?": "È la sua prima visita da questo medico?",
   Choose: "Scelga",
   "Yes,No,I don't know": "Sì,No,Non lo so",
   "Anything the doctor should know before the visit": "Che cosa deve sapere il medico prima della visita",
@@ -143,10 +143,10 @@ const wordings: Record<string, string> = {
   "Read why": "Legga perché",
   "<p>Food changes sugar, fats and other values in your blood for several hours.</p>":
     "<p>Il cibo cambia per ore zuccheri, grassi e altri valori del sangue.</p>",
-  "Your doctor's referral": "L'impegnativa del Suo medico",
+  "Your doctor's referral": "L'impegnativa del suo medico",
   "A photo is enough.": "Basta una foto.",
   "Three questions that save time during your visit.": "Tre domande che fanno risparmiare tempo durante la visita.",
-  "Name of your family doctor": "Nome del Suo medico di base",
+  "Name of your family doctor": "Nome del suo medico di base",
   "We send your reports there only when you ask us to.": "Gli mandiamo i referti solo se ce lo chiede.",
   "Card number": "Numero della tessera",
   "Staff sign-on": "Accesso del personale",
@@ -162,24 +162,24 @@ const wordings: Record<string, string> = {
   "You can check in from 90 minutes before your appointment.":
     "Può registrarsi a partire da 90 minuti prima dell'appuntamento.",
   "You are checked in. Please take a seat.": "È registrato l'arrivo. Si accomodi.",
-  "Your appointment is booked.": "Il Suo appuntamento è prenotato.",
-  "Your appointments are booked.": "I Suoi appuntamenti sono prenotati.",
+  "Your appointment is booked.": "Il suo appuntamento è prenotato.",
+  "Your appointments are booked.": "I suoi appuntamenti sono prenotati.",
   "We have received your booking and will confirm it shortly.":
-    "Abbiamo ricevuto la Sua prenotazione e la confermeremo a breve.",
-  "Your appointment has been moved.": "Il Suo appuntamento è stato spostato.",
-  "Your appointment is up to date.": "Il Suo appuntamento è aggiornato.",
-  "Your appointment is cancelled.": "Il Suo appuntamento è annullato.",
-  "Your appointments are cancelled.": "I Suoi appuntamenti sono annullati.",
+    "Abbiamo ricevuto la sua prenotazione e la confermeremo a breve.",
+  "Your appointment has been moved.": "Il suo appuntamento è stato spostato.",
+  "Your appointment is up to date.": "Il suo appuntamento è aggiornato.",
+  "Your appointment is cancelled.": "Il suo appuntamento è annullato.",
+  "Your appointments are cancelled.": "I suoi appuntamenti sono annullati.",
   "Your earlier appointment has been given back.": "L'appuntamento precedente è stato liberato.",
-  "Thank you, we look forward to seeing you.": "Grazie, La aspettiamo.",
+  "Thank you, we look forward to seeing you.": "Grazie, la aspettiamo.",
   "This time is no longer free.": "Questo orario non è più libero.",
   "This time has just been taken. Please choose another one.":
     "Questo orario è appena stato preso. Ne scelga un altro.",
   "This appointment can no longer be cancelled.": "Questo appuntamento non si può più annullare.",
   "This appointment can no longer be moved.": "Questo appuntamento non si può più spostare.",
   "We could not find this appointment.": "Non abbiamo trovato questo appuntamento.",
-  "The clinic has received your request.": "La clinica ha ricevuto la Sua richiesta.",
-  "The clinic has received your request and will call you.": "La clinica ha ricevuto la Sua richiesta e La chiamerà.",
+  "The clinic has received your request.": "La clinica ha ricevuto la sua richiesta.",
+  "The clinic has received your request and will call you.": "La clinica ha ricevuto la sua richiesta e la chiamerà.",
   "We will call you back.": "La richiameremo.",
   "Please choose at least one time.": "Scelga almeno un orario.",
   "We arrange this service with you by telephone. Please send us a request.":
@@ -201,20 +201,21 @@ const wordings: Record<string, string> = {
   "Please tick the box.": "Segni la casella.",
   "Please use digits only.": "Usi solo cifre.",
   "Please enter your card number.": "Scriva il numero della tessera.",
-  "Your data have been saved.": "I Suoi dati sono stati salvati.",
+  "Your data have been saved.": "I suoi dati sono stati salvati.",
   "We have saved your data and sent a code to your new contact.":
-    "Abbiamo salvato i Suoi dati e mandato un codice al nuovo contatto.",
+    "Abbiamo salvato i suoi dati e mandato un codice al nuovo contatto.",
   "This link can no longer be used.": "Questo link non è più valido.",
   "This code cannot be used for this appointment.": "Questo codice non vale per questo appuntamento.",
 
   // News and opinions
+  "About my blood pressure values": "Sui valori della mia pressione",
   "Skin check": "Controllo della pelle",
-  "Fifteen minutes for your moles, before the summer": "Quindici minuti per i Suoi nei, prima dell'estate",
+  "Fifteen minutes for your moles, before the summer": "Quindici minuti per i suoi nei, prima dell'estate",
   "Eat well, sleep well": "Mangiare bene, dormire bene",
   "Advice from our doctors": "I consigli dei nostri medici",
-  "Please confirm your appointment with Dr. Elena Marchetti.": "Confermi il Suo appuntamento con Dr. Elena Marchetti.",
-  "We have received your payment. Thank you.": "Abbiamo ricevuto il Suo pagamento. Grazie.",
-  "Your visit is booked.": "La Sua visita è prenotata.",
+  "Please confirm your appointment with Dr. Elena Marchetti.": "Confermi il suo appuntamento con Dr. Elena Marchetti.",
+  "We have received your payment. Thank you.": "Abbiamo ricevuto il suo pagamento. Grazie.",
+  "Your visit is booked.": "La sua visita è prenotata.",
   "Took the time to explain everything.": "Si è preso il tempo di spiegare tutto.",
   "Kind and precise. I waited ten minutes.": "Gentile e precisa. Ho aspettato dieci minuti.",
   "I felt in good hands from the first minute.": "Mi sono sentito in buone mani dal primo minuto.",
@@ -231,7 +232,7 @@ const wordings: Record<string, string> = {
   "Earlier X-ray report": "Referto della radiografia precedente",
   "Cholesterol test": "Esame del colesterolo",
   "Cholesterol test result": "Risultato del colesterolo",
-  "Copy of your file": "Copia della Sua cartella",
+  "Copy of your file": "Copia della sua cartella",
   "Heart recording of 24 hours": "Registrazione del cuore di 24 ore",
   "300 pages. The summary is in the visit report.": "300 pagine. Il riassunto è nel referto della visita.",
   "Knee examination": "Esame del ginocchio",
@@ -245,7 +246,7 @@ const wordings: Record<string, string> = {
   "Visit report": "Referto della visita",
   "Vitamin D test": "Esame della vitamina D",
   "Vitamin D result": "Risultato della vitamina D",
-  "Letter to your family doctor": "Lettera al Suo medico di base",
+  "Letter to your family doctor": "Lettera al suo medico di base",
 };
 
 /** The same for texts that name a number or a date. */
@@ -258,11 +259,11 @@ const patterns: [RegExp, string][] = [
   [/^The number has (\d+) digits\.$/, "Il numero ha $1 cifre."],
   [
     /^<p>This earlier time has become free\. Would you like it instead of your appointment on (.+) at (.+)\?<\/p>$/,
-    "<p>Si è liberato questo orario. Lo vuole al posto del Suo appuntamento del $1 alle $2?</p>",
+    "<p>Si è liberato questo orario. Lo vuole al posto del suo appuntamento del $1 alle $2?</p>",
   ],
   [
     /^An earlier time has become free for you: (.+) at (.+)\. Would you like it instead of your appointment\?$/,
-    "Si è liberato un orario prima: $1 alle $2. Lo vuole al posto del Suo appuntamento?",
+    "Si è liberato un orario prima: $1 alle $2. Lo vuole al posto del suo appuntamento?",
   ],
 ];
 

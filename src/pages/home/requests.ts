@@ -9,16 +9,16 @@ import type { Campaign, HomeDispatch, NextAppointment } from "./store.ts";
 const SHOWN = 2;
 
 export const formatWeekdayDayYear = (KIV: Kiv, date: string, weekday: string, month: string): string =>
-  `${weekday}, ${humanDateToDateObjDate(KIV, date)} ${month}`;
+  `${weekday} ${humanDateToDateObjDate(KIV, date)} ${month}`;
 
 function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment {
-  const { start_date, start_date_day_week, start_date_month } = reservation;
+  const { start_date, start_date_day_abbr_week, start_date_month } = reservation;
   return {
     id: reservation.resid ?? "",
     resourceName: reservation.resourceName ?? "",
     resourceImage: reservation.resource_face_img_link ?? "",
     startTime: reservation.startTime ?? "",
-    date: formatWeekdayDayYear(KIV, start_date ?? "", start_date_day_week ?? "", start_date_month ?? ""),
+    date: formatWeekdayDayYear(KIV, start_date ?? "", start_date_day_abbr_week ?? "", start_date_month ?? ""),
     showResource: isReservationResourceVisible(KIV, reservation),
     activityTitle: reservation.activityTitle ?? "",
     typologyTitle: reservation.typologyTitle ?? "",
