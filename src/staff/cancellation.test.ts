@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NO_ANSWER } from "../core/requests/requests.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { extendPhrases } from "../phrases/translator.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
+import { cancelForPatient, staffCancellationTexts } from "./cancellation.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  extendPhrases({ "Kiv Admin Refund Until": "%{0} % %{1}", "Delete Bundle Confirmation Operator": "with %{0}" });
+});
+afterEach(() => void vi.useRealTimers());
+
+const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1 };
+const config = { getInstanceConfig: (name: string) => settings[name as "timeFormat"], getCurrencySymbol: () => "€" };
+
+const paid: ReservationFields = {
+  resid: "5",
+  start_date: "16/06/2026",
+  startTime: "18:00",
+  price_end: "80.90",
+  onlineReservationPaymentRefund: 1,
+  refund_cancel_policy: [
+    { cancellation_advance: 48, refund_percent: 100 },
+    { cancellation_advance: 24, refund_percent: 50 },
+    { cancellation_advance: 0, refund_percent: 0 },
+  ],
+};
+
+test.each<[string, ReservationFields, string]>([
+  ["half of the price", {}, "50 % €\u00a040.45"],
+  ["nothing any more", { startTime: "9:00" }, "Kiv Admin Refund None"],
+  ["what was paid at the desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
+  [
+    "nothing after a payment by link",
+    { is_refundable: false, payment_method: "conekta" },
+    "Conekta Pay Link Refund Policy Cancellation Admin",
+  ],
+])("staff are told that the patient gets back %s", (_, more, text) => {
+  expect(staffCancellationTexts(fakeKiv({ config }), { ...paid, ...more })[1]).toBe(text);
+});
+
+test("staff are told what else is cancelled, and of no money where none was taken", () => {
+  const bundle = { resid: "5", bundle_set_info: [{}, {}, {}] };
+  expect(staffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
+});
+
+test.each([
+  ["stands", 0, "refused", "warning"],
+  ["is cancelled", 4, "cancelled", "success"],
+  ["cannot be asked for", undefined, "unknown", "warning"],
+])("after a lost answer the appointment %s, and staff hear it", async (_, is_pending, outcome, type) => {
+  const alert = vi.fn();
+  const KIV = fakeKiv({
+    config,
+    isLoggedIn: () => true,
+    localStorage: { get: () => undefined },
+    clearResponseCacheItemsByJsonFn: () => true,
+    request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
+    ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
+  });
+  KIV.commands.setHandlers({ "KIV:alert": alert });
+  const cancelling = cancelForPatient(KIV, paid);
+  await vi.runAllTimersAsync();
+  expect(await cancelling).toBe(outcome);
+  expect(alert.mock.calls.map(([given]) => given.type)).toEqual([type]);
+});
