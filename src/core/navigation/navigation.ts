@@ -51,6 +51,16 @@ function go(route: string, options: { trigger?: boolean; replace?: boolean }): v
   else window.history.replaceState(window.history.state, "", `#${encodeAddress(address)}`);
 }
 
+/** A page that a link has opened may be the first of the browser's history: then the way back is the menu's first page. */
+export function goBack(KIV: Kiv): void {
+  if (window.history.length > 1) {
+    window.history.back();
+    return;
+  }
+  const { page, route } = KIV.getFirstActivePage();
+  KIV.changePage(page, route);
+}
+
 /**
  * Whether the address no longer belongs to the page on the screen. That page may go on noting in its address what was
  * chosen on it, and would undo the link that the person has followed.
@@ -79,7 +89,7 @@ function routeMembers(KIV: Kiv) {
     },
     navigateBack() {
       window.KIV_regionDirectionReverse = true;
-      window.history.back();
+      goBack(KIV);
     },
   } satisfies Partial<NavigationMembers>;
 }

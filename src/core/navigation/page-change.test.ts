@@ -469,6 +469,8 @@ test("the router's guard comes after the route guard, and a page is started once
   expect(action.mock.calls).toEqual([["a"], ["b"], ["d"]]);
   expect(events).toEqual(["start home", "stop home", "start blog"]);
   expect(pageGlobals().page).toBe("blog");
+  // What the page before was waiting for covers none of them.
+  expect(KIV.TM.unblockLoading).toHaveBeenCalledTimes(3);
 });
 
 describe("shortcuts", () => {

@@ -213,6 +213,8 @@ function subAppMembers(KIV: Kiv) {
       // The browser's own back button changes the route without a page change.
       pageGlobals().page = app.page;
       if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
+      // The same button leads away from a page that still waits for an answer; its mask would cover this one for good.
+      KIV.TM.unblockLoading();
       KIV.startSubApp(name);
       action(...(parameters ?? ([] as never)));
     },

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { goBack } from "../../core/navigation/navigation.ts";
 import type { View } from "../../screen/index.ts";
 import { type HeaderActions, signedInUser } from "./actions.ts";
 import type { HeaderStore } from "./state.ts";
@@ -45,7 +46,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     "showBack",
     (show, callback, context) => {
       if (!show) backActions = [];
-      else backActions.push(callback ? () => callback.call(context) : () => window.history.back());
+      else backActions.push(callback ? () => callback.call(context) : () => goBack(KIV));
       const hasWayBack = backActions.length > 0;
       KIV.HeaderApp.showBackCallback = () => {
         if (backActions.length > 0) takeBackAction()?.();

@@ -120,9 +120,18 @@ test("the back bar runs the last action and goes when none is left", () => {
   expect(first).not.toHaveBeenCalled();
 
   const goBack = vi.spyOn(window.history, "back").mockImplementation(() => {});
+  const steps = vi.spyOn(window.history, "length", "get").mockReturnValue(2);
   KIV.trigger("showBack", true);
   backBar()?.click();
   expect(goBack).toHaveBeenCalledOnce();
+  // A page that a link has opened has none before it.
+  steps.mockReturnValue(1);
+  KIV.getFirstActivePage = () => ({ page: "search", route: "" });
+  KIV.trigger("showBack", true);
+  backBar()?.click();
+  expect(goBack).toHaveBeenCalledOnce();
+  expect(KIV.changePage).toHaveBeenCalledWith("search", "");
+  steps.mockRestore();
 });
 
 test("the bottom bar makes room for the keyboard, unless a page has hidden it", () => {
