@@ -42,6 +42,7 @@ test.each(sizes)(
     await page.locator(".chat-me").getByText("Sent").waitFor();
     await expectNoBarriers(page);
     await page.goBack();
+    await page.getByRole("button", { name: "Close the conversation" }).waitFor();
     expect(await page.getByRole("article").count()).toBe(1);
     await press("Close the conversation");
     await press("Yes");

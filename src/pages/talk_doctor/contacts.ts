@@ -104,7 +104,8 @@ export function doctorContacts(KIV: Kiv, issues: TalkIssue[], reservations: Rese
   ];
 }
 
-type Read<Value> = { value: Value } | { refusal?: ResponseEnvelope };
+/** The value, or the answer that does not hold it; nothing when the person has been told. */
+export type Read<Value> = { value: Value } | { refusal?: ResponseEnvelope };
 
 const listOf = <Item>(answer?: ResponseEnvelope<ListReturn<Item>>): Item[] | undefined => {
   const value = answer?.return;

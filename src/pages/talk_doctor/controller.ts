@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
-import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues } from "./contacts.ts";
+import { type DoctorContact, isClosed, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { closeIssue, type Question, startIssue, type TalkIssue } from "./requests.ts";
 import { TalkDoctor } from "./views/contacts-view.ts";
@@ -39,11 +39,16 @@ export async function showContacts(KIV: Kiv, app: TalkDoctorApp): Promise<void> 
 const idsOf = (contacts: readonly DoctorContact[]) =>
   new Set(contacts.flatMap(({ issues }) => issues.map(({ id }) => String(id))));
 
-/** Whether a question whose answer was lost has reached the clinic all the same. */
-async function hasArrived(KIV: Kiv, app: TalkDoctorApp, { resourceid, subject }: Question): Promise<boolean> {
+/** Whether a question whose answer was lost has reached the clinic all the same; or why nobody can tell. */
+async function lookForQuestion(
+  KIV: Kiv,
+  app: TalkDoctorApp,
+  { resourceid, subject }: Question,
+): Promise<Read<boolean>> {
   const known = idsOf(app.resources ?? []);
   const read = await loadOwnIssues(KIV, resourceid);
-  return "value" in read && read.value.some((issue) => issue.subject === subject && !known.has(String(issue.id)));
+  if (!("value" in read)) return read;
+  return { value: read.value.some((issue) => issue.subject === subject && !known.has(String(issue.id))) };
 }
 
 export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor?: Doctor): void {
@@ -53,62 +58,90 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor?: Doctor): void {
   }
   const view = new StartTalk(KIV, doctor);
   let isUnsure = false;
-  view.on("send:issue", async (question: Question) => {
-    KIV.TM.blockLoading();
-    // A try without an answer may have arrived since.
-    let isSent = isUnsure && (await hasArrived(KIV, app, question));
-    const answer = isSent ? undefined : await startIssue(KIV, question);
+  /** `isSent`, or the refusal when the person has not been told of it yet. */
+  const send = async (question: Question): Promise<{ isSent: boolean; refusal?: ResponseEnvelope }> => {
+    if (isUnsure) {
+      // An earlier try may have arrived since; as long as nobody can tell, the question is not sent again.
+      const earlier = await lookForQuestion(KIV, app, question);
+      if (!("value" in earlier)) return { isSent: false, refusal: earlier.refusal };
+      if (earlier.value) return { isSent: true };
+    }
+    const answer = await startIssue(KIV, question);
     isUnsure = answer?.exception === NO_ANSWER;
-    isSent ||= answer?.result === "OK" || (isUnsure && (await hasArrived(KIV, app, question)));
+    if (!isUnsure) return { isSent: answer?.result === "OK", refusal: answer };
+    const found = await lookForQuestion(KIV, app, question);
+    return { isSent: "value" in found && found.value, refusal: answer };
+  };
+  view.on("send:issue", async (question: Question) => {
+    KIV.execute("KIV:clearAlert");
+    KIV.TM.blockLoading();
+    const { isSent, refusal } = await send(question);
     if (view.isDestroyed) return;
     KIV.TM.unblockLoading();
     // What was typed still stands on the page.
     if (isSent) KIV.trigger("talk_doctor:show");
-    else tellRefused(KIV, answer);
+    else tellRefused(KIV, refusal);
   });
   KIV.mainRegion.show(view);
 }
 
 type Conversations = DoctorContact | { issues: TalkIssue[] };
 
-async function readIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id) {
+async function readIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, isWaiting: () => boolean) {
   if (KIV.isResourceLoggedIn()) {
     const read = await loadOwnIssues(KIV, resourceid);
     return "value" in read ? { value: { issues: read.value } } : read;
   }
   const read = app.resources?.length ? { value: app.resources } : await loadDoctorContacts(KIV);
   if (!("value" in read)) return read;
-  app.resources = read.value;
+  // Whoever has left the page may have signed out: the next person must not find this list.
+  if (isWaiting()) app.resources = read.value;
   return { value: read.value.find(({ machid }) => String(machid) === String(resourceid)) };
 }
 
 /** The list as the platform has it now; where it cannot be read, the one at hand with the conversation closed. */
-async function readAfterClosing(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, id: Id, record: Conversations) {
+async function readAfterClosing(
+  KIV: Kiv,
+  app: TalkDoctorApp,
+  resourceid: Id,
+  id: Id,
+  record: Conversations,
+  isWaiting: () => boolean,
+) {
   const issues = record.issues.map((issue) => (String(issue.id) === String(id) ? { ...issue, status: 0 } : issue));
   const closed = { ...record, issues, status: issues.some(isOpen) };
   const known = (app.resources ?? []).map((one) => (one === record ? { ...one, ...closed } : one));
   app.resources = null;
-  const read = await readIssues(KIV, app, resourceid);
+  const read = await readIssues(KIV, app, resourceid, isWaiting);
   if ("value" in read && read.value) return read.value;
-  app.resources = known;
+  if (isWaiting()) app.resources = known;
   return closed;
 }
 
 export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resourceid: Id): Promise<void> {
   const isWaiting = waitForPage(KIV);
-  const read = await readIssues(KIV, app, resourceid);
+  const read = await readIssues(KIV, app, resourceid, isWaiting);
   if (!isWaiting()) return;
   if (!("value" in read)) tellMissing(KIV, read.refusal);
   else if (read.value) drawIssues(KIV, app, resourceid, read.value);
   else KIV.changePage("talk_doctor");
 }
 
+/** Also after a refusal or a lost answer it may be closed: by this try, or by the other side. */
+async function isClosedNow(KIV: Kiv, resourceid: Id, id: Id): Promise<boolean> {
+  const read = await loadOwnIssues(KIV, resourceid);
+  return "value" in read && read.value.some((issue) => String(issue.id) === String(id) && isClosed(issue));
+}
+
 function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conversations): void {
   const view = new IssuesForResource(KIV, record);
   view.on("delete:issue", async (id: Id) => {
+    KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
     const answer = await closeIssue(KIV, id, resourceid);
-    const next = answer?.result === "OK" ? await readAfterClosing(KIV, app, resourceid, id, record) : undefined;
+    const isDone = answer?.result === "OK" || (answer && (await isClosedNow(KIV, resourceid, id)));
+    const isHere = () => !view.isDestroyed;
+    const next = isDone && isHere() && (await readAfterClosing(KIV, app, resourceid, id, record, isHere));
     if (view.isDestroyed) return;
     KIV.TM.unblockLoading();
     if (next) drawIssues(KIV, app, resourceid, next);

@@ -46,7 +46,12 @@ export function register(KIV: Kiv): void {
   };
   const start = (doctor?: Doctor) => run(() => startTalk(KIV, app, doctor));
   const issuesOf = (id: Id | null) => run(() => showIssuesForResource(KIV, app, id ?? ""));
-  const issue = (id: Id | null) => run(() => showIssue(KIV, id ?? ""));
+  const issue = (id: Id | null) =>
+    run(() => {
+      // What is written there changes the list, which is read again on the way back.
+      app.resources = null;
+      return showIssue(KIV, id ?? "");
+    });
 
   KIV.addInitializer(() =>
     addRoutes({

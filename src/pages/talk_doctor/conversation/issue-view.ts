@@ -39,6 +39,7 @@ export class Issue extends View {
       "click .js-send-note-btn": () => {
         const field = this.field;
         if (!field?.value.trim()) return;
+        this.KIV.execute("KIV:clearAlert");
         const text = field.value;
         field.value = "";
         this.follow();
@@ -49,7 +50,7 @@ export class Issue extends View {
         this.KIV.execute("KIV:clearAlert");
         void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
       },
-      "click .js-back-desktop-chat": () => window.history.back(),
+      "click .js-back-desktop-chat": () => this.KIV.navigateBack(),
     };
   }
 

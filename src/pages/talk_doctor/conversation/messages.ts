@@ -1,7 +1,9 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
+import { tellRefused } from "../controller.ts";
 import { type Conversation, fetchConversation, sendNote, type TalkNote } from "../requests.ts";
 
 const { TALK_DOCTOR_STATUS_MESSAGE_OK, TALK_DOCTOR_STATUS_MESSAGE_LOADING, TALK_DOCTOR_STATUS_MESSAGE_ERROR } =
@@ -37,17 +39,21 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
 
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
 
-  /** An earlier try may have arrived although its answer got lost: then the clinic has one more than is known here. */
-  const hasArrived = async ({ text }: PageMessage): Promise<boolean> => {
+  /** An earlier try may have arrived although its answer got lost: then the clinic has one more than is known here. Undefined when it cannot be read. */
+  const hasArrived = async ({ text }: PageMessage): Promise<boolean | undefined> => {
     const same = (note: TalkNote) => isOwn(note) && note.text.trim() === text.trim();
     const delivered = notes.filter((note) => same(note) && note.status === TALK_DOCTOR_STATUS_MESSAGE_OK);
     const answer = await fetchConversation(KIV, issue.id);
-    return (answer?.return?.notes.filter(same).length ?? 0) > delivered.length;
+    return answer?.return && answer.return.notes.filter(same).length > delivered.length;
   };
 
   const deliver = async (note: PageMessage) => {
     const answer = await sendNote(KIV, note.issueid, note.text);
-    setStatus(note, answer?.result === "OK" ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+    const isSent = answer?.result === "OK";
+    setStatus(note, isSent ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+    // The doctor may have closed the conversation: without the reason a person would try again and again.
+    const isRefused = !isSent && answer?.exception !== NO_ANSWER;
+    if (isRefused && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
   };
 
   return {
@@ -64,7 +70,10 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
       const note = notes.find(({ fake_id }) => fake_id === fakeId);
       if (note?.status !== TALK_DOCTOR_STATUS_MESSAGE_ERROR) return;
       setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
-      if (await hasArrived(note)) setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_OK);
+      const isThere = await hasArrived(note);
+      // As long as nobody can tell, it is not sent a second time.
+      if (isThere === undefined) setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+      else if (isThere) setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_OK);
       else await deliver(note);
     },
   };

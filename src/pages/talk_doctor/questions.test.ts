@@ -1,0 +1,91 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { constants } from "../../core/constants.ts";
+import type { View } from "../../screen/index.ts";
+import { shellKiv } from "../../shell/testing.ts";
+import { showIssuesForResource, startTalk } from "./controller.ts";
+import { conversationMessages } from "./conversation/messages.ts";
+import type { TalkDoctorApp } from "./index.ts";
+
+const lost = { result: "ERROR", exception: "NO_ANSWER", msg: "The service cannot be reached" };
+const ok = (value: unknown = null) => ({ result: "OK", return: value });
+
+let answers: object[] = [];
+let sent: string[] = [];
+let shown: View | undefined;
+const alert = vi.fn();
+const { KIV } = shellKiv({
+  members: {
+    constants,
+    isLoggedIn: () => true,
+    isResourceLoggedIn: () => false,
+    getLoggedUserId: () => "1",
+    getCurrentPage: () => "talk_doctor",
+    checkAjaxResponse: (answer: object) => answer,
+    mainRegion: {
+      get currentView() {
+        return shown;
+      },
+      show: (view: View) => {
+        shown = view;
+      },
+    },
+    ajaxRest: async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
+      sent.push(`${ajax.options.method} ${searchPath}`);
+      return answers.shift();
+    },
+    request: () => ({ fetch: async () => answers.shift(), toJSON: () => [{ machid: "7" }] }),
+  },
+});
+KIV.TM.blockLoading = KIV.TM.unblockLoading = () => {};
+KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
+const app = (): TalkDoctorApp => ({ name: "TalkDoctorApp", page: "talk_doctor", title: "", resources: null });
+const writes = () => sent.filter((call) => !call.startsWith("GET")).length;
+
+beforeEach(() => {
+  [answers, sent, shown] = [[], [], undefined];
+  alert.mockClear();
+});
+
+it("sends a message again only when it is known not to have arrived", async () => {
+  const issue = { id: "5", status: 1, resource_name: "", notes: [] };
+  const messages = conversationMessages(KIV, issue, () => {});
+  const note = () => messages.notes[0];
+  answers = [lost];
+  await messages.send("Thank you");
+  expect([note()?.status, writes()]).toEqual([2, 1]);
+  answers = [lost];
+  await messages.sendAgain(note()?.fake_id ?? "");
+  expect([note()?.status, writes()]).toEqual([2, 1]);
+  answers = [ok(issue), { result: "ERROR", msg: "This conversation is closed." }];
+  await messages.sendAgain(note()?.fake_id ?? "");
+  expect([note()?.status, writes(), alert.mock.calls.length]).toEqual([2, 2, 1]);
+  answers = [ok({ ...issue, notes: [{ text: "Thank you", senderid: 1, created: "" }] })];
+  await messages.sendAgain(note()?.fake_id ?? "");
+  expect([note()?.status, writes()]).toEqual([0, 2]);
+});
+
+it("asks a question again only when it is known not to have arrived", async () => {
+  const isTold = vi.fn();
+  KIV.on("talk_doctor:show", isTold);
+  startTalk(KIV, app(), { resourceid: "7", resourceName: "" });
+  const ask = async (...next: object[]) => {
+    answers = next;
+    shown?.trigger("send:issue", { resourceid: "7", subject: "Tablets", note: "When?" });
+    await vi.waitFor(() => expect(answers).toEqual([]));
+    await new Promise((resolve) => setTimeout(resolve));
+    return [writes(), isTold.mock.calls.length];
+  };
+  expect(await ask(lost, lost)).toEqual([1, 0]);
+  expect(await ask(lost)).toEqual([1, 0]);
+  const arrived = { id: "9", resourceid: "7", subject: "Tablets", status: 1 };
+  expect(await ask(ok({ results: [arrived] }))).toEqual([1, 1]);
+});
+
+it("keeps no list that arrives after its page was left", async () => {
+  const left = app();
+  answers = [ok({ results: [{ id: "9", resourceid: "7", status: 1 }] }), ok()];
+  const reading = showIssuesForResource(KIV, left, "7");
+  shown = {} as View;
+  await reading;
+  expect(left.resources).toBeNull();
+});
