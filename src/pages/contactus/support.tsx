@@ -116,7 +116,8 @@ function Support({ store }: { store: ContactStore }) {
     await submitSupportForm(KIV, store);
     // To the first question that still needs an answer.
     requestAnimationFrame(() => {
-      document.querySelector<HTMLElement>(".qv-support :is(input, textarea)[aria-invalid=true]")?.focus();
+      const field = document.querySelector(".qv-support .qv-input-error")?.closest(".qv-support__field");
+      field?.querySelector<HTMLElement>("input, textarea, button")?.focus();
     });
   };
   return (

@@ -108,6 +108,8 @@ export class ExecuteDownloads extends View {
     const place = this.find("#share-downloads");
     if (place) place.innerHTML = resultBlocks({ downloads: this.results.toJSON() });
     this.KIV.TM.show(this.findAll(".qv-js-download-result-box--second-banner"));
+    // Each result now stands under its own name.
+    this.KIV.TM.hide(this.findAll(".download_name"));
   }
 
   private resultOf(id?: string): Download | undefined {
@@ -132,8 +134,7 @@ export class ExecuteDownloads extends View {
       if (empty(tokens[box.dataset.downloadId ?? ""])) continue;
       this.KIV.TM.show(box.querySelectorAll(parts.join()));
     }
-    // Each result now stands under its own name.
-    this.KIV.TM.hide(this.findAll(".download_name, #require-download-actions"));
+    this.KIV.TM.hide(this.find("#require-download-actions"));
   }
 
   showShareDialog(result: Download, downloadFileUrl: string) {

@@ -65,7 +65,7 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   const list = KIV.request("activity:entities:new");
   const querystring = { include_waiting_times: 1, nocache: 1, ...(!empty(typologyid) && { typologyid }) };
   KIV.TM.blockLoading(undefined, true);
-  const answer = await list.fetch(KIV, { querystring });
+  const answer = await list.fetch(KIV, { querystring, nocache: 1 });
   // Whoever has gone on to another page, or to another specialty, stays there.
   if (turn !== latest || KIV.getCurrentPage() !== PAGE) return;
   if (answer.exception === NO_ANSWER) {

@@ -2,7 +2,8 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { SubApp } from "../../screen/index.ts";
-import type { HomeStore } from "./store.ts";
+import { getReservations } from "./requests.ts";
+import { createHomeStore, type HomeStore, type NextAppointment } from "./store.ts";
 
 const routes: Record<string, () => void> = {};
 vi.mock("../../screen/index.ts", async (original) => ({
@@ -69,6 +70,23 @@ it("keeps what it has shown for the same person only", () => {
   KIV.vent.trigger("session:reset");
   open();
   expect(app.store).not.toBe(brunos);
+});
+
+it("keeps the appointments that it knows when they cannot be read again", async () => {
+  const store = createHomeStore();
+  const one = { id: 1 } as unknown as NextAppointment;
+  store.dispatch({ type: "RECEIVE_RESERVATIONS", reservations: [one] } as never);
+  const answers = [{ result: "ERROR", exception: "NO_ANSWER" }, { result: "OK" }];
+  const reader = fakeKiv({ constants, config: { getInstanceConfig: () => undefined } });
+  reader.reqres.setHandlers({
+    "reservation:entities:new": () => ({ fetch: async () => answers.shift(), toJSON: () => [] }) as never,
+  });
+  const read = async () => {
+    await getReservations(reader, store.dispatch as never);
+    return store.getState().reservations;
+  };
+  expect(await read()).toEqual({ requesting: false, isKnown: true, data: [one] });
+  expect((await read()).data).toEqual([]);
 });
 
 it("shows the phone app's slides at the first run and after an update, each once", () => {

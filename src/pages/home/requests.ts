@@ -1,5 +1,6 @@
 import { humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
@@ -41,7 +42,12 @@ export async function getReservations(KIV: Kiv, dispatch: HomeDispatch): Promise
   };
   const list = KIV.request("reservation:entities:new");
   const answer = await list.fetch(KIV, { querystring, preventThrowException: true }).catch(nothing);
-  const found = answer?.result === "OK" ? list.toJSON().slice(0, SHOWN) : [];
+  // Without an answer nobody can say that there are no appointments any more.
+  if (!answer || answer.exception === NO_ANSWER) {
+    dispatch({ type: "REQUEST_RESERVATIONS", state: false });
+    return;
+  }
+  const found = answer.result === "OK" ? list.toJSON().slice(0, SHOWN) : [];
   dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
 }
 

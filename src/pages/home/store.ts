@@ -58,7 +58,10 @@ const waiting: Fetched = { requesting: true, isKnown: false };
 const received: Fetched = { requesting: false, isKnown: true };
 
 const reservations: Reducer<HomeState["reservations"], Action> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_RESERVATIONS") return { ...state, requesting: action.state };
+  if (action.type === "REQUEST_RESERVATIONS") {
+    // Given up: what was known still stands.
+    return { ...state, requesting: action.state, isKnown: state.isKnown || !action.state };
+  }
   return action.type === "RECEIVE_RESERVATIONS" ? { ...received, data: action.reservations } : state;
 };
 

@@ -59,7 +59,8 @@ export async function swapAppointments(KIV: Kiv, swap: Swap): Promise<void> {
   }
   KIV.clearResponseCacheItemsByJsonFn("reservations");
   const isCertain = answer?.result === "OK";
-  const alert = { type: "success", msg: isCertain ? answer.msg : t("Kiv Change Arrived") } as const;
+  // Who does not see the new appointment reads more than that the old one is gone.
+  const alert = { type: "success", msg: isCertain && isHere ? answer.msg : t("Kiv Change Arrived") } as const;
   if (isHere) KIV.goToPrintReservation((isCertain && answer.return) || swap.resid, undefined, alert);
   else KIV.execute("KIV:alert", alert);
 }
