@@ -31,7 +31,6 @@ export const confirm: AppointmentAction = {
   label: () => t("KIV Confirm Reservation"),
   icon: "CircleCheckLight",
   isShown: (KIV, { is_confirmable }) => is_confirmable !== notConfirmable && isBlockAllowed(KIV, "confirm_button"),
-  isDisabled: ({ is_confirmable }) => Number(is_confirmable) === confirmableOutOfTimeWindow,
   note(KIV, reservation, state) {
     const confirmability = Number(reservation.is_confirmable);
     if (confirmability === confirmableOutOfTimeWindow) return opening(KIV, reservation, state);

@@ -11,6 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { cancel } from "../actions/cancel.ts";
+import { confirm } from "../actions/confirm.ts";
 import { appointmentActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
 import { useReservations } from "../store.ts";
@@ -31,6 +32,19 @@ export function Attendance({ reservation }: { reservation: ReservationFields }) 
     Number(reservation.is_confirmable) === ReservationConfirmability.confirmable &&
     reservation.resid !== justChosen;
   return isDue && <ActionList place="attendance" reservation={reservation} />;
+}
+
+/** From when on the clinic will ask. */
+export function AttendanceLater({ reservation }: { reservation: ReservationFields }) {
+  const KIV = useKiv();
+  const note = useReservations((state) => confirm.note?.(KIV, reservation, state));
+  const isLater = Number(reservation.is_confirmable) === ReservationConfirmability.confirmableOutOfTimeWindow;
+  if (!note || !isLater || !isComing(KIV, reservation) || !confirm.isShown(KIV, reservation)) return null;
+  return (
+    <UiText size="medium" color="text_light">
+      {note}
+    </UiText>
+  );
 }
 
 /** The clinic's own pages about the appointment. */

@@ -4,7 +4,7 @@ import { pageGlobals } from "../../../core/start/globals.ts";
 import { UiBackButton, UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName, isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -17,7 +17,7 @@ import { clearSelectedReservation, loadReservationsIfNeeded } from "../operation
 import { PriceBlock } from "../price/price-block.tsx";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
-import { AppointmentOptions, Attendance, CustomLinks, ReceiptBlock } from "./appointment-options.tsx";
+import { AppointmentOptions, Attendance, AttendanceLater, CustomLinks, ReceiptBlock } from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
 import { InformationBlock, Notes } from "./information.tsx";
@@ -74,6 +74,7 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
   const configurations = useReservations((state) => state.checkinConfigs);
   const configuration = checkinConfiguration(KIV, reservation, configurations);
   const isArriving = checkinMoment(KIV, reservation, configuration) === "open";
+  const isPayable = isPayButtonVisible(KIV, reservation);
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
   const patient = KIV.isFromKEZ111() ? reservation.fname : getPatientCompleteName(reservation);
   return (
@@ -94,6 +95,7 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
               ) : (
                 <Attendance reservation={reservation} />
               )}
+              {isPayable && <PriceBlock reservation={reservation} />}
               <AppointmentOptions reservation={reservation} />
               <div className="qv-appointment__header-actions">
                 <ActionList place="header" reservation={reservation} />
@@ -103,7 +105,8 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
               ) : (
                 <FastCheckinSection reservation={reservation} returns={returns} />
               )}
-              <PriceBlock reservation={reservation} />
+              <AttendanceLater reservation={reservation} />
+              {!isPayable && <PriceBlock reservation={reservation} />}
               <InformationBlock reservation={reservation} />
               <PlaceBlock reservation={reservation} />
               <DocumentsBlock reservation={reservation} />
