@@ -51,3 +51,43 @@ test.each(sizes)(
     await expectNoBarriers(page);
   },
 );
+
+test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
+  const text = (label: string) => page.getByLabel(label).inputValue();
+  const sendAfterTheSession = async (match: string) => {
+    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+    app.platform.control({ fail: [{ match, status: 200, answer }] });
+    await press("Send");
+    await page.waitForURL(/#login/);
+    await app.signIn(page);
+  };
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await press(/Dr. Elena Marchetti/);
+  await page.getByLabel("What is it about?").fill("My tablets");
+  await page.getByLabel("Your message").fill("Before dinner?");
+  await sendAfterTheSession("POST talkToDoctor");
+  expect([await text("What is it about?"), await text("Your message")]).toEqual(["My tablets", "Before dinner?"]);
+
+  // Whoever goes back while it is being sent is not left with a page that waits.
+  app.platform.control({ delay: 500 });
+  await press("Send");
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await page.getByRole("heading", { name: "Talk to a doctor" }).waitFor();
+  app.platform.control({ delay: 0 });
+  await page.reload();
+  await press(/Dr. Elena Marchetti/);
+  await press(/My tablets/);
+  await page.getByLabel("Type a message").fill("Thank you");
+  await sendAfterTheSession("PUT talkToDoctor");
+  expect(await text("Type a message")).toBe("Thank you");
+
+  await page.evaluate(() => location.assign("#contactus"));
+  await page.getByLabel("Your message").fill("I cannot find my bill.");
+  await page.getByRole("button", { name: /^Reason/ }).click();
+  await page.getByText("A bill", { exact: true }).click();
+  await sendAfterTheSession("send_support_mail");
+  expect(await text("Your message")).toBe("I cannot find my bill.");
+});

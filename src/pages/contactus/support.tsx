@@ -15,6 +15,7 @@ const Labelled = ({ name, children }: { name: FieldKey; children: ReactNode }) =
     <div className="qv-support__field" data-field={name}>
       <span className="qv-label" aria-hidden="true">
         {placeholder}
+        {name.startsWith("select") && " *"}
       </span>
       {children}
       {validation.error && (

@@ -1,5 +1,4 @@
 import { faChevronRight } from "@fortawesome/free-solid-svg-icons";
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, templates, View } from "../../screen/index.ts";
 import { registerIcons } from "../../shell/icons.ts";
@@ -60,8 +59,6 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp({
     name,
     page: "find_instances",
-    onStart: () => log(KIV, `starting ${name}`),
-    onStop: () => log(KIV, `stopping ${name}`),
   });
   const show = () => KIV.mainRegion.show(new FindInstances(KIV));
   KIV.addInitializer(() => addRoutes({ find_instances: () => KIV.executeAction(name, show) }));

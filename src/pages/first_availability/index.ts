@@ -1,5 +1,4 @@
 import type { Id } from "../../core/envelope.ts";
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -18,8 +17,6 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp({
     name,
     page: "first_availability",
-    onStart: () => log(KIV, `starting ${name}`),
-    onStop: () => log(KIV, `stopping ${name}`),
   });
   const show = (typologyid?: Id | null) => KIV.executeAction(name, () => showWaitingTimes(KIV, typologyid));
   KIV.addInitializer(() =>

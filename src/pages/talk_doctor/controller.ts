@@ -51,12 +51,37 @@ async function lookForQuestion(
   return { value: read.value.some((issue) => issue.subject === subject && !known.has(String(issue.id))) };
 }
 
-export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor?: Doctor): void {
-  if (!doctor) {
+export interface UnsentQuestion {
+  doctor: Doctor;
+  subject: string;
+  note: string;
+}
+
+/** The address does not say whom a question is for: only one that was begun before can be gone on with. */
+export async function goOnWithQuestion(KIV: Kiv, app: TalkDoctorApp): Promise<void> {
+  const question = app.question.take();
+  if (!question) {
     KIV.changePage("talk_doctor");
     return;
   }
-  const view = new StartTalk(KIV, doctor);
+  const isWaiting = waitForPage(KIV);
+  const read = await loadDoctorContacts(KIV);
+  if (!isWaiting()) return;
+  if ("value" in read) {
+    app.resources = read.value;
+    startTalk(KIV, app, question.doctor, question);
+  } else {
+    app.question.keep(KIV.getLoggedUserId(), question);
+    tellMissing(KIV, read.refusal);
+  }
+}
+
+export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor, begun?: UnsentQuestion): void {
+  const writer = KIV.getLoggedUserId();
+  const view = new StartTalk(KIV, doctor, begun);
+  view.on("left", (typed: Pick<Question, "subject" | "note">) => {
+    app.question.keep(writer, typed.subject || typed.note ? { doctor, ...typed } : undefined);
+  });
   let isUnsure = false;
   /** `isSent`, or the refusal when the person has not been told of it yet. */
   const send = async (question: Question): Promise<{ isSent: boolean; refusal?: ResponseEnvelope }> => {
@@ -76,6 +101,8 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor?: Doctor): void {
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
     const { isSent, refusal } = await send(question);
+    if (isSent) view.forget();
+    if (isSent && view.isDestroyed) app.question.keep(writer, undefined);
     if (view.isDestroyed) return;
     KIV.TM.unblockLoading();
     // What was typed still stands on the page.

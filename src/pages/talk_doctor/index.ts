@@ -3,15 +3,26 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
+import { type UnsentWords, unsentWords } from "../../shell/unsent.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { DoctorContact } from "./contacts.ts";
-import { type Doctor, showContacts, showIssuesForResource, startTalk } from "./controller.ts";
+import {
+  type Doctor,
+  goOnWithQuestion,
+  showContacts,
+  showIssuesForResource,
+  startTalk,
+  type UnsentQuestion,
+} from "./controller.ts";
 import { showIssue } from "./conversation/controller.ts";
 
 export interface TalkDoctorApp extends SubApp {
   title: string;
   /** The doctors as they were read last. */
   resources: DoctorContact[] | null;
+  question: UnsentWords<UnsentQuestion>;
+  /** A message in an open conversation. */
+  message: UnsentWords<{ issueid: Id; text: string }>;
 }
 
 declare module "../../core/kiv.ts" {
@@ -30,6 +41,8 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
+    question: unsentWords(KIV),
+    message: unsentWords(KIV),
     onStop() {
       app.resources = null;
     },
@@ -44,13 +57,13 @@ export function register(KIV: Kiv): void {
     if (ownId === undefined) run(() => showContacts(KIV, app));
     else KIV.trigger("talk_doctor:issues_for_resource", ownId);
   };
-  const start = (doctor?: Doctor) => run(() => startTalk(KIV, app, doctor));
+  const start = (doctor?: Doctor) => run(() => (doctor ? startTalk(KIV, app, doctor) : goOnWithQuestion(KIV, app)));
   const issuesOf = (id: Id | null) => run(() => showIssuesForResource(KIV, app, id ?? ""));
   const issue = (id: Id | null) =>
     run(() => {
       // What is written there changes the list, which is read again on the way back.
       app.resources = null;
-      return showIssue(KIV, id ?? "");
+      return showIssue(KIV, app, id ?? "");
     });
 
   KIV.addInitializer(() =>

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import type { View } from "../../screen/index.ts";
 import { shellKiv } from "../../shell/testing.ts";
+import { unsentWords } from "../../shell/unsent.ts";
 import { showIssuesForResource, startTalk } from "./controller.ts";
 import { conversationMessages } from "./conversation/messages.ts";
 import type { TalkDoctorApp } from "./index.ts";
@@ -38,7 +39,14 @@ const { KIV } = shellKiv({
 });
 KIV.TM.blockLoading = KIV.TM.unblockLoading = () => {};
 KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
-const app = (): TalkDoctorApp => ({ name: "TalkDoctorApp", page: "talk_doctor", title: "", resources: null });
+const app = (): TalkDoctorApp => ({
+  name: "TalkDoctorApp",
+  page: "talk_doctor",
+  title: "",
+  resources: null,
+  question: unsentWords(KIV),
+  message: unsentWords(KIV),
+});
 const writes = () => sent.filter((call) => !call.startsWith("GET")).length;
 
 beforeEach(() => {

@@ -24,13 +24,17 @@ export class Issue extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
+    /** What was written there before. */
+    private readonly unsent = "",
+    /** Told what is still unsent when the page is left, and once more when a late answer is a refusal. */
+    private readonly leave: (text: string) => void = () => {},
   ) {
     super();
     this.messages = conversationMessages(KIV, issue, () => this.draw());
   }
 
   override data() {
-    return { ...this.issue, isOpen: Number(this.issue.status) === 1 };
+    return { ...this.issue, unsent: this.unsent, isOpen: Number(this.issue.status) === 1 };
   }
 
   override events() {
@@ -62,16 +66,20 @@ export class Issue extends View {
     this.KIV.trigger("showBack", true);
     // On a phone the field takes the lower edge.
     if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
+    if (this.unsent) this.follow();
     this.scrollToEnd();
   }
 
   override onDestroy() {
+    this.leave(this.allUnsent());
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
   private get field() {
     return this.find<HTMLTextAreaElement>(".js-text-area");
   }
+
+  private allUnsent = () => [...this.messages.refused(), this.field?.value].filter(Boolean).join("\n");
 
   /** The field grows with its text, and only a text can be sent. */
   private follow(): void {
@@ -85,6 +93,7 @@ export class Issue extends View {
 
   private draw(): void {
     const place = this.find(".js-talk-doctor-messaging-container");
+    if (this.isDestroyed) this.leave(this.allUnsent());
     if (this.isDestroyed || !place) return;
     const { notes } = this.messages;
     place.innerHTML = drawMessages({ notes });

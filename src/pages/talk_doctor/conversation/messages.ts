@@ -17,6 +17,8 @@ export interface PageMessage extends TalkNote {
   loggedUserId: Id;
   issueid: Id;
   error: null;
+  /** It has certainly not arrived. */
+  isRefused?: boolean;
 }
 
 /** The messages of the open conversation, in their order. `changed` runs whenever one of them has another state. */
@@ -48,16 +50,19 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
   };
 
   const deliver = async (note: PageMessage) => {
+    note.isRefused = false;
     const answer = await sendNote(KIV, note.issueid, note.text);
     const isSent = answer?.result === "OK";
+    note.isRefused = !isSent && answer?.exception !== NO_ANSWER;
     setStatus(note, isSent ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
     // The doctor may have closed the conversation: without the reason a person would try again and again.
-    const isRefused = !isSent && answer?.exception !== NO_ANSWER;
-    if (isRefused && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
+    if (note.isRefused && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
   };
 
   return {
     notes,
+
+    refused: () => notes.filter(({ isRefused }) => isRefused).map(({ text }) => text),
 
     async send(text: string): Promise<void> {
       const note = message({ text, senderid: loggedUserId, created: null }, TALK_DOCTOR_STATUS_MESSAGE_LOADING);

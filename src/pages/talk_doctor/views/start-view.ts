@@ -11,29 +11,47 @@ export class StartTalk extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly doctor: Doctor,
+    private readonly begun: { subject: string; note: string } = { subject: "", note: "" },
   ) {
     super();
   }
 
   override data() {
     const { resourceid, resourceName } = this.doctor;
-    return { resourceid, introText: t("Talk To Doctor New Chat Intro", [resourceName]) };
+    const { subject, note } = this.begun;
+    return { resourceid, subject, note, introText: t("Talk To Doctor New Chat Intro", [resourceName]) };
   }
 
   override events() {
     return {
-      "input .js-send-issue-check": () => {
-        const { subject, note } = this.typed();
-        const button = this.find<HTMLButtonElement>(".js-send-issue-btn");
-        if (button) button.disabled = !subject.trim() || !note.trim();
-      },
+      "input .js-send-issue-check": () => this.follow(),
       "click .js-send-issue-btn": () =>
         this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.typed() }),
     };
   }
 
+  override onRender() {
+    this.follow();
+  }
+
   override onShow() {
     this.KIV.trigger("showBack", true);
+  }
+
+  override onDestroy() {
+    this.trigger("left", this.typed());
+  }
+
+  /** The question has arrived. */
+  forget() {
+    for (const field of this.findAll<HTMLInputElement>(".js-send-issue-check")) field.value = "";
+  }
+
+  /** Both answers are needed. */
+  private follow() {
+    const { subject, note } = this.typed();
+    const button = this.find<HTMLButtonElement>(".js-send-issue-btn");
+    if (button) button.disabled = !subject.trim() || !note.trim();
   }
 
   private typed() {
