@@ -20,7 +20,7 @@ function search(text: string): ResponseEnvelope {
 export const galleryKiv = fakeKiv({
   querystring: {},
   constants: { EXTERNAL_USER: 0 },
-  config: { getInstanceConfig: () => undefined },
+  config: { getInstanceConfig: () => undefined, getKivImageBaseUrl: () => "assets/img" },
   ajaxRest: ({ querystring }: { querystring: { textToSearch: string } }) =>
     new Promise((resolve) => setTimeout(() => resolve(search(querystring.textToSearch)), 300)),
 });

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { shownPage } from "../../core/navigation/page-problem.ts";
 import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
@@ -15,7 +16,7 @@ import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./list
 import { RecentsResources, RecentsResourcesToContact } from "./lists/recents.tsx";
 import "./find-doctor.css";
 
-type Query = Record<string, unknown>;
+type ListRequest<Entry> = Parameters<typeof waitForList<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
 
 const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(kitView(KIV, screen));
 
@@ -27,6 +28,8 @@ function goHome(KIV: Kiv, refusal?: ResponseEnvelope): void {
 
 /** A missing answer comes with a text of its own, which nobody has shown yet. */
 const tellMissing = (KIV: Kiv, refusal: ResponseEnvelope) => tellMissingPage(KIV, { ...refusal, exception: "" });
+
+const hasFailed = (KIV: Kiv) => shownPage(KIV)?.standsFor === "a page that failed";
 
 const isShown = ({ isHiddenResource }: { [field: string]: unknown }) => isHiddenResource === "0";
 
@@ -45,38 +48,41 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   show(KIV, <Home doctors={doctors} favourites={favouritesAmong(KIV, doctors)} />);
 }
 
+/** The entries of a list on the way to a doctor. Where it does not come, the person starts again from the home screen. */
+async function readList<Entry>(KIV: Kiv, ...wanted: ListRequest<Entry>): Promise<Entry[] | undefined> {
+  const route = KIV.getCurrentRoute();
+  const read = await waitForList(KIV, ...wanted);
+  if (read && "entries" in read) return read.entries;
+  if (read) goHome(KIV, read.refusal);
+  // The reason stands above the page already.
+  else if (KIV.getCurrentRoute() === route && hasFailed(KIV)) KIV.trigger("find_doctor:home");
+  return undefined;
+}
+
 export async function showTypologies(KIV: Kiv): Promise<void> {
-  const read = await waitForList<TypologyFields>(KIV, KIV.request("typology:entities:new"));
-  if (!read) return;
-  if ("refusal" in read) goHome(KIV, read.refusal);
-  else show(KIV, <TypologiesList typologies={read.entries.filter(isShown)} />);
+  const typologies = await readList<TypologyFields>(KIV, KIV.request("typology:entities:new"));
+  if (typologies) show(KIV, <TypologiesList typologies={typologies.filter(isShown)} />);
 }
 
 export async function showAreas(KIV: Kiv): Promise<void> {
-  const read = await waitForList<AreaFields>(KIV, KIV.request("area:entities:new"));
-  if (!read) return;
-  if ("refusal" in read || read.entries.length === 0) {
-    goHome(KIV, "refusal" in read ? read.refusal : undefined);
-    return;
+  const areas = await readList<AreaFields>(KIV, KIV.request("area:entities:new"));
+  if (areas?.length === 0) goHome(KIV);
+  else if (areas) {
+    show(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
   }
-  show(KIV, <AreasList areas={read.entries.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
 }
 
 export async function showInsurances(KIV: Kiv): Promise<void> {
-  const read = await waitForList<InsuranceFields>(KIV, KIV.request("insurance:entities:new"));
-  if (!read) return;
-  const insurances = "refusal" in read ? [] : read.entries.filter(isShown);
-  if (insurances.length > 0) show(KIV, <InsurancesList insurances={insurances} />);
-  else goHome(KIV, "refusal" in read ? read.refusal : undefined);
+  const insurances = (await readList<InsuranceFields>(KIV, KIV.request("insurance:entities:new")))?.filter(isShown);
+  if (insurances?.length === 0) goHome(KIV);
+  else if (insurances) show(KIV, <InsurancesList insurances={insurances} />);
 }
 
 /** The doctors of one specialty, place or insurance, or of one name. */
-export async function showResources(KIV: Kiv, query: Query): Promise<void> {
-  const read = await waitForList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
-  if (!read) return;
-  if ("refusal" in read) goHome(KIV, read.refusal);
-  else if (read.entries.length === 0) goHome(KIV);
-  else show(KIV, <ResourcesList doctors={read.entries} />);
+export async function showResources(KIV: Kiv, query: Record<string, unknown>): Promise<void> {
+  const doctors = await readList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (doctors?.length === 0) goHome(KIV);
+  else if (doctors) show(KIV, <ResourcesList doctors={doctors} />);
 }
 
 export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {

@@ -1,5 +1,6 @@
 import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { prescriptionSearch } from "../../records/prescription-search.ts";
 import type { Criterion } from "../../records/search-object.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
@@ -56,7 +57,7 @@ export function search(KIV: Kiv, query: string): void {
   // A position without its address would narrow the search without a word.
   const criteria = realEmpty(asked.localization) ? omitKeys(asked, ["latitude", "longitude"]) : asked;
   const prefilters: Values = { ...KIV.querystring };
-  const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
+  const prescription = prescriptionSearch(KIV);
   if (KIV.SearchApp.entity === "activity" && !empty(prescription?.activityid)) {
     prefilters.activityid = prescription?.activityid;
   }

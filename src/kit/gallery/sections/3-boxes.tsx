@@ -1,12 +1,15 @@
 import { useRef, useState } from "react";
 import { UiArrowLink } from "../../actions/arrow-link.tsx";
 import {
+  KivProvider,
   UiAvatarText,
   UiBookButton,
   UiButton,
   UiCard,
   UiComparisonSlotCard,
   UiDialog,
+  UiEntityPicture,
+  UiEntryRow,
   UiImage,
   UiNotice,
   UiRefBox,
@@ -20,6 +23,7 @@ import {
 import { UiSearchBox, UiSearchResultItem } from "../../inputs/search-box.tsx";
 import { withClickOutside } from "../../with-click-outside.tsx";
 import { Example } from "../example.tsx";
+import { galleryKiv } from "../gallery-kiv.ts";
 
 export const title = "Boxes and dialogs";
 
@@ -150,6 +154,17 @@ export default function Boxes() {
             <UiText key={line}>{line}</UiText>
           ))}
         </UiCard>
+      </Example>
+      <Example name="UiEntryRow, UiEntityPicture">
+        <KivProvider value={galleryKiv}>
+          <UiEntryRow
+            title="Dr Laura Conti"
+            lines={["Clinic in the old town", "Clinic at the station"]}
+            picture={<UiEntityPicture of="doctor" address={portrait} />}
+            route=""
+          />
+          <UiEntryRow title="Clinic in the old town" picture={<UiEntityPicture of="area" />} />
+        </KivProvider>
       </Example>
       <Example name="UiTitledSection, UiAvatarText, UiImage, UiArrowLink, UiSpinner">
         <UiTitledSection title="Insurance">Private</UiTitledSection>

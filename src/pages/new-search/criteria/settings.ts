@@ -88,9 +88,11 @@ export interface SearchSettings {
 export function readSearchSettings(KIV: Kiv): SearchSettings {
   const { config } = KIV;
   const isOn = (name: Parameters<typeof config.getInstanceConfig>[0]) => !empty(config.getInstanceConfig(name));
-  const entryEntity = templateToEntryEntity(
+  const configured = templateToEntryEntity(
     config.get("forceTemplate") ?? config.getInstanceConfig("kivConfigurationTemplate"),
   );
+  // A prescription is asked for on a page of its own, from which a service comes here.
+  const entryEntity = configured === "prescriptions" ? "activity" : configured;
   const secondTemplate = config.getInstanceConfig("kivSecondConfigurationTemplate");
   const second = empty(secondTemplate) ? undefined : templateToEntryEntity(secondTemplate);
   const isOperator = KIV.isAdminLoggedIn();

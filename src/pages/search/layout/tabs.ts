@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { prescriptionSearch } from "../../../records/prescription-search.ts";
 
 const kinds = {
   resource: "Search the Doctor",
@@ -30,7 +31,7 @@ export function searchTabs(KIV: Kiv) {
   const isForeignOperator = KIV.isAdminLoggedIn() && !KIV.fromBackOffice();
   if (!second || isForeignOperator) return undefined;
 
-  const prescription = KIV.localStorage.get<{ activityid?: unknown } | null>("searchByPrescription");
+  const prescription = prescriptionSearch(KIV);
   const isFirstActive = prescription?.activityid
     ? kindOf(first) === "prescriptions"
     : first.includes(KIV.SearchApp.entity ?? "");

@@ -1,0 +1,34 @@
+import { beforeEach, expect, it } from "vitest";
+import { StorageModel } from "../core/session/storage.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { notePrescribed, prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
+
+const localStorage = new StorageModel({ id: "prescription", type: "sessionStorage" });
+const KIV = fakeKiv({ localStorage, setLocalStorageDisposable: () => {} });
+
+beforeEach(() =>
+  setPrescriptionSearch(KIV, {
+    user_idnumber: "A",
+    prescription_code: "RX",
+    providerSessionId: "p",
+    activityid: "3",
+    activities: [
+      { activityid: "3", booked: 0 },
+      { activityid: "4", booked: 1 },
+    ],
+  }),
+);
+
+const state = () => {
+  const { activityid, providerSessionId, activities } = prescriptionSearch(KIV) ?? {};
+  return [activityid, providerSessionId, activities?.map(({ booked }) => booked).join()];
+};
+
+it.each([
+  ["booked", [3], 1, [undefined, "p", "1,1"]],
+  ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
+  ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
+] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
+  notePrescribed(KIV, ids, booked);
+  expect(state()).toEqual(expected);
+});
