@@ -27,6 +27,7 @@ interface DocumentFrameProps {
 /** CSS pixels a point: as large as on paper. */
 const PAPER = 96 / 72;
 const REST = 300;
+const LEAST_HEIGHT = 320;
 
 /** The frame fills the window below it; inside a clinic's page the window has no height of its own. */
 function useHeight() {
@@ -37,7 +38,10 @@ function useHeight() {
       const element = frame.current;
       if (!element || KIV.config.isInIFrame()) return;
       const top = element.getBoundingClientRect().top + window.scrollY;
-      element.style.height = `${Math.max(320, window.innerHeight - top)}px`;
+      const room = window.innerHeight - top;
+      element.style.height = `${Math.max(LEAST_HEIGHT, room)}px`;
+      // On a phone held sideways the header alone may fill the window.
+      if (room < LEAST_HEIGHT) element.scrollIntoView?.();
     };
     fill();
     window.addEventListener("resize", fill);
