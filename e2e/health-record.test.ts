@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoCode } from "../platform/demo/people.ts";
 import { classic, everywhere, type FrontEnd, frontEnds } from "./health-record.ts";
@@ -10,6 +10,12 @@ const button = (page: Page, name: string | RegExp) => page.getByRole("button", {
 /** `route` is one of Anna's record. */
 const waitForRoute = (page: Page, route: string) => page.waitForURL((url) => url.hash === `#${anna}${route}`);
 const anna = "dossier/user/1001";
+
+const isInView = (element: Locator) =>
+  element.evaluate((part) => {
+    const { top, bottom } = part.getBoundingClientRect();
+    return top >= 0 && bottom <= window.innerHeight;
+  });
 
 /** Without the steps that are made once in a life. */
 const activate = (...people: string[]) => {
@@ -74,6 +80,20 @@ test.each(frontEnds)("each page of %s is the same after a reload", async (_, fro
     await page.getByText(text).first().waitFor();
     await waitForRoute(page, route);
   }
+});
+
+test.each(frontEnds)("whoever comes back to a long list of %s finds their place", async (_, front) => {
+  app.platform.control({ healthDocuments: 100 });
+  const page = await openRecord(front, "", phone);
+  const row = page.getByText("Dr. Elena Marchetti");
+  await row.waitFor();
+  expect(await isInView(row)).toBe(false);
+  await row.click();
+  await page.waitForURL(/(episodes|documents)\/\d+$/);
+  await expect.poll(() => isInView(page.getByRole("heading", { level: 1 }))).toBe(true);
+  await page.goBack();
+  await row.waitFor();
+  await expect.poll(() => isInView(row)).toBe(true);
 });
 
 test.each(everywhere)("a document is paid for and opens in %s", async (_, front, viewport) => {

@@ -26,8 +26,11 @@ export async function showBiometricPrompt(KIV: Kiv): Promise<true> {
 export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forced = false): Promise<true> {
   const update = (changes: Partial<ReturnType<typeof getDossierAuth>>) =>
     setDossierAuth(KIV, { ...getDossierAuth(KIV), ...changes });
+  const route = KIV.getCurrentRoute();
   const toProfile = (type: "success" | "warning", msg: string) => {
-    KIV.changePage("profile", "profile/advanced_options", { alert: { type, msg } });
+    // Whoever has gone elsewhere meanwhile stays there.
+    if (KIV.getCurrentRoute() === route)
+      KIV.changePage("profile", "profile/advanced_options", { alert: { type, msg } });
     return neverSettles<true>();
   };
 

@@ -93,8 +93,9 @@ const ONLY_SAVED = [
 ];
 
 export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
-  if (ONLY_OPENED.includes(type)) return { open: true, download: false };
-  if (ONLY_SAVED.includes(type)) return { open: false, download: true };
+  const name = type.toLowerCase();
+  if (ONLY_OPENED.includes(name)) return { open: true, download: false };
+  if (ONLY_SAVED.includes(name)) return { open: false, download: true };
   return { open: true, download: !empty(KIV.config.getInstanceConfig("enableDownloadDocumentButton")) };
 }
 

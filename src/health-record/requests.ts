@@ -2,7 +2,11 @@ import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../cor
 import type { Kiv } from "../core/kiv.ts";
 import { HandledException } from "../core/requests/answer-check.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
+import { t } from "../phrases/translator.ts";
 import { accepted } from "../records/accepted-answer.ts";
+import { type SharedDocument, share } from "../services/sharing.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
 import type { DossierDocumentFields } from "./document.ts";
@@ -46,24 +50,6 @@ export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<Episo
   return { state: "ready", episodes: itemsOf(answer.return) };
 }
 
-/** Asks the clinic to make a document. Rejects with a refusal. */
-export const sendOnDemandDocumentRequest = async (
-  KIV: Kiv,
-  episodeid: Id,
-  downloadid: Id,
-  userid: Id,
-): Promise<true> => {
-  await accepted(
-    KIV.ajaxRest({
-      searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
-      querystring: { userid },
-      ajax: { options: { method: "POST" }, data: {} },
-      preventThrowException: true,
-    }),
-  );
-  return true;
-};
-
 /** A single document. In the background nobody is told of a failure. */
 export const getDownload = (
   KIV: Kiv,
@@ -77,6 +63,29 @@ export const getDownload = (
     ajax: { options: { method: "GET" } },
     background,
   });
+
+/** Asks the clinic to make a document. Rejects with a refusal. */
+export const sendOnDemandDocumentRequest = async (
+  KIV: Kiv,
+  episodeid: Id,
+  downloadid: Id,
+  userid: Id,
+): Promise<true> => {
+  const answer = await KIV.ajaxRest({
+    searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
+    querystring: { userid },
+    ajax: { options: { method: "POST" }, data: {} },
+    preventThrowException: true,
+    handlesNoAnswer: true,
+  });
+  if (answer.exception === NO_ANSWER) {
+    // The clinic may have heard it all the same.
+    const known = await getDownload(KIV, downloadid, userid, true);
+    if (!empty(known.return?.demanded)) return true;
+  }
+  await accepted(Promise.resolve(answer));
+  return true;
+};
 
 const CONTENT_INTERVAL = 15_000;
 const CONTENT_LIMIT = 60_000;
@@ -119,13 +128,37 @@ export const validateDocument = (
     false,
   );
 
-/** Nobody is told of a failure: the document itself stands on the page. */
-export async function fetchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> {
+async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
   const answer = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
     searchPath: downloads(downloadid, "/shares"),
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background: true,
   });
-  return answer.result === "OK" ? itemsOf(answer.return) : [];
+  return answer.result === "OK" ? itemsOf(answer.return) : undefined;
+}
+
+/** Nobody is told of a failure: the document itself stands on the page. */
+export const fetchShares = async (KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> =>
+  (await searchShares(KIV, downloadid, userid)) ?? [];
+
+interface ShareAnswer extends ResponseEnvelope {
+  download_sharing_link?: string;
+}
+
+/**
+ * Makes the shares of a document for as long as a form is open. When the answer to a mail is lost, the list of shares
+ * says whether it went out, so that nobody is sent the same document twice.
+ */
+export function documentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
+  const search = () => searchShares(KIV, downloadid, userid);
+  const before = search();
+  return async (data: SharedDocument, loading: boolean): Promise<ShareAnswer | undefined> => {
+    const answer = await share.shareWithEmail(KIV, data, userid, loading);
+    if (answer?.exception !== NO_ANSWER || !data.email) return answer;
+    const [known, now] = await Promise.all([before, search()]);
+    const mails = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;
+    const isSent = known && now && mails(now) > mails(known);
+    return isSent ? { result: "OK", msg: t("Your request was processed successfully.") } : answer;
+  };
 }

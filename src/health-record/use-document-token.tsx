@@ -76,7 +76,10 @@ export function useDocumentToken(downloadid: Id, { given, onToken, anchor }: Tok
         open={isAsking}
         label={t(isRefused ? "Dossier Token Refused" : "Kiv Token Expired Message")}
         confirmLabel={t("Kiv Token Expired Retry")}
-        onConfirm={() => void fetchToken(true)}
+        onConfirm={() => {
+          KIV.execute("KIV:clearAlert");
+          void fetchToken(true);
+        }}
         // Where no link can be had, the person must still find the way back.
         onCancel={isRefused ? () => setIsAsking(false) : undefined}
         anchorEl={anchor?.current}

@@ -19,6 +19,10 @@ export interface KeptRecord {
 export interface DossierState {
   record?: KeptRecord;
   token?: DocumentToken;
+  /** The row by which a list was left: who comes back finds it before their eyes. */
+  leftBy?: { route: string; episodeid: string };
+  /** Where the document was opened last: a tag's list may lie behind it. */
+  documentRoute?: string;
   shared?: SharedDocumentState;
   /** The platform's word on the last code; told once. */
   otpVerificationSuccess?: string;
@@ -61,6 +65,14 @@ export const routes = {
   sharedBy: (downloadid: Id, sharingid: Id, asksPasscode: boolean) =>
     `dossier/sharedDocuments/${pathSegment(downloadid)}/${asksPasscode ? "dsp" : "shares"}/${pathSegment(sharingid)}`,
 };
+
+/** The way back to a document, by the road that the person came. */
+export function documentBehind({ state }: DossierApp, userid: string, downloadid: Id): string {
+  const { documentRoute = "" } = state;
+  const isItsOwn =
+    documentRoute.startsWith(ofPerson(userid, "")) && documentRoute.endsWith(`/documents/${pathSegment(downloadid)}`);
+  return isItsOwn ? documentRoute : routes.document(userid, downloadid);
+}
 
 export function goTo(KIV: Kiv, route: string): void {
   KIV.execute("KIV:clearAlert");

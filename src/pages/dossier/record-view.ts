@@ -3,6 +3,8 @@ import { View } from "../../screen/index.ts";
 import { offerBack } from "./app.ts";
 import { initDropdown } from "./people/dropdown.ts";
 
+let lastShown: string | undefined;
+
 /** A page of one person's record: the choice of person above, and the way back where there is one. */
 export abstract class RecordView extends View {
   constructor(
@@ -18,6 +20,10 @@ export abstract class RecordView extends View {
   }
 
   override onShow(): void {
+    // A page that is only drawn anew stays where it is.
+    const route = this.KIV.getCurrentRoute();
+    if (route !== lastShown) this.KIV.TM.scrollTo(0, 0);
+    lastShown = route;
     if (this.back) offerBack(this.KIV, this, this.back);
     else this.KIV.trigger("showBack", false);
   }

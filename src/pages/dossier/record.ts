@@ -62,7 +62,10 @@ export async function withEpisodes(
     const episodes = await fetchRecord(KIV, app, userid);
     if (episodes) show(episodes);
   } catch (failure) {
-    showProblem(KIV, (failure as Error).message, () => withEpisodes(KIV, app, userid, show));
+    showProblem(KIV, (failure as Error).message, () => {
+      KIV.execute("KIV:clearAlert");
+      withEpisodes(KIV, app, userid, show);
+    });
   }
 }
 

@@ -37,6 +37,12 @@ export function openRecord(KIV: Kiv, userid: Id | null): void {
   else lead(() => KIV.trigger("new-dossier:show", userid));
 }
 
+/** Asks for what opens the record, and then shows the page that the person is on now. */
+export function askForAccess(KIV: Kiv, userid: Id | null): false {
+  awaited = { userid: String(userid), route: KIV.getCurrentRoute() ?? "" };
+  return lead(() => KIV.trigger("new-dossier:auth", userid, true));
+}
+
 /** Whether the page may open; leads to the right one if not. */
 export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined): boolean {
   if (door === "open") return true;
@@ -60,12 +66,12 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
 
   const isOpen = isDossierAccessValid(KIV, id);
   if (door === "record") {
-    if (isOpen) return true;
-    awaited = { userid: String(id), route: KIV.getCurrentRoute() ?? "" };
-    return lead(() => KIV.trigger("new-dossier:auth", id, true));
+    return isOpen || askForAccess(KIV, id ?? null);
   }
   if (isOpen) return lead(() => KIV.trigger("new-dossier:show", id));
   if (door === "access") return true;
+  // Who comes by the menu wants the record, not what they once wanted of it.
+  awaited = undefined;
   // The own record first: a relative's is one tap away.
   return lead(() => KIV.trigger("new-dossier:auth", id, true));
 }

@@ -18,13 +18,14 @@ const KIV = fakeKiv({
     isDossierIntegrated: () => false,
   },
   getLoggedUser: () => ({ id: "7", _getDossierUsers: () => [{ id: "7" }] }),
+  getCurrentRoute: () => "dossier/user/7",
   ajaxRest: () => new Promise<Answer>((resolve) => answers.push(resolve)),
   checkAjaxResponse(answer: Answer) {
     if (answer.result === "EXCEPTION") throw new HandledException(answer);
     return answer;
   },
 });
-KIV.on("new-dossier:show", shown);
+KIV.on("new-dossier:auth", shown);
 
 beforeEach(() => {
   answers = [];

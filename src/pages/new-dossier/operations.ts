@@ -6,6 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import { isDossierSyncFresh } from "../../records/health-record-person.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { readEpisodes } from "./episodes.ts";
+import { askForAccess } from "./guard.ts";
 import {
   currentUser,
   episodesFailed,
@@ -36,7 +37,7 @@ export const fetchEpisodes =
     if (outcome.state === "code" && getState().auth.otp) {
       const closed = resetDossierAuth(KIV);
       if (closed) dispatch(setDossierAuthCopy(closed));
-      KIV.trigger("new-dossier:show", currentUserId);
+      askForAccess(KIV, currentUserId);
       return;
     }
     dispatch(episodesFailed(outcome.state === "failed" ? (outcome.msg ?? "") : (answer.msg ?? "")));

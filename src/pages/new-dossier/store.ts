@@ -15,6 +15,12 @@ export interface ActivationData {
   episodeLegacyId: string;
 }
 
+interface ListPlace {
+  /** Empty for the whole record. */
+  tagId: string;
+  episodeid: Id;
+}
+
 export interface DossierState {
   /** Whose record this is, for as long as the store lives; null where nobody has been chosen. */
   currentUserId: Id | null;
@@ -30,6 +36,8 @@ export interface DossierState {
     data?: Episode[];
     /** Why there is no list; empty where the person has been told. */
     failure?: string;
+    /** The row by which a list was left: who comes back finds it before their eyes. */
+    leftBy?: ListPlace;
   };
   activation: {
     authData: ActivationData | null;
@@ -66,6 +74,9 @@ const slice = createSlice({
       episodes.failure = payload;
       episodes.requesting = false;
     },
+    leaveList({ episodes }, { payload }: PayloadAction<ListPlace>) {
+      episodes.leftBy = payload;
+    },
     dropEpisodes({ episodes }) {
       delete episodes.data;
     },
@@ -77,7 +88,7 @@ const slice = createSlice({
     },
     setEpisodeDocument({ episodes }, { payload }: PayloadAction<DossierDocumentFields>) {
       for (const { downloads } of episodes.data ?? []) {
-        const at = downloads.findIndex(({ downloadid }) => downloadid === payload.downloadid);
+        const at = downloads.findIndex(({ downloadid }) => String(downloadid) === String(payload.downloadid));
         if (at >= 0) downloads[at] = payload;
       }
     },
@@ -99,6 +110,7 @@ export const {
   requestEpisodes,
   episodesReceived,
   episodesFailed,
+  leaveList,
   dropEpisodes,
   closeRecord,
   setEpisodeDocument,

@@ -27,11 +27,15 @@ export function useEpisodes(isFetchRequired = false, withSync = false): Episodes
   useEffect(() => {
     if (!data || isFetchRequired) fetchAgain();
   }, []);
+  const tryAgain = () => {
+    KIV.execute("KIV:clearAlert");
+    fetchAgain();
+  };
   return {
     episodes: data ?? none,
     isLoading: !data && failure === undefined,
     failure: data || requesting ? undefined : failure,
-    fetchAgain,
+    fetchAgain: tryAgain,
   };
 }
 

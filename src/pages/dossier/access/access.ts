@@ -1,10 +1,11 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { type DossierApp, leadTo, routes } from "../app.ts";
+import { type DossierApp, leadTo, routes, stayingHere } from "../app.ts";
 import { OTPVerification, Privacy, SubSession, TwoFactor } from "./views.ts";
 
 const refusalOf = (refusal: unknown) => (refusal ?? {}) as Partial<ResponseEnvelope<{ receiver?: string }>>;
@@ -52,7 +53,9 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
       KIV.permanentLocalStorage.set("dossierOTPVerification", getTimestamp());
       goOn();
     } catch (refusal) {
-      tell(KIV, refusalOf(refusal).msg && t("Dossier Invalid Token"));
+      const { exception, msg } = refusalOf(refusal);
+      // Without an answer nobody knows whether the code was right.
+      tell(KIV, exception === NO_ANSWER ? msg : msg && t("Dossier Invalid Token"));
     }
   });
   KIV.mainRegion.show(view);
@@ -87,7 +90,10 @@ async function showPassword(KIV: Kiv, userid: string, goOn: () => void): Promise
 
 /** Shows what is still missing before the record opens, step by step, and then the page that was asked for. */
 export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
+  const isHere = stayingHere(KIV);
   const goOn = () => {
+    // An answer that comes late opens nothing over the page that the person has gone to.
+    if (!isHere()) return;
     KIV.execute("KIV:clearAlert");
     showAccess(KIV, app, userid);
   };

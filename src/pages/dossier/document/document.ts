@@ -40,10 +40,13 @@ export function showDocument(
       leadTo(KIV, back);
       return;
     }
+    app.state.documentRoute = routes.document(userid, document.downloadid, from.tag, from.episodeid);
     const view = new DocumentPage(KIV, userid, app, episode, document, back);
     view.on("document:arrived", async () => {
       const fresh = await refreshRecord(KIV, app, userid);
-      if (fresh && !view.isDestroyed) show(fresh);
+      if (view.isDestroyed) return;
+      if (fresh) show(fresh);
+      else view.showContent();
     });
     KIV.mainRegion.show(view);
   };

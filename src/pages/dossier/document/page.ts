@@ -101,13 +101,15 @@ export class DocumentPage extends RecordView {
     } catch {
       if (this.isDestroyed) return;
       KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
-      this.askAgain();
+      this.askAgain(true);
     }
     this.isWaitingForToken = false;
     if (!this.isDestroyed) this.redraw();
   }
 
-  private readonly askAgain = () => offerNewToken(this.KIV, () => this.fetchToken());
+  private askAgain(isRefused = false): void {
+    offerNewToken(this.KIV, () => this.fetchToken(), isRefused);
+  }
 
   private withToken(action: (token: DocumentToken) => void): void {
     const { app, document } = this;
@@ -143,6 +145,11 @@ export class DocumentPage extends RecordView {
     saveToFileService(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, query), this.document.filename);
   }
 
+  showContent(): void {
+    this.content = "there";
+    this.redraw();
+  }
+
   /** The document appears by itself when the clinic's own system has sent it. */
   private async fetchContent(): Promise<void> {
     this.content = "fetching";
@@ -150,8 +157,10 @@ export class DocumentPage extends RecordView {
     const { content, halt } = fetchDocumentContent(this.KIV, this.document, this.userid);
     this.stopFetching = halt;
     try {
-      await content;
-      if (!this.isDestroyed) this.trigger("document:arrived");
+      const { return: arrived } = await content;
+      if (this.isDestroyed) return;
+      this.document.url = arrived?.url;
+      this.trigger("document:arrived");
     } catch {
       if (this.isDestroyed) return;
       this.content = "failed";

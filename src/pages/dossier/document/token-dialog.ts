@@ -5,13 +5,16 @@ import { View } from "../../../screen/index.ts";
 class TokenDialog extends View {
   override template = "retry_dialog";
 
-  constructor(private readonly retry: () => void) {
+  constructor(
+    private readonly retry: () => void,
+    private readonly isRefused: boolean,
+  ) {
     super();
   }
 
   override data() {
     return {
-      msg: t("Kiv Token Expired Message"),
+      msg: t(this.isRefused ? "Dossier Token Refused" : "Kiv Token Expired Message"),
       confirm_btn_label: t("Kiv Token Expired Retry"),
       cancel_btn_label: t("Cancel"),
     };
@@ -26,12 +29,13 @@ class TokenDialog extends View {
 }
 
 /** A link to a document works for a while only; `retry` fetches another one, and the person repeats what they wanted. */
-export function offerNewToken(KIV: Kiv, retry: () => void): void {
+export function offerNewToken(KIV: Kiv, retry: () => void, isRefused = false): void {
   const close = () => KIV.execute("KIV:dialog:destroy");
   const dialog = new TokenDialog(() => {
     close();
+    KIV.execute("KIV:clearAlert");
     retry();
-  });
+  }, isRefused);
   dialog.on("close", close);
   KIV.execute("KIV:dialog:show", dialog);
 }

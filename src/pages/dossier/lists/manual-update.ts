@@ -2,6 +2,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { stayingHere } from "../app.ts";
 
 /** The clinic's own system needs a moment until its answer is the same everywhere. */
 const CLUSTER_MAX_DELAY = 2000;
@@ -42,13 +43,19 @@ class UpdateDialog extends View {
 
 /** Looks for new documents of a relative by the id of a result; `onNew` fetches them. */
 export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void {
+  const isHere = stayingHere(KIV);
   const check = async (episode_legacyid: string) => {
     try {
       await KIV.getLoggedUser().confirmDossierTwoFactor({ episode_legacyid }, userid, false);
+      if (!isHere()) return;
       KIV.execute("KIV:dialog:destroy");
       KIV.TM.blockLoading();
-      setTimeout(onNew, CLUSTER_MAX_DELAY);
+      setTimeout(() => {
+        KIV.TM.unblockLoading();
+        if (isHere()) onNew();
+      }, CLUSTER_MAX_DELAY);
     } catch (refusal) {
+      if (!isHere()) return;
       KIV.execute("KIV:dialog:destroy");
       KIV.execute("KIV:alert:danger", { msg: (refusal as Partial<ResponseEnvelope> | undefined)?.msg });
     }

@@ -8,7 +8,7 @@ import {
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import { pause } from "../../../utilities/pending.ts";
-import { routes } from "../app.ts";
+import { type DossierApp, routes } from "../app.ts";
 import { RecordView } from "../record-view.ts";
 import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
 import { kindOf, serviceOf } from "./kinds.ts";
@@ -31,6 +31,7 @@ export class Timeline extends RecordView {
   private readonly later: EpisodeYearGroup<EpisodeFields>[];
 
   constructor(
+    private readonly app: DossierApp,
     KIV: Kiv,
     userid: string,
     episodes: EpisodeFields[],
@@ -64,11 +65,22 @@ export class Timeline extends RecordView {
   override async onShow(): Promise<void> {
     super.onShow();
     this.el.classList.toggle("qv-dossier--long", this.later.length > 0);
+    this.findPlace();
     for (const group of this.later) {
       await pause(0);
       if (this.isDestroyed) return;
       this.el.insertAdjacentHTML("beforeend", yearSection(this.draw(group)));
+      this.findPlace();
     }
+  }
+
+  private findPlace(): void {
+    const { state } = this.app;
+    if (state.leftBy?.route !== this.KIV.getCurrentRoute()) return;
+    const row = this.find(`[data-episode="${CSS.escape(state.leftBy?.episodeid ?? "")}"]`);
+    if (!row) return;
+    state.leftBy = undefined;
+    row.scrollIntoView({ block: "center" });
   }
 
   private row(episode: EpisodeFields) {
@@ -87,6 +99,10 @@ export class Timeline extends RecordView {
 
   override events() {
     return {
+      "click [data-episode]": (_: Event, { dataset }: HTMLElement) => {
+        const route = this.KIV.getCurrentRoute() ?? "";
+        this.app.state.leftBy = { route, episodeid: dataset.episode ?? "" };
+      },
       "click .js-manual-update": () => askForUpdate(this.KIV, this.userid, () => this.trigger("dossier:manual_update")),
     };
   }

@@ -64,7 +64,12 @@ export function showPasscodeForm(KIV: Kiv, app: DossierApp, downloadid: string, 
 export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string): void {
   const { shared } = app.state;
   if (shared?.downloadid === downloadid) {
-    KIV.mainRegion.show(new SharedSummary(KIV, shared.document));
+    const view = new SharedSummary(KIV, shared.document);
+    view.on("link:old", () => {
+      app.state.shared = undefined;
+      showSharedDocument(KIV, app, downloadid);
+    });
+    KIV.mainRegion.show(view);
     return;
   }
   const way = KIV.localStorage.get<Way>(WAY);

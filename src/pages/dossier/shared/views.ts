@@ -1,3 +1,4 @@
+import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
 import { type DossierDocumentFields, getDocumentOpenMode } from "../../../health-record/document.ts";
@@ -6,6 +7,7 @@ import { loadDropboxDropins, saveToFileService } from "../../../health-record/fi
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { documentTexts } from "../episode/documents.ts";
 import "./dossier-document-passcode.hbs";
@@ -52,10 +54,14 @@ export class Passcode extends View {
   }
 }
 
+/** For so long a page that was left open may hand out the document. */
+const DAY = 86_400;
+
 /** What somebody sees who has been sent a document. The token of the link opens its content. */
 export class SharedSummary extends View {
   override template = "dossier-shared_document-summary-information";
   private saveOnCloud = false;
+  private expiration = 0;
 
   constructor(
     private readonly KIV: Kiv,
@@ -84,15 +90,20 @@ export class SharedSummary extends View {
 
   override events() {
     const { KIV, document } = this;
-    const withContent = (action: () => unknown) => () => {
-      if (empty(document.url)) KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
+    const withLink = (action: () => unknown) => () => {
+      if (isTimestampBeforeNow(this.expiration)) this.trigger("link:old");
       else action();
     };
+    const withContent = (action: () => unknown) =>
+      withLink(() => {
+        if (empty(document.url)) KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
+        else action();
+      });
     return {
       "click #dossier_document_show": withContent(() =>
         DocumentLinks.openExternalUrl(KIV, this.address({ readonly: 1 })),
       ),
-      "click #dossier_document_download": () => DocumentLinks.openDownloadUrl(KIV, this.address()),
+      "click #dossier_document_download": withLink(() => DocumentLinks.openDownloadUrl(KIV, this.address())),
       "click #dossier_document_saveInDropbox": withContent(() =>
         saveToFileService(KIV, this.address({ mobile: 0, action_performed: "dropbox" }), document.filename),
       ),
@@ -100,6 +111,7 @@ export class SharedSummary extends View {
   }
 
   override onShow(): void {
+    this.expiration = getTimestamp() + DAY;
     const isWanted = !isMobileApp() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
       if (!isThere || this.isDestroyed) return;

@@ -1,4 +1,3 @@
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import {
   dateObjToHumanDate,
   datePlaceholder,
@@ -8,12 +7,13 @@ import {
 import type { Kiv } from "../../../core/kiv.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { documentSharer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type SharedDocument, share } from "../../../services/sharing.ts";
+import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { type DossierApp, goTo, routes } from "../app.ts";
+import { type DossierApp, documentBehind, goTo } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts } from "../episode/documents.ts";
 import { serviceOf } from "../lists/kinds.ts";
@@ -35,17 +35,18 @@ class SendByEmail extends RecordView {
     userid: string,
     private readonly episode: EpisodeFields,
     private readonly document: DossierDocumentFields,
+    readonly documentRoute: string,
   ) {
-    super(KIV, userid, routes.document(userid, document.downloadid));
+    super(KIV, userid, documentRoute);
   }
 
   override data() {
-    const { KIV, episode, document, userid } = this;
+    const { KIV, episode, document, documentRoute } = this;
     return {
       start_day_month_year: episode.start_day_month_year,
       ...documentTexts(document),
       service: serviceOf(episode),
-      documentRoute: routes.document(userid, document.downloadid),
+      documentRoute,
       datePlaceholder: datePlaceholder(KIV),
     };
   }
@@ -141,27 +142,28 @@ class SendByEmail extends RecordView {
     };
     const isLink = !data.has("email");
     const recipient = isLink ? { return_link: 1 as const } : { email: read("email").trim(), note: read("note") || " " };
-    this.trigger("share:click", { id: this.document.downloadid, ...options, ...recipient }, isLink);
+    this.trigger("share:click", { id: this.document.downloadid, ...options, ...recipient });
   }
 }
 
-async function send(KIV: Kiv, view: SendByEmail, userid: string, data: SharedDocument, isLink: boolean): Promise<void> {
-  const answer: (ResponseEnvelope & { download_sharing_link?: string }) | undefined = await share.shareWithEmail(
-    KIV,
-    data,
-    userid,
-  );
+async function send(
+  KIV: Kiv,
+  view: SendByEmail,
+  data: SharedDocument,
+  request: ReturnType<ReturnType<typeof documentSharer>>,
+): Promise<void> {
+  const answer = await request;
   if (view.isDestroyed) return;
   if (answer?.result !== "OK") {
     KIV.execute("KIV:alert:danger", { msg: answer?.msg });
     return;
   }
   trackDocument(KIV, "Share");
-  if (isLink) {
+  if (data.return_link) {
     passOnLink(KIV, answer.download_sharing_link ?? "");
     return;
   }
-  goTo(KIV, routes.document(userid, data.id));
+  goTo(KIV, view.documentRoute);
   KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
 }
 
@@ -172,8 +174,9 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       leaveUnknownDocument(KIV, userid);
       return;
     }
-    const view = new SendByEmail(KIV, userid, found.episode, found.document);
-    view.on("share:click", (data: SharedDocument, isLink: boolean) => send(KIV, view, userid, data, isLink));
+    const view = new SendByEmail(KIV, userid, found.episode, found.document, documentBehind(app, userid, downloadid));
+    const shareIt = documentSharer(KIV, downloadid, userid);
+    view.on("share:click", (data: SharedDocument) => send(KIV, view, data, shareIt(data, true)));
     KIV.mainRegion.show(view);
   });
 }

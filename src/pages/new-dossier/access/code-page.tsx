@@ -98,6 +98,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   };
 
   const confirm = async () => {
+    if (isChecking) return;
     setIsChecking(true);
     try {
       // Copied codes bring blanks along.

@@ -25,7 +25,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const buttons = useRef<HTMLDivElement>(null);
   const { isLoading, withToken, dialog } = useDocumentToken(document.downloadid, { anchor: buttons });
   const { downloadid, type = "", filename } = document;
-  const { open, download } = getDocumentOpenMode(KIV, type.toLowerCase());
+  const { open, download } = getDocumentOpenMode(KIV, type);
   const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
   const canSave = !empty(saveOnCloud) && !isMobileApp();
 

@@ -73,7 +73,7 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
       note={
         <>
           {price && <strong>{price}</strong>}
-          {isOpenable ? notes && t(notes) : <Markup text={state} />}
+          {isOpenable ? notes && <span className="qv-health__notes">{t(notes)}</span> : <Markup text={state} />}
         </>
       }
       isNew={isOpenable && isNewDossierDocument(KIV, document)}

@@ -1,6 +1,5 @@
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { isDossierSyncFresh } from "../../../records/health-record-person.ts";
 import { Page } from "../frame.tsx";
 import { currentUser, useDossier } from "../store.ts";
 import { useEpisodes, useWayBack } from "../use-episodes.ts";
@@ -16,7 +15,7 @@ interface DossierIndexProps {
 export function DossierIndex({ show, tagId }: DossierIndexProps) {
   const KIV = useKiv();
   const person = useDossier(currentUser);
-  const inView = useEpisodes(!isDossierSyncFresh(KIV, person?.dossier_syncd), true);
+  const inView = useEpisodes(KIV.config.isDossierIntegrated(KIV), true);
   const hasTags = inView.episodes.some(({ tags }) => tags.length > 0);
   const leaveTag = () => KIV.trigger("new-dossier:showTags", person?.id);
   useWayBack(show === "TAG" ? leaveTag : undefined);

@@ -1,5 +1,5 @@
 import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
-import { memo, useDeferredValue, useMemo } from "react";
+import { memo, useDeferredValue, useLayoutEffect, useMemo } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
@@ -11,7 +11,7 @@ import { canBeOpened } from "../document/states.ts";
 import { episodeIcon, episodeIcons } from "../episode/icons.ts";
 import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
 import { BackLink, Drawings, FetchFailure, Row, StateCard } from "../frame.tsx";
-import { useDossier } from "../store.ts";
+import { leaveList, useDossier, useDossierDispatch } from "../store.ts";
 import type { EpisodesInView } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
 
@@ -34,6 +34,15 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
   const shown = useDeferredValue(chosen, chosen.slice(0, FIRST));
   const years = useMemo(() => groupEpisodesByYear(KIV, shown), [KIV, shown]);
   const { label, image } = readTag(tagId);
+
+  const leftBy = useDossier((state) => state.episodes.leftBy);
+  const isWhole = !isLoading && shown === chosen;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as the whole list stands there
+  useLayoutEffect(() => {
+    if (!isWhole || leftBy?.tagId !== tagId) return;
+    const row = `episode-${CSS.escape(String(leftBy.episodeid))}`;
+    document.querySelector(`[data-e2eid="${row}"]`)?.scrollIntoView({ block: "center" });
+  }, [isWhole]);
 
   if (isLoading) return <UiSpinner />;
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
@@ -72,6 +81,7 @@ interface EpisodeRowProps {
 
 const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeRowProps) {
   const KIV = useKiv();
+  const dispatch = useDossierDispatch();
   const { created, start, category_description, downloads } = episode;
   const head = [
     !empty(created) && start && formatDayMonth(KIV, start),
@@ -81,6 +91,7 @@ const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeR
 
   // Whoever opens an episode with a single document wants that document.
   const redirectToCorrectPage = () => {
+    dispatch(leaveList({ tagId, episodeid: episode.episodeid }));
     if (only && others.length === 0 && canBeOpened(KIV, only)) {
       KIV.trigger("new-dossier:showDocument", userid, tagId, only.downloadid);
     } else {

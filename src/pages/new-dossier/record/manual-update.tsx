@@ -24,6 +24,7 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
     setIsOpen(true);
   };
   const update = async () => {
+    if (isLoading) return;
     setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
     if (!resultId.trim()) return;
     setIsLoading(true);

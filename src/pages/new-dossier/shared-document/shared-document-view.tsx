@@ -13,7 +13,7 @@ import { FileSaverSection } from "../sharing/file-saver-section.tsx";
 export function SharedDocumentView({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const { type = "", url, filename } = document;
-  const { open, download } = getDocumentOpenMode(KIV, type.toLowerCase());
+  const { open, download } = getDocumentOpenMode(KIV, type);
   const address = (query = {}) => DocumentLinks.getFileDownloadUrl(KIV, { ...query, token: KIV.querystring.token });
   const canSave = !empty(KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud) && !isMobileApp();
   const title = documentName(document) || documentKind(document);

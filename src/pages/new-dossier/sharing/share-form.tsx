@@ -1,11 +1,10 @@
 import { useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { documentSharer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { share } from "../../../services/sharing.ts";
 import { refusalText } from "../refusal.ts";
 import { useDossier } from "../store.ts";
 import { ExpiryField } from "./expiry-field.tsx";
@@ -28,6 +27,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
   const [isLoading, setIsLoading] = useState(false);
   const [refusal, setRefusal] = useState("");
   const [link, setLink] = useState("");
+  const [shareIt] = useState(() => documentSharer(KIV, document.downloadid, userid));
   const byMail = way === "email";
   const { email, note, passcode, expiration } = fields;
   const fill = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
@@ -42,9 +42,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     setIsLoading(true);
     const details = { id: document.downloadid, passcode, onetime: isOnce ? 1 : 0, expiration };
     const request = byMail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
-    const answer: (ResponseEnvelope & { download_sharing_link?: string }) | undefined = await share
-      .shareWithEmail(KIV, request, userid, false)
-      .catch((failure) => failure);
+    const answer = await shareIt(request, false).catch((failure) => failure);
     setIsLoading(false);
     if (answer?.result !== "OK") {
       setRefusal(refusalText(answer));

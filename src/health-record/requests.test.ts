@@ -1,0 +1,33 @@
+import { expect, it } from "vitest";
+import type { RequestOptions } from "../core/requests/request-types.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { documentSharer, sendOnDemandDocumentRequest } from "./requests.ts";
+
+const lost = { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" };
+
+/** Loses the answer to every change. `isHeard` says whether the platform acted all the same. */
+const unreliable = (isHeard: boolean) => {
+  const shares = [{ email: "dr@clinic.com" }];
+  let demanded = "";
+  return fakeKiv({
+    async ajaxRest({ searchPath, ajax, querystring }: RequestOptions) {
+      expect(querystring).toEqual({ userid: "7" });
+      if (ajax?.options?.method === "POST") {
+        if (isHeard) shares.push({ email: "dr@clinic.com" });
+        if (isHeard) demanded = "01/02/2026";
+        return lost;
+      }
+      const isList = String(searchPath).endsWith("/shares");
+      return { result: "OK", return: isList ? { results: [...shares] } : { downloadid: 1, demanded } };
+    },
+  });
+};
+
+it.each([true, false])("tells what became of a change whose answer was lost: done %s", async (isHeard) => {
+  const KIV = unreliable(isHeard);
+  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false);
+  expect(answer?.result).toBe(isHeard ? "OK" : "ERROR");
+  const outcome = await sendOnDemandDocumentRequest(KIV, 2, 1, "7").catch(({ msg }) => msg);
+  expect(outcome).toBe(isHeard || "Not reachable");
+});
