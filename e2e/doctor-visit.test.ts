@@ -52,6 +52,10 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   const opening = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Start video visit" }).click();
   await (await opening).getByText("Here the doctor would meet the patient.").waitFor();
+  // Notes are written during the meeting, and the question waits, also over a reload.
+  await page.getByRole("button", { name: "Answer later" }).click();
+  await page.reload();
+  await page.getByRole("button", { name: "Enter how the visit ended" }).click();
   await page.getByText("The visit took place").click();
   await page.getByRole("button", { name: "Confirm" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });

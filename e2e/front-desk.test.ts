@@ -87,10 +87,9 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
     await route.fetch();
     await route.abort();
   });
-  await dialog.getByRole("button", { name: /Why is it cancelled/ }).click();
-  await page.getByRole("option").first().click();
+  await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  await page.getByText("The appointment is cancelled.").waitFor();
+  await page.getByText("Anna Rinaldi: The appointment is cancelled.").waitFor();
   await row.waitFor({ state: "detached" });
 });
 

@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
@@ -183,7 +183,7 @@ export class Reservation extends BaseModel<ReservationFields> {
         resid,
         ...(reserved !== null && reserved !== undefined && { reserved_legacyid }),
         ...(!empty(bundle_setid) && { bundle_setid }),
-        ...(!empty(reason) && { reason }),
+        ...(!realEmpty(reason) && { reason }),
       },
       ajax: { options: { method: "DELETE" } },
     });

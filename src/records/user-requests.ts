@@ -1,6 +1,7 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
@@ -19,7 +20,7 @@ type UserAnswer = Promise<ResponseEnvelope<UserFields>>;
 /** Rejection of a request for one person's data. */
 export interface UserRequestFailure {
   payload: Id;
-  /** What the request was rejected with; null when the platform refused. */
+  /** What the request was rejected with, or `NO_ANSWER`; null when the platform refused. */
   error: unknown;
 }
 
@@ -81,7 +82,8 @@ export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData)
 
 async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserFields | undefined> {
   const answer = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
-  return answer.result === "OK" ? answer.return : Promise.reject({ payload: userid, error: null });
+  if (answer.result === "OK") return answer.return;
+  return Promise.reject({ payload: userid, error: answer.exception === NO_ANSWER ? NO_ANSWER : null });
 }
 
 /** What the platform holds now, to tell what became of a change without an answer; nothing when it cannot be asked. */

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
+import type { Id } from "../core/envelope.ts";
 import { getDayParts } from "../core/formats/date-helpers.ts";
-import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiSpinner, UiText, useKiv } from "../kit/index.ts";
+import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 import { asksForReason, cancellationReasons } from "../records/cancellation-reasons.ts";
 import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
 import type { CancellationReason } from "../records/reservation-requests.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { staffCancellationTexts } from "./cancellation.ts";
 import { PatientLine } from "./patient-line.tsx";
 
@@ -14,14 +14,14 @@ interface ConsoleCancelDialogProps {
   reservation?: ReservationFields;
   patient: { name: string; birthday?: string | null };
   onClose: () => void;
-  onConfirm: (reservation: ReservationFields, reason: CancellationReason["value"]) => void;
+  onConfirm: (reservation: ReservationFields, reason: Id) => void;
 }
 
 /** Names the patient and the appointment, tells what comes back of the price, and asks why. */
 export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
   const KIV = useKiv();
   const [reasons, setReasons] = useState<CancellationReason[]>();
-  const [reason, setReason] = useState<CancellationReason>();
+  const [reason, setReason] = useState<Id>();
   const asks = reservation !== undefined && asksForReason(KIV, reservation);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment is asked about anew
@@ -42,7 +42,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
   const isMobile = KIV.config.isMobile();
   const hasReasons = asks && !!reasons?.length;
   const isImmediate = wholeNumber(reservation.deferred_cancel_enabled) === 0;
-  const waitsForReason = hasReasons && isImmediate && empty(reason?.value);
+  const waitsForReason = hasReasons && isImmediate && !reason;
   const { day, dayNum, month, year } = getDayParts(KIV, reservation.start_date ?? "");
   const width = isMobile ? "100%" : undefined;
   return (
@@ -71,9 +71,24 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
               <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
             ))}
             {hasReasons && (
-              <UiFormField title={t("Kiv Admin Cancel Reason")}>
-                <UiAsyncSelect options={reasons} onChange={setReason} />
-              </UiFormField>
+              <div className="qv-staff-reason">
+                <label className="qv-label" htmlFor="resReasonCanc">
+                  {t("Kiv Admin Cancel Reason")}
+                </label>
+                <select
+                  id="resReasonCanc"
+                  className="qv-input"
+                  value={reason ?? ""}
+                  onChange={({ target }) => setReason(target.value)}
+                >
+                  <option value="">{t("KIV Summary Select")}</option>
+                  {reasons.map(({ value, label }) => (
+                    <option key={value} value={value}>
+                      {t(label)}
+                    </option>
+                  ))}
+                </select>
+              </div>
             )}
             {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
           </UiDialog.Content>
@@ -86,7 +101,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
                 danger
                 width={width}
                 disabled={waitsForReason}
-                onClick={() => onConfirm(reservation, reason?.value ?? "")}
+                onClick={() => onConfirm(reservation, reason ?? "")}
               >
                 {t("Cancellation Reason Confirm")}
               </UiButton>

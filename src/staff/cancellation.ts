@@ -5,10 +5,11 @@ import { t } from "../phrases/translator.ts";
 import { tellOfCancellation } from "../records/after-cancellation.ts";
 import { refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { showNonRefundableInfo } from "../records/reservation-helpers.ts";
+import { getPatientCompleteName, showNonRefundableInfo } from "../records/reservation-helpers.ts";
 import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
 import { lateRequestsArrive } from "../utilities/pending.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
 export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields): string[] {
@@ -43,11 +44,14 @@ export async function cancelForPatient(
   reservation: ReservationFields,
   reason?: Id,
 ): Promise<CancellationOutcome> {
-  const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
+  // Another patient may be on show by now.
+  const whom = escapeMarkup(getPatientCompleteName(reservation).trim());
+  const tell = (type: "success" | "warning" | "danger", msg: string) =>
+    KIV.execute("KIV:alert", { type, msg: whom ? `${whom}: ${msg}` : msg });
   const answer = await cancelReservation(KIV, reservation, reason).catch(() => undefined);
   if (answer?.result === "OK") {
     tellOfCancellation(KIV, reservation);
-    tell("success", answer.msg);
+    tell("success", answer.msg || t("Kiv Admin Cancellation Arrived"));
     return "cancelled";
   }
   if (!answer || !KIV.isLoggedIn()) return "refused";
@@ -60,7 +64,7 @@ export async function cancelForPatient(
     return "cancelled";
   }
   if (!isUnanswered) {
-    tell("danger", answer.msg);
+    tell("danger", answer.msg || t("Something Went Wrong"));
     return "refused";
   }
   tell("warning", isCancelled === false ? t("Kiv Admin Cancellation Lost") : t("Kiv Admin Cancellation Unknown"));

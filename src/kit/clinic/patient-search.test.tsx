@@ -3,6 +3,7 @@ import { Provider } from "react-redux";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { KivProvider } from "../kiv-context.ts";
@@ -77,6 +78,19 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
   expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
   expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: { memberid: 1 } });
+});
+
+test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
+  ["lost", async () => ({ result: "ERROR", exception: NO_ANSWER }), ["KIV Searched Patient Not Loaded"]],
+  ["stopped by an exception, which was told,", () => Promise.reject(), []],
+])("a patient whose record is %s is not said to be unknown", async (_, answer, told) => {
+  for (const legacy of [0, 1]) {
+    const { KIV, ajaxRest, alert, store, state } = clinic({ legacy });
+    ajaxRest.mockImplementation(answer);
+    await store.dispatch(getPatient(KIV, 7));
+    expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(told);
+    expect(state().patient.status).toBe(ApiStatus.rejected);
+  }
 });
 
 test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {

@@ -102,9 +102,11 @@ export const changeCancelledToo =
 /** Cancels on the patient's behalf and shows the list as it is afterwards. */
 export const cancelPatientAppointment =
   (KIV: Kiv, app: PatientsApp, reservation: ReservationFields, reason: Id): Operation =>
-  async (dispatch, getState) => {
+  async (_, getState) => {
     const { userid } = getState().global;
     await cancelForPatient(KIV, reservation, reason);
-    // Whoever has gone on to the next patient keeps that list.
-    if (KIV.isLoggedIn() && getState().global.userid === userid) await dispatch(reloadAppointments(KIV, app));
+    // Whoever has gone on to the next patient keeps that list, and a page opened anew has a store of its own.
+    const { store } = app;
+    if (KIV.isLoggedIn() && store?.getState().global.userid === userid)
+      await store.dispatch(reloadAppointments(KIV, app));
   };

@@ -13,7 +13,14 @@ import { ContactRows, DetailsList } from "./details.tsx";
 import { SendJoinLinkDialog } from "./dialogs/join-link.tsx";
 import { SummaryCancelDialog, SummaryNoShowDialog } from "./dialogs/questions.tsx";
 import { patientName } from "./patient.ts";
-import { openMeeting, useVideoRefresh, VideoNote, VideoStatusDialog } from "./video.tsx";
+import {
+  asksForVideoOutcome,
+  isVideoOutcomeDue,
+  openMeeting,
+  useVideoRefresh,
+  VideoNote,
+  VideoStatusDialog,
+} from "./video.tsx";
 import "../../../shell/appointment-status.css";
 
 registerIcons({ "arrow-left": faArrowLeft });
@@ -22,6 +29,7 @@ export function AgendaSummaryCard() {
   const KIV = useKiv();
   const reservation = useReservation();
   const [asksForOutcome, setAsksForOutcome] = useState(false);
+  const [hasStarted, setStarted] = useState(false);
   const startButton = useRef<HTMLButtonElement>(null);
   useVideoRefresh();
 
@@ -30,8 +38,10 @@ export function AgendaSummaryCard() {
   const isMobile = KIV.config.isMobile();
   const startVideo = () => {
     openMeeting(KIV, reservation);
-    if (empty(KIV.config.getInstanceConfig("enableAutoStatusChangeInVideoconsultations"))) setAsksForOutcome(true);
+    setStarted(true);
+    if (asksForVideoOutcome(KIV)) setAsksForOutcome(true);
   };
+  const isOutcomeDue = isVideoOutcomeDue(KIV, reservation, hasStarted);
   return (
     <>
       {information && !empty(information) && (
@@ -52,7 +62,11 @@ export function AgendaSummaryCard() {
             <DetailsList />
           </div>
           <div className="qv-summary__actions">
-            <AgendaSummaryActions startButton={startButton} onStart={startVideo} />
+            <AgendaSummaryActions
+              startButton={startButton}
+              onStart={startVideo}
+              onOutcome={isOutcomeDue ? () => setAsksForOutcome(true) : undefined}
+            />
             <SummaryNoShowDialog />
             <SendJoinLinkDialog />
             <SummaryCancelDialog />
@@ -75,7 +89,7 @@ function Header() {
   const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, resourceid ?? "");
   return (
     <header className="qv-summary__header">
-      {KIV.config.isDesktop() && (
+      {!KIV.config.isMobile() && (
         <button
           type="button"
           className="ui-square-button qv-icon-arrow-left"

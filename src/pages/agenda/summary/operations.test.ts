@@ -30,6 +30,7 @@ const note = (observationid: string, body: string) => ({ observationid, body, cr
 let calls: Call[];
 let alerts: { type?: string; msg?: string }[];
 let found: ReservationFields[];
+let fetchList: () => Promise<{ result: string }>;
 
 function clinic(settings: Record<string, unknown> = {}): Kiv {
   const { KIV } = shellKiv({
@@ -48,7 +49,7 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
   KIV.reqres.setHandlers({
-    "reservation:entities:new": (() => ({ fetch: async () => ({ result: "OK" }), toJSON: () => found })) as never,
+    "reservation:entities:new": (() => ({ fetch: () => fetchList(), toJSON: () => found })) as never,
   });
   return KIV;
 }
@@ -79,6 +80,7 @@ beforeEach(() => {
   calls = [];
   alerts = [];
   found = [visit];
+  fetchList = async () => ({ result: "OK" });
   return () => vi.useRealTimers();
 });
 
@@ -138,6 +140,24 @@ it("an appointment that is not found ends the waiting, and a silent refresh keep
   expect([store.getState().reservation.data, alerts]).toEqual([visit, []]);
   await operations.fetchReservationIfNeeded();
   expect([store.getState().reservation.isFetching, alerts.length]).toEqual([false, 1]);
+});
+
+it("a change that is refused while the page loads anew does not keep it waiting", async () => {
+  const { operations, store } = await openPage();
+  const [ended, cancelled] = [operations.updateReservations({ is_pending: 5 }), operations.cancelReservation()];
+  let answerList = () => {};
+  const list = new Promise<{ result: string }>((resolve) => {
+    answerList = () => resolve({ result: "OK" });
+  });
+  fetchList = () => list;
+  await answerNext("PUT reservations/7", { result: "OK" });
+  expect(store.getState().reservation.isFetching).toBe(true);
+  await answerNext("DELETE reservations/7", { result: "ERROR", msg: "No" });
+  answerList();
+  await cancelled;
+  await answerNext("GET observations", { result: "OK", return: { results: [] } });
+  await ended;
+  expect(store.getState().reservation.isFetching).toBe(false);
 });
 
 it("a cancellation without an answer is told as it is, and its dialog can be closed", async () => {

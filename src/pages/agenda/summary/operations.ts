@@ -95,7 +95,6 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   /** Answers the platform's message, or nothing when the change was not made and the person knows it. */
   const change = async (request: Promise<ResponseEnvelope>, isMade: (found: ReservationFields) => boolean) => {
     const answer = await request.catch(withoutAnswer);
-    latest++;
     if (answer?.result === "OK") return true;
     if (!answer) return false;
     if (answer.exception !== NO_ANSWER) {

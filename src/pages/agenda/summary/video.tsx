@@ -7,7 +7,9 @@ import { type ReservationFields, wholeNumber } from "../../../records/reservatio
 import {
   getReservationStartDate,
   isRemoteMeetingReservation,
+  isReservationActive,
   isReservationCancelled,
+  isReservationCompleted,
 } from "../../../records/reservation-status.ts";
 import { isWebAddress } from "../../../utilities/app-scheme.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -58,6 +60,22 @@ export function VideoNote() {
   );
 }
 
+/** Where the meeting itself does not tell how it ended, the doctor does. */
+export const asksForVideoOutcome = (KIV: Kiv): boolean =>
+  empty(KIV.config.getInstanceConfig("enableAutoStatusChangeInVideoconsultations"));
+
+/** From the start of the meeting until the clinic knows the outcome, also after the page was opened anew. */
+export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasStarted: boolean): boolean {
+  const status = wholeNumber(reservation.meeting_status);
+  const { MEETING_STATUS_STARTED, MEETING_STATUS_ENDED } = constants;
+  return (
+    asksForVideoOutcome(KIV) &&
+    (hasStarted || status === MEETING_STATUS_STARTED || status === MEETING_STATUS_ENDED) &&
+    isReservationActive(reservation) &&
+    !isReservationCompleted(reservation)
+  );
+}
+
 interface VideoStatusDialogProps {
   open: boolean;
   onClose: () => void;
@@ -100,6 +118,10 @@ export function VideoStatusDialog({ open, onClose, anchorEl }: VideoStatusDialog
         />
       </UiDialog.Content>
       <UiDialog.Footer>
+        {/* The doctor writes notes while the patient talks. */}
+        <UiButton type="light" onClick={onClose}>
+          {t("KIV Summary Outcome Later")}
+        </UiButton>
         <UiButton disabled={!outcome} onClick={confirm}>
           {t("Confirm")}
         </UiButton>

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { UiButton, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
@@ -14,6 +14,7 @@ import { PatientCardPanel } from "../parts/card-panel.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { RegisterButton } from "../parts/register-button.tsx";
 import { ReportLink } from "../parts/report-link.tsx";
+import { ConsoleStart } from "../parts/start.tsx";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 import { AppointmentRow } from "./appointment-row.tsx";
 import { OptionsDialog } from "./options-dialog.tsx";
@@ -27,7 +28,6 @@ export function ClassicConsolePage({ query }: { query: string }) {
   const { userid, hideSearchSection } = useConsole((state) => state.global);
   const selected = useConsole((state) => state.searchPatient.selectedUser);
   const hasCard = useConsole((state) => state.user.status === ApiStatus.fulfilled);
-  const isFinding = useConsole((state) => state.searchPatient.patient.status === ApiStatus.pending);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
@@ -58,11 +58,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
       {hasCard && <PatientBar />}
       {hasCard && <PatientCardPanel groups={["contacts", "person"]} />}
       {isListShown && <Rows />}
-      {!isListShown && (
-        <div className="qv-patients__start">
-          {isFinding ? <UiSpinner /> : <UiText color="text_light">{t("Kiv Console Start")}</UiText>}
-        </div>
-      )}
+      {!isListShown && <ConsoleStart patient={userid && { memberid: userid }} />}
     </div>
   );
 }
@@ -111,7 +107,7 @@ function Rows() {
             reservation={reservation}
             namesPatient={!userid}
             onOpen={(resid) => KIV.trigger("patients:old_print", resid)}
-            onMove={() => moveAppointment(KIV, userid ?? "", reservation)}
+            onMove={() => moveAppointment(KIV, userid ?? reservation.memberid ?? "", reservation)}
             onCancel={cancelling.ask}
           />
         )}

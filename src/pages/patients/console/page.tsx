@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { UiReservationCard, UiSettingsDropdown, UiSpinner, UiText, UiToggle, useKiv } from "../../../kit/index.ts";
+import { UiReservationCard, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { bookAgainForPatient, moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
@@ -13,6 +13,7 @@ import { PatientCardPanel } from "../parts/card-panel.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { RegisterButton } from "../parts/register-button.tsx";
 import { ReportLink } from "../parts/report-link.tsx";
+import { ConsoleStart } from "../parts/start.tsx";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 import "../patients.css";
 
@@ -23,10 +24,11 @@ function useChosenPatient() {
   const dispatch = useConsoleDispatch();
   const selected = useConsole((state) => state.searchPatient.selectedUser);
   const { userid, searchOnLegacy } = useConsole((state) => state.global);
+  const named = userid && (searchOnLegacy ? userid : { memberid: userid });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
   useEffect(() => {
-    if (userid) dispatch(getPatient(KIV, searchOnLegacy ? userid : { memberid: userid }));
+    if (named) dispatch(getPatient(KIV, named));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
   useEffect(() => {
@@ -35,15 +37,15 @@ function useChosenPatient() {
     dispatch(fetchPatientCard(KIV, selected.raw));
     dispatch(changePatient(KIV, app, memberid));
   }, [selected]);
+  return named;
 }
 
 export function PatientConsolePage() {
   const KIV = useKiv();
   const app = usePatientsApp();
-  useChosenPatient();
+  const patient = useChosenPatient();
   const { userid, hideSearchSection } = useConsole((state) => state.global);
   const hasCard = useConsole((state) => state.user.status === ApiStatus.fulfilled);
-  const isFinding = useConsole((state) => state.searchPatient.patient.status === ApiStatus.pending);
   return (
     <div className="qv-patients" data-e2eid="patient-console">
       <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
@@ -58,9 +60,7 @@ export function PatientConsolePage() {
           </div>
         </div>
       ) : (
-        <div className="qv-patients__start">
-          {isFinding ? <UiSpinner /> : <UiText color="text_light">{t("Kiv Console Start")}</UiText>}
-        </div>
+        <ConsoleStart patient={patient} />
       )}
     </div>
   );

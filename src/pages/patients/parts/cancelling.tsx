@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { getReservationStartDate } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -26,19 +27,22 @@ export function useCancelling({ checksNotice = false } = {}) {
     const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
     const latest = getReservationStartDate(KIV, reservation).getTime() - Number(advance) * HOUR;
     if (!checksNotice || empty(advance) || Date.now() <= latest) return false;
-    const phone = KIV.config.getInstanceConfig("adminPhone");
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [advance, phone]) });
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Admin Cancel Too Late", [advance]) });
     return true;
   };
   const ask = (resid: Id) => {
     const found = rawData.find((one) => String(one.resid) === String(resid));
     if (found && !isTooLate(found)) setSelected(found);
   };
+  // A list of several people's appointments stands there without a card.
+  const { name, birthday } = card.memberid
+    ? { name: cardName(card), birthday: card.birthday }
+    : { name: selected && getPatientCompleteName(selected).trim(), birthday: selected?.birthday };
   const close = () => setSelected(undefined);
   const dialog = (
     <ConsoleCancelDialog
       reservation={selected}
-      patient={{ name: cardName(card), birthday: card.birthday }}
+      patient={{ name: name ?? "", birthday }}
       onClose={close}
       onConfirm={(reservation, reason) => {
         close();

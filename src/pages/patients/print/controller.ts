@@ -3,8 +3,10 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
+import { readReservation } from "../../../records/reservation-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
+import { changedQuery } from "../classic/query.ts";
 import type { PatientsApp } from "../module.ts";
 import { PrintView } from "./view.ts";
 
@@ -26,6 +28,21 @@ function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined
   return found.find((one) => one && String(one.get("resid")) === String(id)) ?? undefined;
 }
 
+function openConsole(KIV: Kiv, querystring: string, userid?: Id | null): void {
+  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
+  else KIV.trigger("patients:old_show", querystring);
+}
+
+/** Whose appointment it is, where a link names nothing else; the console lists one patient's only. */
+async function findPatient(KIV: Kiv, id: Id): Promise<Id | "left" | undefined> {
+  const route = KIV.getCurrentRoute();
+  KIV.TM.blockLoading();
+  const answer = await readReservation(KIV, id);
+  KIV.TM.unblockLoading();
+  if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "left";
+  return answer?.return?.memberid ?? undefined;
+}
+
 export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, userid }: PrintOptions): void {
   const filter = app.loadSearchObject(parseQueryString(querystring));
   const isListStale = app.reservations.isEmpty() || filter.hasChanged();
@@ -34,14 +51,19 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   const reservation =
     (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
 
-  const showConsole = () => {
-    if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
-    else KIV.trigger("patients:old_show", querystring);
-  };
+  const showConsole = () => openConsole(KIV, querystring, userid);
+  const tellMissing = () => KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
   if (reservation) {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
     KIV.mainRegion.show(new PrintView(KIV, app, reservation, showConsole));
+  } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
+    findPatient(KIV, id).then((patient) => {
+      if (patient === "left") return;
+      if (patient) app.selectedReservationId = id;
+      openConsole(KIV, patient ? changedQuery(querystring, { userid: patient }) : querystring, patient);
+      if (!patient) tellMissing();
+    });
   } else if ((isListStale || lacksPast) && awaited.get(app.searchObject) !== id) {
     awaited.set(app.searchObject, id);
     app.selectedReservationId = id;
@@ -49,6 +71,6 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   } else {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
+    tellMissing();
   }
 }

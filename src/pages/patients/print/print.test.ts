@@ -96,6 +96,19 @@ it("shows the appointment that the address names, and no other that was handed o
   expect(openedFor("7", booked, { from_summary_reservation: 1 }).shown).toHaveBeenCalledOnce();
 });
 
+it("finds the patient of an appointment that a link names alone", async () => {
+  const { KIV } = clinic();
+  const ajaxRest = vi.fn(async () => ({ result: "OK", return: { resid: "7", memberid: "1001" } }));
+  const loadingRegion = { show: vi.fn(), reset: vi.fn() };
+  Object.assign(KIV, { ajaxRest, loadingRegion, isViewerLoggedIn: () => false, getCurrentRoute: () => "" });
+  const app = createPatientsApp(KIV);
+  const opened = vi.fn();
+  KIV.on("patients:show", opened);
+  showPrintPage(KIV, app, { querystring: "&", id: "7" });
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith("1001"));
+  expect(app.selectedReservationId).toBe("7");
+});
+
 it("waits for the console's list once, and then says that the appointment is not there", () => {
   const { open, app, shown, sentBack, alerts } = openedFor("7", () => {});
   open();

@@ -18,10 +18,12 @@ import { CustomButtonDialog } from "./custom-button.tsx";
 interface AgendaSummaryActionsProps {
   startButton: Ref<HTMLButtonElement>;
   onStart: () => void;
+  /** Missing while there is nothing to tell of a video visit. */
+  onOutcome?: () => void;
 }
 
 /** Everything that a doctor can do for the patient of an appointment. */
-export function AgendaSummaryActions({ startButton, onStart }: AgendaSummaryActionsProps) {
+export function AgendaSummaryActions({ startButton, onStart, onOutcome }: AgendaSummaryActionsProps) {
   const KIV = useKiv();
   const reservation = useReservation();
   const { setSendLinkModalVisibility } = useOperations();
@@ -38,6 +40,11 @@ export function AgendaSummaryActions({ startButton, onStart }: AgendaSummaryActi
           {t("Kiv Resource Start Video Consultation")}
         </UiButton>
       )}
+      {onOutcome && (
+        <UiButton type="light" width="100%" onClick={onOutcome} e2eid="video-outcome">
+          {t("KIV Summary Enter Outcome")}
+        </UiButton>
+      )}
       {holdsMeetings && isRemoteMeetingReservation(reservation) && (
         <UiButton width="100%" onClick={() => setSendLinkModalVisibility(true)} e2eid="send-join-link">
           {t("Kiv Resource Send Join Link")}
@@ -48,7 +55,7 @@ export function AgendaSummaryActions({ startButton, onStart }: AgendaSummaryActi
       <CustomButtonDialog />
       <NewAppointmentButton />
       <SummonPatientButton />
-      {KIV.config.isDesktop() && !isOff && (
+      {!KIV.config.isMobile() && !isOff && (
         <div className="qv-summary__endings">
           {mayCancel(KIV, reservation) ? (
             <SummaryActionsMenu icon="CaretDownSolid">

@@ -35,6 +35,8 @@ const PATIENCE = 30_000;
 interface MemedOptions {
   token: string;
   patient: ReservationFields;
+  /** Asked again once the script has come: the page may have been left meanwhile. */
+  isWanted(): boolean;
   onHide(): void;
   onPrinted(prescription: string | number): void;
   onDeleted(prescription: string | number): void;
@@ -43,7 +45,7 @@ interface MemedOptions {
 let script: HTMLScriptElement | undefined;
 
 /** Settles once the service's window shows; rejects when it does not come. */
-export async function openMemed(KIV: Kiv, { token, patient, ...tell }: MemedOptions): Promise<void> {
+export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }: MemedOptions): Promise<void> {
   window.MdHub?.server.unbindEvents();
   window.MdHub = undefined;
   script?.remove();
@@ -51,6 +53,7 @@ export async function openMemed(KIV: Kiv, { token, patient, ...tell }: MemedOpti
     "data-color": `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}`,
     "data-token": token,
   });
+  if (!isWanted()) return;
 
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error("The prescription module did not start")), PATIENCE);
@@ -60,6 +63,7 @@ export async function openMemed(KIV: Kiv, { token, patient, ...tell }: MemedOpti
       const hub = window.MdHub;
       if (module?.name !== PRESCRIPTIONS || !hub) return;
       clearTimeout(timer);
+      if (!isWanted()) return resolve();
       try {
         hub.command.send(PRESCRIPTIONS, "setFeatureToggle", { deletePatient: false, editPatient: false });
         await hub.command.send(PRESCRIPTIONS, "setPaciente", {
@@ -74,6 +78,7 @@ export async function openMemed(KIV: Kiv, { token, patient, ...tell }: MemedOpti
         return;
       }
       resolve();
+      if (!isWanted()) return;
       hub.module.show(PRESCRIPTIONS);
       hub.event.add(
         "prescricaoImpressa",

@@ -29,6 +29,9 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
   const reservation = () => store.getState().reservation.data;
   const wentWrong = () => tell("danger", t("Something went wrong."));
 
+  /** Over another patient's page nobody would know whom the prescription is for. */
+  const isWanted = () => !isLeft() && KIV.isLoggedIn();
+
   /** Keeps the appointment's files in step with what was printed and deleted at the service. */
   const syncMemedPrescription = async (
     { resourceid, resid }: ReturnType<typeof reservation>,
@@ -56,6 +59,7 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
       await openMemed(KIV, {
         token,
         patient,
+        isWanted,
         onHide: unblock,
         onPrinted: (id) => void syncMemedPrescription(patient, token, id, "memedAddPrescription"),
         onDeleted: (id) => void syncMemedPrescription(patient, token, id, "memedRemovePrescription"),
@@ -67,7 +71,7 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
 
   const openWidget: Record<string, (token: string) => void | Promise<void>> = {
     memed: openMemedWidget,
-    osigu: (licence) => openOsigu(KIV, licence, reservation()),
+    osigu: (licence) => openOsigu(KIV, licence, reservation(), isWanted),
     nexodata: (address) => openNexodata(KIV, address),
   };
 
@@ -86,8 +90,7 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
       const answer = await requestPrescriptionToken(KIV, resourceid ?? "", named).catch(withoutAnswer);
       set("PRESCRIPTION_LOADER", false);
       const token = accepted(answer)?.token;
-      // Over another patient's page nobody would know whom the prescription is for.
-      if (token === undefined || isLeft()) return;
+      if (token === undefined || !isWanted()) return;
       try {
         await openWidget[provider]?.(token);
       } catch (failure) {

@@ -49,12 +49,17 @@ export function osiguOptions(KIV: Kiv, medicalLicenseNumber: string, patient: Re
   };
 }
 
-export async function openOsigu(KIV: Kiv, licence: string, patient: ReservationFields): Promise<void> {
+export async function openOsigu(
+  KIV: Kiv,
+  licence: string,
+  patient: ReservationFields,
+  isWanted: () => boolean,
+): Promise<void> {
   const { use_sandbox } = KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {};
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
   const script = await loadConfiguredScript(KIV, empty(use_sandbox) ? scripts?.osigu : scripts?.["osigu-sandbox"]);
-  // The session may have ended while the script was on its way.
-  if (!KIV.isLoggedIn()) return;
+  // The page may have been left while the script was on its way.
+  if (!isWanted()) return script.remove();
   const close = openPanel(KIV, "osigu_widget_container", [panelContent(KIV, "div", WIDGET)], () => script.remove());
   try {
     if (!window.EPrescriptionWidget) throw new Error("The prescription script brought no widget");

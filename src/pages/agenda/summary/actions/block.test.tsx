@@ -1,0 +1,31 @@
+import { render, screen } from "@testing-library/react";
+import { Provider } from "react-redux";
+import { expect, test } from "vitest";
+import { KivProvider } from "../../../../kit/kiv-context.ts";
+import { shellKiv } from "../../../../shell/testing.ts";
+import { OperationsContext } from "../context.ts";
+import { summaryOperations } from "../operations.ts";
+import { createSummaryStore } from "../store.ts";
+import { AgendaSummaryActions } from "./block.tsx";
+
+test("a doctor with a tablet, which is neither a phone nor a desktop, can end an appointment", () => {
+  const { KIV } = shellKiv({
+    config: { isMobile: () => false, isDesktop: () => false, canAdvancedResourceSeeRelatedActions: () => true },
+    members: { getLoggedUserDataField: () => 1, getLoggedUserId: () => "301" },
+  });
+  KIV.TM.isMenuPageVisibileForUserRole = () => false;
+  const store = createSummaryStore("7");
+  store.dispatch({ type: "RECEIVE_RESERVATION", reservation: { resid: "7", is_pending: 0 } });
+  render(
+    <KivProvider value={KIV}>
+      <Provider store={store}>
+        <OperationsContext value={summaryOperations(KIV, store)}>
+          <AgendaSummaryActions startButton={null} onStart={() => {}} />
+        </OperationsContext>
+      </Provider>
+    </KivProvider>,
+  );
+  screen.getByRole("button", { name: "Kiv Resource Cancel" }).click();
+  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
+  expect(screen.getByRole("button", { name: "KIV Summary More Actions" })).toBeTruthy();
+});
