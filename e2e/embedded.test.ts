@@ -29,7 +29,9 @@ test.each(sizes)("in a tall frame on %s a dialog opens where the person looks", 
   await expect
     .poll(async () => {
       const box = await frame.getByRole("dialog").boundingBox();
-      return box && Math.abs(box.y + box.height / 2 - viewport.height / 2);
+      // The clinic's own heading may still be in sight above the frame.
+      const top = Math.max(0, (await page.locator("iframe").boundingBox())?.y ?? 0);
+      return box && Math.abs(box.y + box.height / 2 - (top + viewport.height) / 2);
     })
     .toBeLessThan(viewport === phone ? 40 : 2);
   expect(await page.evaluate(() => window.scrollY)).toBe(scrolled);
