@@ -64,8 +64,16 @@ function reloadAt(route: string): void {
   reloadPage();
 }
 
-export const showFailedPage = (KIV: Kiv, page: string, route: string, retry = () => reloadAt(route)): void =>
-  show(KIV, page, { title: t("Page Failed Title"), text: t("Page Failed Text") }, [
+const noConnection = () => ({ title: t("Page Failed Title"), text: t("Page Failed Text") });
+
+export const showFailedPage = (
+  KIV: Kiv,
+  page: string,
+  route: string,
+  retry = () => reloadAt(route),
+  texts = noConnection(),
+): void =>
+  show(KIV, page, texts, [
     { label: t("Retry"), run: retry },
     ...(page === KIV.getFirstActivePage().page ? [] : startPage(KIV)),
   ]);

@@ -43,9 +43,12 @@ export const leavePaymentPage = (): void => {
 };
 
 function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
+  const isRefused = failure instanceof RefusedEntity;
+  // The clinic has answered, so that the connection is not to blame.
+  const texts = isRefused ? { title: t("Kiv Payment Refused Title"), text: t("Kiv Payment Refused Text") } : undefined;
   // The failed page takes the alerts of the page before away.
-  showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment");
-  const reason = failure instanceof RefusedEntity ? failure.message : "";
+  showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
+  const reason = isRefused ? failure.message : "";
   const ownText = isUnderWay ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
+import { t } from "../../phrases/translator.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { leavePaymentPage, openPayment } from "./controller.ts";
 import { ok, paymentKiv, refused, withStatus } from "./testing.ts";
@@ -63,6 +64,14 @@ test("a double click charges once, and the appointment tells of it", async () =>
   expect(app.calls("POST")).toEqual([PAY]);
   expect(app.visits).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
   expect(app.stored).toEqual({});
+});
+
+test.each([
+  ["the clinic has refused", refused("NOT_FOUND", "No such appointment"), "Kiv Payment Refused Title"],
+  ["nobody has answered", "lost" as const, "Page Failed Title"],
+])("a page that cannot open says that %s", async (_, reply, title) => {
+  await opened({ [GET]: [reply] }, paymentKiv({ members: { pages: {} } }));
+  expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
 });
 
 test("what was paid in another window is not paid again", async () => {

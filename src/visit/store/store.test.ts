@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
@@ -144,6 +145,16 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
   const anchor = { page: "availabilities", route: "deferred/query/activityid=12" };
   expect(visits).toEqual([["login", null, { anchor }]]);
+});
+
+it("takes back to the search what the patient wants none of", () => {
+  const { run, visits } = open({ insuranceid: "", areaid: "3" });
+  run(store.handleBackButton);
+  const [page, route] = visits[0] as [string, string];
+  expect(page).toBe("search");
+  expect(decodeQuery(route.slice("query/".length)).split("&")).toEqual(
+    expect.arrayContaining(["activityid=12", "areaid=3", "insuranceid="]),
+  );
 });
 
 describe("paging", () => {

@@ -1,4 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { Criterion, SearchObject } from "../../records/search-object.ts";
+import { realEmpty } from "../../utilities/emptiness.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { readVisit } from "../visit.ts";
 import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog } from "./fields.ts";
@@ -78,13 +80,21 @@ export const setToggle =
     dispatch(drawAgain(KIV));
   };
 
+/** What the person wants none of: left out, the search would fill it in once more, such as the last insurance. */
+const declined = (search: SearchObject): string[] =>
+  ["insuranceid", "areaid", "resourceid"]
+    .filter((name) => search.originalQuery[name] === "" && realEmpty(search.get(name as Criterion)))
+    .map((name) => `${name}=`);
+
 /**
  * The services of a booking of several appointments come back to the search page by themselves, under the address of what
  * they share.
  */
 function searchCriteria(KIV: Kiv): string {
   const search = KIV.AvailabilitiesApp.searchObject?.clone();
-  if (!readVisit(KIV, "several")) return search?.toQuerystringNotEmpty() ?? "";
+  if (search && !readVisit(KIV, "several")) {
+    return [search.toQuerystringNotEmpty(), ...declined(search)].filter(Boolean).join("&");
+  }
   search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
   return search?.toQuerystring() ?? "";
 }
