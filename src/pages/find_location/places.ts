@@ -34,10 +34,13 @@ export const areaQuery = (position?: Position) => ({
 
 const byTitle = ({ areaTitle: a = "" }: Place, { areaTitle: b = "" }: Place) => Number(a > b) - Number(a < b);
 
+/** Whether the platform knows how far the places are. */
+export const isMeasured = ([first]: readonly Place[]): boolean =>
+  first?.distance !== undefined && first.distance !== null;
+
 /** Nearest first where the platform knows how far each place is, otherwise by name. */
 export function inOrder(places: readonly Place[]): ShownPlace[] {
-  const isMeasured = places[0]?.distance !== undefined && places[0].distance !== null;
-  if (!isMeasured) return [...places].sort(byTitle);
+  if (!isMeasured(places)) return [...places].sort(byTitle);
   return [...places]
     .sort((a, b) => Number(a.distance) - Number(b.distance))
     .map((place) => ({ ...place, distanceText: formatDistanceToPrint(place.distance)?.trim() }));

@@ -7,7 +7,15 @@ import { keepListPlace, keptListPlace, useKeptPlace } from "../../shell/list-pla
 import type { Position } from "../../utilities/distance.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { drawMap, markerWindow, type PickedPlace } from "./map.ts";
-import { addressLine, inOrder, type ListKind, type Place, type ShownPlace, searchedText } from "./places.ts";
+import {
+  addressLine,
+  inOrder,
+  isMeasured,
+  type ListKind,
+  type Place,
+  type ShownPlace,
+  searchedText,
+} from "./places.ts";
 
 interface PlacesScreenProps {
   places: readonly Place[];
@@ -167,7 +175,7 @@ function PlaceList({ shown }: Pick<ShownProps, "shown">) {
       />
       {shown.length > 1 && (
         <p className="qv-places__order">
-          {t(shown[0]?.distanceText === undefined ? "Find Location By Name" : "Find Location Nearest First")}
+          {t(isMeasured(shown) ? "Find Location Nearest First" : "Find Location By Name")}
         </p>
       )}
       {found.length === 0 ? (

@@ -112,7 +112,18 @@ function Panels({ doctor: { resourceid, cv_text, privacy_review } }: { doctor: D
 
   return (
     <section className="qv-card">
-      <div className="qv-doctor__tabs" role="tablist">
+      <div
+        className="qv-doctor__tabs"
+        role="tablist"
+        onKeyDown={({ key, currentTarget }) => {
+          if (key !== "ArrowLeft" && key !== "ArrowRight") return;
+          // There are two at most, so that either key leads to the other one.
+          const other = tabs.find(({ name }) => name !== active);
+          if (!other) return;
+          choose(other.name);
+          currentTarget.querySelector<HTMLElement>(`#doctor-tab-${other.name}`)?.focus();
+        }}
+      >
         {tabs.map(({ name, label, icon }) => (
           <button
             key={name}
@@ -120,6 +131,7 @@ function Panels({ doctor: { resourceid, cv_text, privacy_review } }: { doctor: D
             role="tab"
             id={`doctor-tab-${name}`}
             aria-selected={name === active}
+            tabIndex={name === active ? 0 : -1}
             aria-controls={`doctor-panel-${name}`}
             onClick={() => choose(name)}
           >
