@@ -12,18 +12,26 @@ interface Styled {
  */
 const fetchEarly = (base: string, names: string[], frame: number[], pages: Record<string, number[] | undefined>) => {
   const page = location.hash.slice(1).split("/")[0] ?? "";
+  // What everything waits for, then what the app asks for first.
+  const waiting = [...new Set([...(pages[page] ?? []).slice(0, 2), ...frame, ...(pages[page] ?? [])])].map(
+    (position) => names[position] ?? "",
+  );
+  const fetchNext = () => {
+    const name = waiting.shift();
+    if (!name) return;
+    const kind = name.split(".").pop();
+    const link = document.createElement("link");
+    link.rel = kind === "js" ? "modulepreload" : "preload";
+    if (kind !== "js") link.as = kind === "css" ? "style" : "fetch";
+    link.crossOrigin = "";
+    link.fetchPriority = "low";
+    link.onload = link.onerror = fetchNext;
+    link.href = base + name;
+    document.head.append(link);
+  };
+  // A browser opens six lines to a server. One stays free for what the app asks meanwhile.
   const fetchAll = () => {
-    for (const position of new Set([...frame, ...(pages[page] ?? [])])) {
-      const name = names[position] ?? "";
-      const kind = name.split(".").pop();
-      const link = document.createElement("link");
-      link.rel = kind === "js" ? "modulepreload" : "preload";
-      if (kind !== "js") link.as = kind === "css" ? "style" : "fetch";
-      link.crossOrigin = "";
-      link.fetchPriority = "low";
-      link.href = base + name;
-      document.head.append(link);
-    }
+    for (let line = 0; line < 5; line++) fetchNext();
   };
   const own = document.querySelector("link[rel=modulepreload][href*='/app-']");
   if (own) own.addEventListener("load", fetchAll, { once: true });
@@ -64,7 +72,7 @@ export function earlyPageCode(): Plugin {
               : [],
           );
         const positions = (chunk: OutputChunk | undefined, texts: string) =>
-          [...filesOf(chunk?.fileName ?? ""), ...textsOf(texts)].flatMap((file) => {
+          [...textsOf(texts), ...filesOf(chunk?.fileName ?? "")].flatMap((file) => {
             if (first.has(file)) return [];
             if (!names.includes(file)) names.push(file);
             return names.indexOf(file);
@@ -72,9 +80,18 @@ export function earlyPageCode(): Plugin {
 
         const isFrame = ({ moduleIds }: OutputChunk) => moduleIds.some((id) => id.endsWith("/src/shell/frame.ts"));
         const frame = positions(chunks.find(isFrame), "");
+        const sizeOf = (position: number) => {
+          const output = bundle[names[position] ?? ""];
+          return output?.type === "chunk" ? output.code.length : 0;
+        };
+        // The largest file first: behind all the small ones it would be the one that everything waits for.
+        const largestFirst = (list: number[]) => {
+          const largest = [...list].sort((one, other) => sizeOf(other) - sizeOf(one)).slice(0, 1);
+          return [...largest, ...list.filter((position) => !largest.includes(position))];
+        };
         const pages = chunks.flatMap((chunk): [string, number[]][] => {
           const page = /\/src\/pages\/([^/]+)\/index\.ts$/.exec(chunk.facadeModuleId ?? "")?.[1];
-          return page ? [[page, positions(chunk, `${page}/`)]] : [];
+          return page ? [[page, largestFirst(positions(chunk, `${page}/`))]] : [];
         });
         const values = [base, names, frame, Object.fromEntries(pages)].map((value) => JSON.stringify(value));
         return [{ tag: "script", children: `(${fetchEarly})(${values})`, injectTo: "head" }];

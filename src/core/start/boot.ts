@@ -2,6 +2,7 @@ import Backbone from "backbone";
 import { extendPhrases, loadPhrases, phraseLanguage, t } from "../../phrases/translator.ts";
 import { empty, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
+import { toInstanceClock } from "../formats/date-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
@@ -101,6 +102,8 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   // Not before: opening the first page takes an alert away.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();
+  // A phone takes long over a zone's first use, and has nothing else to do while the page's code arrives.
+  setTimeout(() => toInstanceClock(KIV, new Date()));
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
 }
