@@ -65,7 +65,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
     .click();
-  await page.getByText("Your appointment has been moved.").waitFor();
+  await page.getByText("The appointment has been moved.").waitFor();
   await page.getByText("Back to the patient").click();
   await expect.poll(() => rows(page).count()).toBe(1);
   expect(await rows(page).first().innerText()).not.toBe(before);

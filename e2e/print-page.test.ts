@@ -26,6 +26,13 @@ test("the front desk prints an appointment that its address names, and comes bac
   await page.getByRole("link", { name: "Back to the patient" }).click();
   await page.getByText("New appointment").waitFor();
   await page.getByText("Anna Rinaldi").first().waitFor();
+
+  // The name stands above the search for a visit, and nowhere else.
+  await page.getByText("New appointment").click();
+  await page.getByText("Appointment for").waitFor();
+  await page.goBack();
+  await page.getByText("New appointment").waitFor();
+  await page.getByText("Appointment for").waitFor({ state: "detached" });
 });
 
 test("staff who stand at the clinic with the patient check the patient in", async () => {

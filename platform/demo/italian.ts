@@ -167,8 +167,11 @@ const wordings: Record<string, string> = {
   "We have received your booking and will confirm it shortly.":
     "Abbiamo ricevuto la sua prenotazione e la confermeremo a breve.",
   "Your appointment has been moved.": "Il suo appuntamento è stato spostato.",
+  "The appointment has been moved.": "L'appuntamento è stato spostato.",
   "Your appointment is up to date.": "Il suo appuntamento è aggiornato.",
   "Your appointment is cancelled.": "Il suo appuntamento è annullato.",
+  "The appointment is cancelled.": "L'appuntamento è annullato.",
+  "The appointments are cancelled.": "Gli appuntamenti sono annullati.",
   "Your appointments are cancelled.": "I suoi appuntamenti sono annullati.",
   "Your earlier appointment has been given back.": "L'appuntamento precedente è stato liberato.",
   "Thank you, we look forward to seeing you.": "Grazie, la aspettiamo.",

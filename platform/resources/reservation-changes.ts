@@ -40,6 +40,9 @@ const cancel = (one: Appointment, byClinic: boolean, reason: string) => {
   }
 };
 
+/** Staff act for somebody else. */
+const toWhom = ({ person }: SignedInCall) => (mayUseBackOffice(person) ? "The" : "Your");
+
 const setOf = (clinic: Clinic, one: Appointment): Appointment[] =>
   one.bundle_setid
     ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid && stands(each))
@@ -96,7 +99,7 @@ const move = (call: SignedInCall, one: Appointment) => {
     activityid: slot.activity.activityid,
     is_pending: waits ? pending.toApprove : pending.approved,
   });
-  return bookedAnswer(call, one, "Your appointment has been moved.");
+  return bookedAnswer(call, one, `${toWhom(call)} appointment has been moved.`);
 };
 
 const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: string) => {
@@ -150,8 +153,8 @@ export const reservationChanges: Endpoint[] = [
       }
       const records = all.map((one) => appointmentRecord(clinic, one, lang));
       return all.length > 1
-        ? ok(records, { msg: "Your appointments are cancelled." })
-        : ok(undefined, { msg: "Your appointment is cancelled." });
+        ? ok(records, { msg: `${toWhom(call)} appointments are cancelled.` })
+        : ok(undefined, { msg: `${toWhom(call)} appointment is cancelled.` });
     },
   ),
 

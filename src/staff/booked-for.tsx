@@ -39,6 +39,7 @@ export function nameBookedPatient(KIV: Kiv): void {
     const patient = userid && (await lookUpUser(KIV, userid));
     if (patient && shown === userid) place.show(kitView(KIV, <Strip patient={patient} />));
   };
-  window.addEventListener("hashchange", follow);
+  // The router may hear of the way back after this, and the route would still be the one before.
+  window.addEventListener("hashchange", () => setTimeout(follow));
   KIV.vent.on("session:reset", follow);
 }

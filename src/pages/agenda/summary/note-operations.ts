@@ -22,7 +22,7 @@ const sameText = (one: string, other: string) => one.replace(/\s+/g, " ").trim()
 export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteOperations {
   /** A list that was asked for before a change must not undo it on the page. */
   let latest = 0;
-  /** New notes whose sending got no answer that could be explained. */
+  /** New notes that were sent and not confirmed: even an error may come from a platform that has stored the note. */
   const unsure = new Set<string>();
   const { getState, dispatch } = store;
   const resid = getState().reservationid;
@@ -87,8 +87,10 @@ export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteO
       const arrived = unsure.has(text) ? await readNotes() : undefined;
       const note =
         (arrived && found(arrived)) ?? (await change(() => createNote(KIV, resid, getState().memberid, text), found));
-      if (note === "unknown") unsure.add(text);
-      if (!note || note === "unknown") return false;
+      if (!note || note === "unknown") {
+        unsure.add(text);
+        return false;
+      }
       unsure.delete(text);
       dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
       return true;

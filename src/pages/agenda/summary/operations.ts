@@ -96,7 +96,11 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   const change = async (request: Promise<ResponseEnvelope>, isMade: (found: ReservationFields) => boolean) => {
     const answer = await request.catch(withoutAnswer);
     if (answer?.result === "OK") return true;
-    if (!answer) return false;
+    if (!answer) {
+      // An exception may follow upon a change that was made.
+      void fetchReservationIfNeeded(true);
+      return false;
+    }
     if (answer.exception !== NO_ANSWER) {
       // An earlier try, whose answer was lost, may have arrived.
       if (await lookUp(isMade)) return true;

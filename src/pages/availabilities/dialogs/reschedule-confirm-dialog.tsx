@@ -3,6 +3,7 @@ import { formatNearDay } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
@@ -57,7 +58,9 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     text: [to.areaTitle, to.city].filter(Boolean).join(", "),
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
-  return [...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(isHiddenArea(KIV, to) ? [] : [place])].filter(
+  // Staff move the appointments of many people.
+  const patient: Detail = { icon: "UserLight", text: KIV.isAdminLoggedIn() ? getPatientCompleteName(from).trim() : "" };
+  return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(isHiddenArea(KIV, to) ? [] : [place])].filter(
     ({ text }) => text !== "",
   );
 }

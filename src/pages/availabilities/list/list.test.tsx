@@ -132,7 +132,15 @@ test("times show in the clinic's way, marked when they are reserved or meet some
 });
 
 describe("moving an appointment", () => {
-  const moved = { resid: "77", start_date: "02/03/2026", startTime: "08:00", resourceid: "7", areaid: "4" };
+  const moved = {
+    resid: "77",
+    fname: "Anna",
+    lname: "Rinaldi",
+    start_date: "02/03/2026",
+    startTime: "08:00",
+    resourceid: "7",
+    areaid: "4",
+  };
   const movingPage = (members = {}) => {
     const page = slotKiv({}, members);
     page.KIV.localStorage.set("rescheduleReservation", moved);
@@ -155,8 +163,9 @@ describe("moving an appointment", () => {
       return;
     }
     expect(requests).toHaveLength(0);
-    screen.getByText("Move your appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
+    screen.getByText("Move the appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
     expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual([
+      ...("isAdminLoggedIn" in members ? ["Anna Rinaldi"] : []),
       "Dr. Elena Marchetti",
       "Porta Nuova, VeronaOther place",
     ]);
