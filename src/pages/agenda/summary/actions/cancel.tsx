@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { useState } from "react";
 import { constants } from "../../../../core/constants.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
+import { returnFocus } from "../../../../kit/elements.ts";
 import {
   type ClickOutsideProps,
   UiButton,
@@ -80,6 +81,11 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
   const [button, setButton] = useState<HTMLElement | null>(null);
   const reservation = useReservation();
   if (isReservationCancelled(reservation) || isReservationNoShow(reservation)) return null;
+  // The entry goes with the menu, and the question gives the focus back to where it came from.
+  const choose = () => {
+    returnFocus(button);
+    onClick?.();
+  };
   return (
     <div ref={hocRef} className="qv-summary__menu">
       {children}
@@ -95,8 +101,8 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
       </button>
       <UiPopover open={open} anchorEl={button}>
         <div className="qv-summary__menu-entries">
-          {KIV.config.isMobile() && <SummaryCancelButton onClick={onClick} />}
-          <NoShowButton link onClick={onClick} />
+          {KIV.config.isMobile() && <SummaryCancelButton onClick={choose} />}
+          <NoShowButton link onClick={choose} />
         </div>
       </UiPopover>
     </div>

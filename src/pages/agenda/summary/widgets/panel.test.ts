@@ -1,6 +1,16 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { shellKiv } from "../../../../shell/testing.ts";
 import { openNexodata } from "./nexodata.ts";
+import { openOsigu } from "./osigu.ts";
+
+const script = vi.hoisted(() => ({ arrive: () => {} }));
+vi.mock(import("../../../../services/provider-script.ts"), async (original) => ({
+  ...(await original()),
+  loadConfiguredScript: () =>
+    new Promise((resolve) => {
+      script.arrive = () => resolve(document.createElement("script"));
+    }),
+}));
 
 const service = "https://prescriptions.example";
 
@@ -40,4 +50,16 @@ it("a page without a safe address is not framed", () => {
   for (const address of ["http://prescriptions.example", "javascript:alert(1)", ""]) {
     expect(() => openNexodata(KIV, address)).toThrow();
   }
+});
+
+it("a prescription whose script comes late does not open over the next patient", async () => {
+  const { KIV } = shellKiv();
+  const draw = vi.fn();
+  window.EPrescriptionWidget = { createWidget: draw };
+  let isOnShow = true;
+  const opening = openOsigu(KIV, "L", { fname: "Anna" }, () => isOnShow);
+  isOnShow = false;
+  script.arrive();
+  await opening;
+  expect([draw.mock.calls.length, document.querySelector("#osigu_widget_container")]).toEqual([0, null]);
 });
