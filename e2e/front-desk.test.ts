@@ -164,6 +164,10 @@ test.each([
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
   await visits.first().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
+  if (viewport === phone) return;
+  await button(page, "Back to the agenda").click();
+  await visits.first().waitFor();
+  for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
 });
 
 test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {

@@ -30,6 +30,8 @@ test("the front desk prints an appointment that its address names, and comes bac
   // The name stands above the search for a visit, and nowhere else.
   await page.getByText("New appointment").click();
   await page.getByText("Appointment for").waitFor();
+  await page.reload();
+  await page.getByText("Appointment for").waitFor();
   await page.goBack();
   await page.getByText("New appointment").waitFor();
   await page.getByText("Appointment for").waitFor({ state: "detached" });

@@ -37,13 +37,22 @@ async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
   return code;
 }
 
+/** Staff who search for somebody else see for whom, also when the app begins with the search. */
+function namePatient(KIV: Kiv): void {
+  if (!KIV.isAdminLoggedIn()) return;
+  withStaffTexts(import("../staff/booked-for.tsx")).then(({ nameBookedPatient }) => nameBookedPatient(KIV), KIV.log);
+}
+
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
  * that the clinic's menu shows them.
  */
 export const pages: PageTable = {
   search: {
-    load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts")),
+    load: (KIV) => {
+      namePatient(KIV);
+      return usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts");
+    },
     menu: { search: "" },
     links: [
       {
@@ -350,7 +359,10 @@ export const pages: PageTable = {
 
   // The clinic's menu does not say who may open these.
   availabilities: {
-    load: () => import("./availabilities/index.ts"),
+    load: (KIV) => {
+      namePatient(KIV);
+      return import("./availabilities/index.ts");
+    },
     backTitle: "KIV Change Search",
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",

@@ -32,14 +32,17 @@ export function nameBookedPatient(KIV: Kiv): void {
   isWatching = true;
   let shown: string | undefined;
   const follow = async () => {
-    const userid = KIV.isAdminLoggedIn() ? patientOfRoute(KIV.getCurrentRoute() ?? "") : undefined;
+    // The router may hear of a change after this, and would still name the route before.
+    const userid = KIV.isAdminLoggedIn() ? patientOfRoute(window.location.hash.slice(1)) : undefined;
     if (userid === shown) return;
     shown = userid;
     place.reset();
     const patient = userid && (await lookUpUser(KIV, userid));
-    if (patient && shown === userid) place.show(kitView(KIV, <Strip patient={patient} />));
+    if (shown !== userid) return;
+    if (patient) place.show(kitView(KIV, <Strip patient={patient} />));
+    else shown = undefined;
   };
-  // The router may hear of the way back after this, and the route would still be the one before.
-  window.addEventListener("hashchange", () => setTimeout(follow));
+  window.addEventListener("hashchange", follow);
   KIV.vent.on("session:reset", follow);
+  follow();
 }

@@ -10,6 +10,8 @@ import { showSummary } from "./summary/view.tsx";
 
 export interface AgendaApp extends SubApp {
   title: string;
+  /** The list that was on show last, to which an appointment leads back. */
+  list?: string;
 }
 
 declare module "../../core/kiv.ts" {
@@ -24,7 +26,10 @@ export function register(KIV: Kiv): void {
     page: "agenda",
     title: "Kiv Appointments",
     onStart: () => log(KIV, "starting AgendaApp"),
-    onStop: () => log(KIV, "stopping AgendaApp"),
+    onStop() {
+      log(KIV, "stopping AgendaApp");
+      app.list = undefined;
+    },
   };
   KIV.registerSubApp(app);
   nameBookedPatient(KIV);
@@ -37,22 +42,22 @@ export function register(KIV: Kiv): void {
       [decodeQuery(String(query ?? ""))],
       guard,
     );
-  const openToday = (replace: boolean) => {
-    KIV.navigate("agenda/query", { replace });
-    show();
+  const openList = (query: string, replace: boolean) => {
+    KIV.navigate(`agenda/query${query && `/${query}`}`, { replace });
+    show(query);
   };
   const summary = (resid?: Id | null) => {
     if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, id), [resid], guard);
-    else openToday(true);
+    else openList("", true);
   };
 
   KIV.addInitializer(() =>
     addRoutes({
-      agenda: () => openToday(true),
+      agenda: () => openList("", true),
       "agenda/query(/:encoded_querystring)": show,
       "agenda/:id/summary": summary,
     }),
   );
 
-  KIV.on("agenda:show", () => openToday(false));
+  KIV.on("agenda:show", () => openList(app.list ?? "", false));
 }

@@ -18,8 +18,9 @@ type Param = Id | null;
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    "patients:show": [userid?: Param];
-    "patients:old_show": [querystring?: string];
+    /** `replace`: the page before was none to come back to. */
+    "patients:show": [userid?: Param, replace?: boolean];
+    "patients:old_show": [querystring?: string, replace?: boolean];
     "patients:print": [resid: Id];
     "patients:old_print": [resid: Id];
   }
@@ -73,8 +74,8 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  KIV.on("patients:show", (userid) => openNew(userid, false));
-  KIV.on("patients:old_show", (querystring = "&") => openOld(querystring, false));
+  KIV.on("patients:show", (userid, replace = false) => openNew(userid, replace));
+  KIV.on("patients:old_show", (querystring = "&", replace = false) => openOld(querystring, replace));
   const openPrint = (resid: Id) =>
     KIV.navigate(`${KIV.getCurrentRoute()}/print/${pathSegment(resid)}`, { trigger: true });
   KIV.on("patients:print", openPrint);

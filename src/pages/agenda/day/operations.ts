@@ -53,11 +53,12 @@ export const fetchReservationsIfNeeded =
     dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed }));
   };
 
-const routeOf = (querystring: AgendaQuery) => `agenda/query/${encodeQuery(objectToQueryString(querystring))}`;
+/** The list as its address names it. */
+export const listText = (querystring: AgendaQuery): string => encodeQuery(objectToQueryString(querystring));
 
 /** The address always says which day, or whose appointments, the page shows. */
 export const showRoute = (KIV: Kiv, querystring: AgendaQuery, replace = false): void =>
-  KIV.navigate(routeOf(querystring), { replace });
+  KIV.navigate(`agenda/query/${listText(querystring)}`, { replace });
 
 /** The new query takes the place of the whole one before: a day and a patient exclude each other. */
 export const updateQueryStringWithParam =

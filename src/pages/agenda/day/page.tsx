@@ -5,13 +5,14 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import type { AgendaApp } from "../index.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
 import { AgendaDayList } from "./day-list.tsx";
-import { fetchReservationsIfNeeded, showRoute, updateQueryStringWithParam } from "./operations.ts";
+import { fetchReservationsIfNeeded, listText, showRoute, updateQueryStringWithParam } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 import "./agenda.css";
 
-export function AgendaPage({ title }: { title: string }) {
+export function AgendaPage({ app }: { app: AgendaApp }) {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
   const query = useAgenda((state) => state.reservations.querystring);
@@ -21,9 +22,12 @@ export function AgendaPage({ title }: { title: string }) {
     showRoute(KIV, query, true);
     dispatch(fetchReservationsIfNeeded(KIV));
   }, []);
+  useEffect(() => {
+    app.list = listText(query);
+  }, [app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
-      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(title)}</h1>
+      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
       <div className="qv-agenda__choice">
         <AgendaDateHeader />
         <AgendaPatientSearch />

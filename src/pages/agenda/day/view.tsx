@@ -6,6 +6,6 @@ import { createAgendaStore } from "./store.ts";
 
 /** The appointments of a day, or of one patient, as the route's query says. */
 export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
-  KIV.mainRegion.show(kitView(KIV, <AgendaPage title={app.title} />, createAgendaStore(KIV, query)));
+  KIV.mainRegion.show(kitView(KIV, <AgendaPage app={app} />, createAgendaStore(KIV, query)));
   KIV.trigger("showBack", false);
 }

@@ -28,9 +28,9 @@ function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined
   return found.find((one) => one && String(one.get("resid")) === String(id)) ?? undefined;
 }
 
-function openConsole(KIV: Kiv, querystring: string, userid?: Id | null): void {
-  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
-  else KIV.trigger("patients:old_show", querystring);
+function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefined, replace: boolean): void {
+  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid, replace);
+  else KIV.trigger("patients:old_show", querystring, replace);
 }
 
 /** Whose appointment it is, where a link names nothing else; the console lists one patient's only. */
@@ -51,23 +51,23 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   const reservation =
     (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
 
-  const showConsole = () => openConsole(KIV, querystring, userid);
+  const showConsole = (replace = false) => openConsole(KIV, querystring, userid, replace);
   const tellMissing = () => KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
   if (reservation) {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
-    KIV.mainRegion.show(new PrintView(KIV, app, reservation, showConsole));
+    KIV.mainRegion.show(new PrintView(KIV, app, reservation, () => showConsole()));
   } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
     findPatient(KIV, id).then((patient) => {
       if (patient === "left") return;
       if (patient) app.selectedReservationId = id;
-      openConsole(KIV, patient ? changedQuery(querystring, { userid: patient }) : querystring, patient);
+      openConsole(KIV, patient ? changedQuery(querystring, { userid: patient }) : querystring, patient, true);
       if (!patient) tellMissing();
     });
   } else if ((isListStale || lacksPast) && awaited.get(app.searchObject) !== id) {
     awaited.set(app.searchObject, id);
     app.selectedReservationId = id;
-    showConsole();
+    showConsole(true);
   } else {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;

@@ -85,7 +85,7 @@ it("shows the appointment that the address names, and no other that was handed o
   const other = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "8") }));
   expect([other.shown.mock.calls.length, other.sentBack.mock.calls, other.app.selectedReservationId]).toEqual([
     0,
-    [["1001"]],
+    [["1001", true]],
     "7",
   ]);
   const moved = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "7") }));
@@ -105,7 +105,7 @@ it("finds the patient of an appointment that a link names alone", async () => {
   const opened = vi.fn();
   KIV.on("patients:show", opened);
   showPrintPage(KIV, app, { querystring: "&", id: "7" });
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith("1001"));
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith("1001", true));
   expect(app.selectedReservationId).toBe("7");
 });
 
