@@ -94,7 +94,7 @@ test("routes and page events hand the page what belongs to it", () => {
   expect(actions).toEqual([
     { isDeferred: true },
     { username: "ana@clinic.it" },
-    { token: "abc" },
+    "abc",
     { url: "https://idp.example/", params: [{ key: "a", value: "1" }] },
     { status: "waiting", forced: true },
   ]);

@@ -102,8 +102,9 @@ export const changeCancelledToo =
 /** Cancels on the patient's behalf and shows the list as it is afterwards. */
 export const cancelPatientAppointment =
   (KIV: Kiv, app: PatientsApp, reservation: ReservationFields, reason: Id): Operation =>
-  async (_, getState) => {
+  async (dispatch, getState) => {
     const { userid } = getState().global;
+    dispatch(reservationsRequested());
     await cancelForPatient(KIV, reservation, reason);
     // Whoever has gone on to the next patient keeps that list, and a page opened anew has a store of its own.
     const { store } = app;
