@@ -3,6 +3,7 @@ import { constants } from "../../core/constants.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
+import { showAccess } from "./access/access.ts";
 import { type DossierApp, routes } from "./app.ts";
 import { orderDocuments, rowState } from "./episode/documents.ts";
 import { groupByTags } from "./lists/groups.ts";
@@ -92,4 +93,30 @@ describe("the episodes of a person", () => {
     await answer(2, "late");
     expect(show).not.toHaveBeenCalled();
   });
+});
+
+it("opens nothing over the page that the person has gone to while the terms were on their way", async () => {
+  const show = vi.fn();
+  let route = "dossier/user/1/auth";
+  const page = fakeKiv({
+    getCurrentRoute: () => route,
+    getSessionid: () => "s",
+    getLoggedUserId: () => "1",
+    getLoggedUserData: () => ({}),
+    getLoggedUser: () => ({ confirmDossierPrivacy: async () => ({}) }),
+    permanentLocalStorage: { get: () => undefined },
+    config: { getInstanceConfig: () => undefined, isMobileApp: () => false },
+    mainRegion: { show },
+  });
+  page.commands.setHandler("KIV:clearAlert", () => {});
+  const submit = async () => {
+    show.mock.lastCall?.[0].trigger("dossier:privacy:submit");
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  showAccess(page, { name: "DossierApp", page: "dossier", state: {} }, "1");
+  await submit();
+  expect(show).toHaveBeenCalledTimes(2);
+  route = "search";
+  await submit();
+  expect(show).toHaveBeenCalledTimes(2);
 });

@@ -11,7 +11,8 @@ export type Door =
   /** For as long as something is missing. */
   | "access"
   | "forcedCode"
-  | "signedIn"
+  /** Says that the record is closed, for as long as it is. */
+  | "closed"
   | "open";
 
 let isLeading = false;
@@ -50,18 +51,17 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
     KIV.changePage("login", null, { anchor: { page: "dossier", route: KIV.getCurrentRoute() } });
     return false;
   }
-  if (door === "signedIn") return true;
-
   const user = KIV.getLoggedUser();
   const own = KIV.getLoggedUserId();
   if (!user.isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "dossier", "activation")) {
-    return lead(() => KIV.trigger("new-dossier:disabled", own));
+    return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", own));
   }
   if (door === "access" && empty(userid)) return true;
   const id = door === "start" ? own : userid;
   // An id that somebody has guessed, or a relative who has left the family
   if (!isManagedRecord(KIV, id)) return lead(() => KIV.trigger("new-dossier:show", own));
-  if (!user._isDossierActive(id)) return lead(() => KIV.trigger("new-dossier:disabled", id));
+  if (!user._isDossierActive(id)) return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", id));
+  if (door === "closed") return lead(() => KIV.trigger("new-dossier:show", id));
   if (door === "forcedCode") return true;
 
   const isOpen = isDossierAccessValid(KIV, id);

@@ -75,7 +75,7 @@ export function register(KIV: Kiv): void {
   const viewer = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
     run(() => showViewer(KIV, app, userid, tag, documentid), "record", userid);
   const auth = (userid?: IdParam) => run(() => showAccess(KIV, app, userid ?? null), "access", userid);
-  const disabled = (userid?: IdParam) => run(() => showDisabled(KIV, app, userid), "signedIn", userid);
+  const disabled = (userid?: IdParam) => run(() => showDisabled(KIV, app, userid), "closed", userid);
   const init = () => run(() => {}, "start");
 
   /** After a payment things stand otherwise than the list says. */

@@ -33,6 +33,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!found) return <UiSpinner />;
   const { document } = found;
+  const notes = document.description?.notes;
   const hasName = !isOnly && found.episode.title;
   const body = { document, tagId };
   const state = getDocumentState(KIV, document);
@@ -43,6 +44,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
       </BackLink>
       <Card>
         <DocumentHeader document={document} episode={found.episode} />
+        {notes && <p className="qv-health__notes">{t(notes)}</p>}
         {!canBeOpened(KIV, document) ? (
           <Markup
             text={t(
