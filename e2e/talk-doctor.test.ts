@@ -68,6 +68,8 @@ test("whoever has to sign in again finds the question, the message and the suppo
   await press(/Dr. Elena Marchetti/);
   await page.getByLabel("What is it about?").fill("My tablets");
   await page.getByLabel("Your message").fill("Before dinner?");
+  await page.reload();
+  await page.getByLabel("Your message").waitFor();
   await sendAfterTheSession("POST talkToDoctor");
   expect([await text("What is it about?"), await text("Your message")]).toEqual(["My tablets", "Before dinner?"]);
 
@@ -88,6 +90,11 @@ test("whoever has to sign in again finds the question, the message and the suppo
   await page.getByLabel("Your message").fill("I cannot find my bill.");
   await page.getByRole("button", { name: /^Reason/ }).click();
   await page.getByText("A bill", { exact: true }).click();
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await page.getByRole("heading", { name: "Talk to a doctor" }).waitFor();
+  await page.goBack();
+  await page.getByText("A bill", { exact: true }).waitFor();
+  await page.reload();
   await sendAfterTheSession("send_support_mail");
   expect(await text("Your message")).toBe("I cannot find my bill.");
 });

@@ -1,23 +1,25 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { forgetDraft, keepDraft, readDraft } from "../core/session/drafts.ts";
 
 /**
- * What a person has written and not sent. A session may end meanwhile: it waits for that person to sign in again, in
- * memory only, and is gone as soon as somebody else opens the form.
+ * What a signed-in person has written and not sent, by the `name` of the form. It waits through a reload, a look at
+ * another page and a new sign-in, and is gone as soon as somebody else opens the form.
  */
-export function unsentWords<Words>(KIV: Kiv) {
-  let kept: { owner: Id; words: Words } | undefined;
+export function unsentWords<Words extends Record<string, string>>(KIV: Kiv, name: string) {
   return {
     /** `owner` is who was signed in while it was written; nothing is kept of visitors. */
     keep(owner: Id | undefined, words: Words | undefined): void {
-      kept = owner && words ? { owner, words } : undefined;
+      if (owner && words) keepDraft(KIV, name, words, String(owner));
+      else forgetDraft(KIV, name);
     },
-    take(): Words | undefined {
-      const { owner, words } = kept ?? {};
-      kept = undefined;
-      return owner && String(owner) === String(KIV.getLoggedUserId()) ? words : undefined;
+    read(): Words | undefined {
+      const words = KIV.getLoggedUserId() ? (readDraft(KIV, name) as Partial<Words>) : {};
+      if (Object.keys(words).length > 0) return words as Words;
+      forgetDraft(KIV, name);
+      return undefined;
     },
   };
 }
 
-export type UnsentWords<Words> = ReturnType<typeof unsentWords<Words>>;
+export type UnsentWords<Words extends Record<string, string>> = ReturnType<typeof unsentWords<Words>>;

@@ -19,9 +19,10 @@ const LASTS = 3600;
 const key = (KIV: Kiv, name: string) => `${PREFIX}${KIV.getDbName()}.${name}`;
 const ownerOf = (KIV: Kiv) => String(KIV.getLoggedUserId() || "");
 
-export function keepDraft(KIV: Kiv, name: string, values: Values): void {
+/** `owner` is who was signed in when the form was opened: the session may have ended since. */
+export function keepDraft(KIV: Kiv, name: string, values: Values, owner = ownerOf(KIV)): void {
   if (KIV.isKioskKiv()) return;
-  writeItem("sessionStorage", key(KIV, name), JSON.stringify({ owner: ownerOf(KIV), at: getTimestamp(), values }));
+  writeItem("sessionStorage", key(KIV, name), JSON.stringify({ owner, at: getTimestamp(), values }));
 }
 
 export function readDraft(KIV: Kiv, name: string): Values {

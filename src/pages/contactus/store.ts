@@ -1,6 +1,7 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
+import { forgetDraft, keepDraft, readDraft } from "../../core/session/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { phraseKeys, t } from "../../phrases/translator.ts";
 import { type ChoiceList, choiceLists } from "./settings.ts";
@@ -102,13 +103,50 @@ function startingFields(KIV: Kiv): SupportState["fields"] {
   };
 }
 
+const DRAFT = "support-message";
+
+/** What was typed before a reload, a look at another page or a new sign-in. */
+function typedFields(KIV: Kiv): SupportState["fields"] {
+  const fields = startingFields(KIV);
+  const typed = readDraft(KIV, DRAFT);
+  const [supportType, additionalInfo] = choiceLists(KIV);
+  const choices: Partial<Record<FieldKey, ChoiceList>> = {
+    selectSupportType: supportType,
+    selectAdditionalInfo: additionalInfo,
+  };
+  for (const key of Object.keys(fields) as FieldKey[]) {
+    const value = typed[key];
+    const offered = choices[key]?.values.map((one) => t(one));
+    // The language may be another one by now.
+    if (typeof value === "string" && (offered?.includes(value) ?? true)) fields[key] = { ...fields[key], value };
+  }
+  return fields;
+}
+
+function keepTyped(KIV: Kiv, store: ContactStore): void {
+  const owner = String(KIV.getLoggedUserId() || "");
+  const typed = () => {
+    const entries = Object.entries(store.getState().support.fields).map(([key, { value }]) => [key, value]);
+    return Object.fromEntries(entries) as Record<FieldKey, string>;
+  };
+  let last = JSON.stringify(typed());
+  store.subscribe(() => {
+    const values = typed();
+    if (store.getState().support.showThumbsUp) forgetDraft(KIV, DRAFT);
+    else if (JSON.stringify(values) !== last) keepDraft(KIV, DRAFT, values, owner);
+    last = JSON.stringify(values);
+  });
+}
+
 export type ContactStore = PageStore<ContactState>;
 export type ContactDispatch = (action: ContactAction) => void;
 
 export function createContactStore(KIV: Kiv): ContactStore {
-  const starting: SupportState = { sendButtonLoader: false, showThumbsUp: false, fields: startingFields(KIV) };
+  const starting: SupportState = { sendButtonLoader: false, showThumbsUp: false, fields: typedFields(KIV) };
   const support: Reducer<SupportState, ContactAction> = (state = starting, action) => change(state, action);
-  return StoreFactory<ContactState>(undefined, { support } as never);
+  const store = StoreFactory<ContactState>(undefined, { support } as never);
+  keepTyped(KIV, store);
+  return store;
 }
 
 export const useSupport = <Part>(select: (state: SupportState) => Part): Part =>

@@ -1,12 +1,16 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
+import { forgetDraft, keepDraft, readDraft } from "../../core/session/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/file-saver.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { ExecuteDownloads } from "./execute-view.ts";
 import { Downloads, RequestDownloads } from "./request-view.ts";
 import { findResults, type SharedResult, type Slip, shareResult, unlockResults } from "./requests.ts";
 import { resultOptions } from "./settings.ts";
+
+/** A phone may load the page anew while its owner reads the password in another app. */
+const DRAFT = "result-slip";
 
 type Typed = Pick<Slip, "description" | "user_idnumber">;
 
@@ -43,6 +47,7 @@ export function showDownloads(KIV: Kiv): void {
 
   const find = async (typed: Typed) => {
     KIV.execute("KIV:clearAlert");
+    keepDraft(KIV, DRAFT, typed);
     const slip: Slip = { ...typed, ...memberOf(KIV) };
     const answer = await ask(findResults(KIV, slip));
     if (!answer) return;
@@ -53,6 +58,7 @@ export function showDownloads(KIV: Kiv): void {
     view.on("execute:click", async ({ password }: { password: string }) => {
       const unlocked = await ask(unlockResults(KIV, slip, password));
       if (!unlocked || view.isDestroyed) return;
+      forgetDraft(KIV, DRAFT);
       view.showDownloadButtons({ viewOptions: resultOptions(KIV), tokens: unlocked.return ?? {} });
       tellSuccess(unlocked);
     });
@@ -66,9 +72,10 @@ export function showDownloads(KIV: Kiv): void {
     layout.execute.show(view);
   };
 
+  const typed = readDraft(KIV, DRAFT) as Partial<Typed>;
   const form = new RequestDownloads(KIV, layout, {
-    result_code: takeFromLink(KIV, "result_code"),
-    user_idnumber: takeFromLink(KIV, "user_idnumber"),
+    result_code: takeFromLink(KIV, "result_code") ?? typed.description,
+    user_idnumber: takeFromLink(KIV, "user_idnumber") ?? typed.user_idnumber,
   });
   form.on("request:click", find);
   layout.request.show(form);

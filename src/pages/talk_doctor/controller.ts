@@ -51,15 +51,11 @@ async function lookForQuestion(
   return { value: read.value.some((issue) => issue.subject === subject && !known.has(String(issue.id))) };
 }
 
-export interface UnsentQuestion {
-  doctor: Doctor;
-  subject: string;
-  note: string;
-}
+export type UnsentQuestion = Record<"resourceid" | "resourceName" | "subject" | "note", string>;
 
 /** The address does not say whom a question is for: only one that was begun before can be gone on with. */
 export async function goOnWithQuestion(KIV: Kiv, app: TalkDoctorApp): Promise<void> {
-  const question = app.question.take();
+  const question = app.question.read();
   if (!question) {
     KIV.changePage("talk_doctor");
     return;
@@ -69,18 +65,20 @@ export async function goOnWithQuestion(KIV: Kiv, app: TalkDoctorApp): Promise<vo
   if (!isWaiting()) return;
   if ("value" in read) {
     app.resources = read.value;
-    startTalk(KIV, app, question.doctor, question);
+    startTalk(KIV, app, question);
   } else {
-    app.question.keep(KIV.getLoggedUserId(), question);
     tellMissing(KIV, read.refusal);
   }
 }
 
-export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor, begun?: UnsentQuestion): void {
+export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
   const writer = KIV.getLoggedUserId();
-  const view = new StartTalk(KIV, doctor, begun);
-  view.on("left", (typed: Pick<Question, "subject" | "note">) => {
-    app.question.keep(writer, typed.subject || typed.note ? { doctor, ...typed } : undefined);
+  const resourceid = String(doctor.resourceid);
+  const begun = app.question.read();
+  const view = new StartTalk(KIV, doctor, begun?.resourceid === resourceid ? begun : undefined);
+  view.on("typed", ({ subject, note }: Pick<Question, "subject" | "note">) => {
+    const question = { resourceid, resourceName: doctor.resourceName, subject, note };
+    app.question.keep(writer, subject || note ? question : undefined);
   });
   let isUnsure = false;
   /** `isSent`, or the refusal when the person has not been told of it yet. */
@@ -101,8 +99,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor, begun?: 
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
     const { isSent, refusal } = await send(question);
-    if (isSent) view.forget();
-    if (isSent && view.isDestroyed) app.question.keep(writer, undefined);
+    if (isSent) app.question.keep(writer, undefined);
     if (view.isDestroyed) return;
     KIV.TM.unblockLoading();
     // What was typed still stands on the page.

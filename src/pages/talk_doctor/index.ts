@@ -21,8 +21,6 @@ export interface TalkDoctorApp extends SubApp {
   /** The doctors as they were read last. */
   resources: DoctorContact[] | null;
   question: UnsentWords<UnsentQuestion>;
-  /** A message in an open conversation. */
-  message: UnsentWords<{ issueid: Id; text: string }>;
 }
 
 declare module "../../core/kiv.ts" {
@@ -41,8 +39,7 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
-    question: unsentWords(KIV),
-    message: unsentWords(KIV),
+    question: unsentWords(KIV, "talk-question"),
     onStop() {
       app.resources = null;
     },
@@ -63,7 +60,7 @@ export function register(KIV: Kiv): void {
     run(() => {
       // What is written there changes the list, which is read again on the way back.
       app.resources = null;
-      return showIssue(KIV, app, id ?? "");
+      return showIssue(KIV, id ?? "");
     });
 
   KIV.addInitializer(() =>

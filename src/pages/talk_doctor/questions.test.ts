@@ -44,8 +44,7 @@ const app = (): TalkDoctorApp => ({
   page: "talk_doctor",
   title: "",
   resources: null,
-  question: unsentWords(KIV),
-  message: unsentWords(KIV),
+  question: unsentWords(KIV, "talk-question"),
 });
 const writes = () => sent.filter((call) => !call.startsWith("GET")).length;
 

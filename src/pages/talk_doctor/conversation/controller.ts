@@ -1,21 +1,20 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { unsentWords } from "../../../shell/unsent.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
-import type { TalkDoctorApp } from "../index.ts";
 import { type Conversation, fetchConversation } from "../requests.ts";
 import { Issue } from "./issue-view.ts";
 
-function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation): void {
+function showConversation(KIV: Kiv, issue: Conversation): void {
   const writer = KIV.getLoggedUserId();
-  const unsent = app.message.take();
-  const text = String(unsent?.issueid) === String(issue.id) ? unsent?.text : undefined;
-  const leave = (left: string) => app.message.keep(writer, left ? { issueid: issue.id, text: left } : undefined);
-  KIV.mainRegion.show(new Issue(KIV, issue, text, leave));
+  const unsent = unsentWords<{ text: string }>(KIV, `talk-message-${issue.id}`);
+  const keep = (text: string) => unsent.keep(writer, text ? { text } : undefined);
+  KIV.mainRegion.show(new Issue(KIV, issue, unsent.read()?.text, keep));
 }
 
 /** A conversation that cannot be read leads back to the list, which says why. */
-export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Promise<void> {
+export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
   const isWaiting = waitForPage(KIV);
   if (!issueid) {
     KIV.trigger("talk_doctor:show");
@@ -23,6 +22,6 @@ export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Prom
   }
   const answer = await fetchConversation(KIV, issueid);
   if (!isWaiting() || !answer) return;
-  if (answer.result === "OK" && answer.return) showConversation(KIV, app, answer.return);
+  if (answer.result === "OK" && answer.return) showConversation(KIV, answer.return);
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: answer.msg && t(answer.msg) } });
 }

@@ -26,8 +26,8 @@ export class Issue extends View {
     private readonly issue: Conversation,
     /** What was written there before. */
     private readonly unsent = "",
-    /** Told what is still unsent when the page is left, and once more when a late answer is a refusal. */
-    private readonly leave: (text: string) => void = () => {},
+    /** Told what is still unsent whenever that changes. */
+    private readonly keep: (text: string) => void = () => {},
   ) {
     super();
     this.messages = conversationMessages(KIV, issue, () => this.draw());
@@ -39,7 +39,10 @@ export class Issue extends View {
 
   override events() {
     return {
-      "input .js-text-area": () => this.follow(),
+      "input .js-text-area": () => {
+        this.follow();
+        this.keep(this.allUnsent());
+      },
       "click .js-send-note-btn": () => {
         const field = this.field;
         if (!field?.value.trim()) return;
@@ -71,7 +74,6 @@ export class Issue extends View {
   }
 
   override onDestroy() {
-    this.leave(this.allUnsent());
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
@@ -93,7 +95,8 @@ export class Issue extends View {
 
   private draw(): void {
     const place = this.find(".js-talk-doctor-messaging-container");
-    if (this.isDestroyed) this.leave(this.allUnsent());
+    // Whoever has left may write there again by now: only a late refusal brings words back.
+    if (!this.isDestroyed || this.messages.refused().length > 0) this.keep(this.allUnsent());
     if (this.isDestroyed || !place) return;
     const { notes } = this.messages;
     place.innerHTML = drawMessages({ notes });

@@ -24,7 +24,10 @@ export class StartTalk extends View {
 
   override events() {
     return {
-      "input .js-send-issue-check": () => this.follow(),
+      "input .js-send-issue-check": () => {
+        this.follow();
+        this.trigger("typed", this.typed());
+      },
       "click .js-send-issue-btn": () =>
         this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.typed() }),
     };
@@ -36,15 +39,6 @@ export class StartTalk extends View {
 
   override onShow() {
     this.KIV.trigger("showBack", true);
-  }
-
-  override onDestroy() {
-    this.trigger("left", this.typed());
-  }
-
-  /** The question has arrived. */
-  forget() {
-    for (const field of this.findAll<HTMLInputElement>(".js-send-issue-check")) field.value = "";
   }
 
   /** Both answers are needed. */
