@@ -173,7 +173,8 @@ const wordings: Record<string, string> = {
   "The appointment is cancelled.": "L'appuntamento è annullato.",
   "The appointments are cancelled.": "Gli appuntamenti sono annullati.",
   "Your appointments are cancelled.": "I suoi appuntamenti sono annullati.",
-  "Your earlier appointment has been given back.": "L'appuntamento precedente è stato liberato.",
+  "The new time is yours. Your appointment at the old time has been cancelled.":
+    "Il nuovo orario è Suo. L'appuntamento all'orario precedente è stato annullato.",
   "Thank you, we look forward to seeing you.": "Grazie, la aspettiamo.",
   "This time is no longer free.": "Questo orario non è più libero.",
   "This time has just been taken. Please choose another one.":

@@ -2,6 +2,7 @@ import { ok } from "../kernel/answers.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { HOUR, timeText, type WallSeconds } from "../kernel/time.ts";
+import { isActive } from "./appointment-record.ts";
 import { type Appointment, appointments } from "./appointments-store.ts";
 
 interface Message {
@@ -68,10 +69,18 @@ const tell = (clinic: Clinic, message: Omit<Message, "timestamp">): void => {
   messages(clinic).push({ ...message, timestamp: clinic.unix() });
 };
 
+/** Once it was accepted, or one of the two was cancelled, only the text is left. */
+const isStillOffered = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
+  [reservationid, waiting_reservationid].every((id) => {
+    const one = appointments(clinic).get(id);
+    return one !== undefined && isActive(one);
+  });
+
 const records = (clinic: Clinic, wanted: (message: Message) => boolean) => ({
   results: messages(clinic)
     .filter(wanted)
     .sort((a, b) => b.timestamp - a.timestamp)
+    .map((message) => (isStillOffered(clinic, message) ? message : { ...message, waiting_reservationid: "" }))
     .map(({ userid, ...message }) => ({
       waiting_reservationid: "",
       replace_reservation_text: message.waiting_reservationid ? message.text : "",

@@ -111,7 +111,7 @@ const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: strin
   cancel(replaced, mayUseBackOffice(call.person), "");
   kept.replaceable_resid = "";
   offerToWaiting(call.clinic, replaced);
-  return ok(kept.resid, { msg: "Your earlier appointment has been given back." });
+  return ok(kept.resid, { msg: "The new time is yours. Your appointment at the old time has been cancelled." });
 };
 
 export const reservationChanges: Endpoint[] = [
