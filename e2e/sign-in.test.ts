@@ -305,3 +305,35 @@ test("a link that asks to post to somebody else is not followed", async () => {
   await alert(page, "We could not sign you in.");
   await page.locator("#inputUserPassword").waitFor();
 });
+
+test("somebody of another language stays signed in without a session in the address, in a frame too", async () => {
+  const page = await app.open("#login");
+  const clinic = `${app.platform.url}/clinic.html`;
+  await page.route(clinic, (route) =>
+    route.fulfill({
+      contentType: "text/html",
+      body: `<iframe src="/kiv/index.php?parent_location=${encodeURIComponent(clinic)}#login" width="1200" height="800"></iframe>`,
+    }),
+  );
+  const addresses = async () => [page.url(), ...page.frames().map((frame) => frame.url())].join(" ");
+  for (const place of [page, page.frameLocator("iframe")]) {
+    if (place !== page) await page.goto(clinic);
+    await place.locator("#inputUserAddress").fill("karin.moser@demo.example");
+    await place.locator("#inputUserPassword").fill(demoPassword);
+    await place.locator("#loginButton").click();
+    const account = place.locator('[data-e2eid="logged-user-menu"]');
+    await place.locator('[data-e2eid="goto-search"]').getByText("Prenota").waitFor();
+    await account.waitFor();
+    expect(await addresses()).toContain("lang=it");
+    expect(await addresses()).not.toContain("sessionid");
+
+    const beside = await app.openBeside(page, "#profile");
+    await hook(beside, "logged-user-menu").waitFor();
+    await page.reload();
+    await account.waitFor();
+    await hook(beside, "logged-user-menu").click();
+    await hook(beside, "logout-button").click();
+    await hook(beside, "goto-login").waitFor();
+    await beside.close();
+  }
+});

@@ -32,7 +32,10 @@ function takesOverParent(KIV: Kiv): boolean {
 function addressInPlaceOfParent(KIV: Kiv): string {
   const { parent_location, __utmz, ...query } = queryToPassOn(KIV);
   const base = `${KIV.config.getRightProtocol()}://${pageGlobals().hostname}/kiv/index.php`;
-  return `${base}?${encodeFormData({ ...query, kivIframeReturnPage: parent_location })}`;
+  // Browsers keep the cookies of a frame apart from those of the page that takes its place.
+  const { sessionid } = KIV.querystring;
+  const session = sessionid && sessionid === KIV.getSessionid() ? { sessionid } : {};
+  return `${base}?${encodeFormData({ ...query, ...session, kivIframeReturnPage: parent_location })}`;
 }
 
 function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {

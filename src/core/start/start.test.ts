@@ -98,6 +98,18 @@ describe("the session after a reload", () => {
     expect(KIV.localStorage.id).toBe("KIV.demo.s9");
     expect(KIV.localStorage.get("GoogleMapAPISessionToken")).toMatch(/^\w{15}$/);
   });
+
+  test.each([
+    ["leaves the address, and is found again without it", "", "?lang=it", "s9"],
+    ["stays in the address of a browser without cookies", undefined, "?sessionid=s9&lang=it", "s1"],
+  ])("named by the address %s", async (_, cookie, search, kept) => {
+    if (cookie === undefined) vi.spyOn(document, "cookie", "get").mockReturnValue("");
+    window.history.replaceState(null, "", "?sessionid=s9&lang=it#reservations");
+    const answer = ok({ sessionid: "s9", logged_user: person() });
+    const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, start: answer });
+    expect([location.search, location.hash, KIV.getSessionid()]).toEqual([search, "#reservations", "s9"]);
+    expect(KIV.permanentLocalStorage.get("sessionid")).toBe(kept);
+  });
 });
 
 describe("a token in the address", () => {

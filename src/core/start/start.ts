@@ -241,6 +241,19 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.followSessionLimits(KIV.isLoggedIn() ? user?.session : null);
     KIV.config.unset("logged_user");
     KIV.config.unset("sessionid");
+    hideSession();
+  }
+
+  /**
+   * From here on a cookie tells the platform whose session it is, and the permanent store tells the app. Only a browser
+   * that refuses cookies needs the address for it at the next reload.
+   */
+  function hideSession(): void {
+    if (empty(KIV.querystring.sessionid) || !KIV.config.areCookiesEnabled()) return;
+    const sessionid = KIV.getSessionid();
+    // Without it the next start would not find what this window has stored for the session.
+    if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);
+    dropFromAddress("sessionid");
   }
 
   /** False when the start must not go on. */
