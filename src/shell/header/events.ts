@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBack } from "../../core/navigation/navigation.ts";
-import type { View } from "../../screen/index.ts";
+import { history, type View } from "../../screen/index.ts";
 import { type HeaderActions, signedInUser } from "./actions.ts";
 import type { HeaderStore } from "./state.ts";
 
@@ -63,11 +63,13 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
   KIV.on("subapp:start", actions.setRightPage, view);
   const followAddress = () => {
-    actions.setShowSideMenu(false);
+    // Whoever goes back or follows a link leaves the menu too. A page that the app was still opening must not close it.
+    if (history.isBehind()) actions.setShowSideMenu(false);
     // The router takes note of the new route by the same event.
     setTimeout(() => !signal.aborted && actions.setRightPage());
   };
-  window.addEventListener("hashchange", followAddress, { signal });
+  // Before the router takes note of it.
+  window.addEventListener("hashchange", followAddress, { signal, capture: true });
 
   const { loggedUser } = KIV.state;
   const followUser = () => {
@@ -77,6 +79,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     if (user && KIV.isOneTimeUser()) KIV.startCountdownKillSession();
     KIV.clearResponseCacheItemsByJsonFn("start_new_kiv");
     if (loggedUser.hasChanged("sessionid")) {
+      if (!user) actions.setShowSideMenu(false);
       // Nobody who signs in or out sees the mark of whoever was signed in before.
       actions.setUnreadNotifications(0);
       if (user && isMobile) actions.getUnreadNotifications();

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import { BaseModel } from "../../core/requests/base-records.ts";
 import { pages } from "../../pages/index.ts";
-import { Region } from "../../screen/index.ts";
+import { history, Region } from "../../screen/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { registerHeader } from "./index.ts";
 
@@ -182,6 +182,42 @@ test("the menus follow whoever is signed in, and a changed family opens its page
   loggedUser.set({ pwd_expired: 1 });
   expect(find(".js-logout")).not.toBeNull();
   expect(find(".qv-bottom-nav-list li.disabled")).not.toBeNull();
+});
+
+test.each([
+  ["a phone", {}, ["goto-search", "menu-bottom-bar"]],
+  ["a desktop", { isMobile: no, isDesktop: yes }, ["logged-user-menu", "logout-button"]],
+])("a press on %s is not lost when the menu changes under it, nor meets another entry", async (_, config, lasting) => {
+  const { loggedUser, goTo } = show({ sessionid: "s", userid: 5 }, { config });
+  find(".js-menu")?.click();
+  const named = (name: string) => find(`[data-e2eid=${name}]`);
+  const pressed = lasting.map(named);
+  const signOut = named("logout-button");
+  expect([...pressed, signOut]).not.toContain(null);
+  goTo("profile");
+  await vi.runAllTimersAsync();
+  expect(lasting.every((name, index) => named(name) === pressed[index])).toBe(true);
+
+  loggedUser.clear();
+  expect(signOut?.isConnected && signOut.dataset.e2eid !== "logout-button").toBe(false);
+});
+
+test("an opened menu outlasts the page that was on its way, and goes when the person goes back", async () => {
+  vi.useRealTimers();
+  show(undefined);
+  const isOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
+  const moved = () => new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
+  history.start("/");
+  find(".js-menu")?.click();
+  const byApp = moved();
+  history.navigate("reservations", { trigger: true });
+  await byApp;
+  expect(isOpen()).toBe("true");
+  const byPerson = moved();
+  window.location.hash = "search";
+  await byPerson;
+  expect(isOpen()).toBe("false");
+  history.stop();
 });
 
 test("a header that is shown anew takes over from the former one", () => {
