@@ -89,6 +89,39 @@ test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, 
   await page.waitForURL(/#search\/area\/query\/.*areaid/);
 });
 
+test("a list without doctors is no trap on the way back, and reviews that fail can be asked for again", async () => {
+  const page = await run.open("#find_doctor", phone);
+  await entry(page, "By specialty").click();
+  run.platform.control({
+    fail: [{ match: "GET resources", answer: { result: "OK", return: { results: [] } } }, { match: "review" }],
+  });
+  await entry(page, "Cardiology").click();
+  await page.getByText("Nothing found.").waitFor();
+  await page.waitForURL(/#find_doctor$/);
+  await page.goBack();
+  await page.waitForURL(/#find_doctor\/typologies$/);
+  await entry(page, "Cardiology").click();
+  await entry(page, "Dr. Paolo Ferrante").click();
+  await page.getByRole("tab", { name: "Reviews" }).click();
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
+});
+
+test("a device that never tells its position is waited for only once", async () => {
+  const page = await run.open("#find_doctor", phone);
+  await entry(page, "By location").waitFor();
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition: () => undefined } });
+    window.location.hash = "find_location/list";
+  });
+  await page.getByText("Loading").first().waitFor();
+  await run.pass(10);
+  await entry(page, "Tre Tigli Borgo").click();
+  await book(page).waitFor();
+  await page.goBack();
+  await entry(page, "Tre Tigli Borgo").waitFor({ timeout: 8000 });
+});
+
 test("without a position and without a map every place is there, by name", async () => {
   run.platform.control({ fail: [{ match: "google-maps.js", times: 0 }] });
   const page = await run.open("#find_location", phone);
@@ -121,6 +154,8 @@ test.each(sizes)(
     const service = (name: string) => main(page).getByRole("button", { name });
     await service("Eye examination").waitFor();
     expect(await service("Eye examination").isDisabled()).toBe(true);
+    await page.reload();
+    await expect.poll(() => service("Eye examination").innerText()).toBe("Eye examination\nBooked already");
     await expectNoBarriers(page);
     await service("Follow-up visit").click();
     await page.getByRole("button", { name: "See free times" }).click();

@@ -20,9 +20,14 @@ type ListRequest<Entry> = Parameters<typeof waitForList<Entry>> extends [Kiv, ..
 
 const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(kitView(KIV, screen));
 
-/** Back to where the search for a doctor begins, with the reason. */
-function goHome(KIV: Kiv, refusal?: ResponseEnvelope): void {
+/** Where the search for a doctor begins takes the place of a list without entries: Back would lead here again. */
+function showHomeInstead(KIV: Kiv): void {
+  KIV.navigate("find_doctor", { replace: true });
   KIV.trigger("find_doctor:home");
+}
+
+function goHome(KIV: Kiv, refusal?: ResponseEnvelope): void {
+  showHomeInstead(KIV);
   KIV.execute("KIV:alert", { type: "warning", msg: refusal?.msg || t("No Results") });
 }
 
@@ -55,7 +60,7 @@ async function readList<Entry>(KIV: Kiv, ...wanted: ListRequest<Entry>): Promise
   if (read && "entries" in read) return read.entries;
   if (read) goHome(KIV, read.refusal);
   // The reason stands above the page already.
-  else if (KIV.getCurrentRoute() === route && hasFailed(KIV)) KIV.trigger("find_doctor:home");
+  else if (KIV.getCurrentRoute() === route && hasFailed(KIV)) showHomeInstead(KIV);
   return undefined;
 }
 

@@ -55,7 +55,10 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
     const found = await findPlaces(KIV, position);
     if (!isCurrent()) return;
     KIV.TM.unblockLoading();
-    if (!found) return;
+    if (!found) {
+      app.place = null;
+      return;
+    }
     places = found;
     if (usesCache) app.areas = found;
   }
@@ -72,8 +75,10 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
     const isStillWanted = asking(app);
     const found = await locateUser();
     if (!isStillWanted()) return;
-    if (found) await showAreasNear(KIV, app, { position: found, type, usesCache: false, isAroundUser: true });
-    else {
+    if (found) {
+      app.position = found;
+      await showAreasNear(KIV, app, { position: found, type, usesCache: false, isAroundUser: true });
+    } else {
       KIV.TM.unblockLoading();
       tellNoPosition(KIV);
     }
@@ -102,10 +107,14 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
 export async function showAreas(KIV: Kiv, app: FindLocationApp, type: ListKind): Promise<void> {
   const isCurrent = asking(app);
   waitForPage(KIV);
-  const position = await locateUser();
-  if (isCurrent()) {
-    await showAreasNear(KIV, app, { position, type, usesCache: Boolean(position), isAroundUser: Boolean(position) });
+  // A device may take its time, or wait for a permission that never comes: Back should not wait for it again.
+  if (app.position === undefined) {
+    const found = await locateUser();
+    if (!isCurrent()) return;
+    app.position = found ?? null;
   }
+  const position = app.position ?? undefined;
+  await showAreasNear(KIV, app, { position, type, usesCache: Boolean(position), isAroundUser: Boolean(position) });
 }
 
 export async function showArea(

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
+import type { Position } from "../../utilities/distance.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { showArea, showAreas } from "./controller.tsx";
 import type { PickedPlace } from "./map.ts";
@@ -11,6 +12,8 @@ export interface FindLocationApp extends SubApp {
   /** Found around the person when the page was opened; null while there is no such list. */
   areas: Place[] | null;
   status: "onStart" | "onStop";
+  /** Where the person was when last asked; null when the device did not tell, undefined before. */
+  position?: Position | null;
   /** Chosen in the map's search, for the next map. */
   place: PickedPlace | null;
   /** Counts what has been asked for, so that late answers are known. */
@@ -34,7 +37,7 @@ const PAGE = "find_location";
 
 export function register(KIV: Kiv): void {
   const begin = (status: FindLocationApp["status"]) => () => {
-    Object.assign(app, { areas: null, place: null, status, latest: app.latest + 1 });
+    Object.assign(app, { areas: null, position: undefined, place: null, status, latest: app.latest + 1 });
   };
   const app: FindLocationApp = {
     name: "FindLocationApp",

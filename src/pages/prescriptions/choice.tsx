@@ -1,6 +1,7 @@
 import { UiBackButton, UiIcon } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { isBooked, type PrescribedActivity } from "../../records/prescription-search.ts";
+import "../../kit/clinic/entry-row.css";
 
 interface ChoiceProps {
   activities: readonly PrescribedActivity[];

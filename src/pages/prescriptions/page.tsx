@@ -13,15 +13,28 @@ import { Choice } from "./choice.tsx";
 import { RequestForm } from "./form.tsx";
 import "./prescriptions.css";
 
+const FOUND = "foundPrescription";
+
+/** What has been found but not yet chosen from outlives a reload, though not the session. No search knows of it. */
+function keepFound(KIV: Kiv, search: PrescriptionSearch | undefined): void {
+  KIV.localStorage.unset(FOUND);
+  if (!search) return;
+  KIV.localStorage.set(FOUND, search);
+  KIV.setLocalStorageDisposable(FOUND);
+}
+
 /** The search goes on with the chosen service; what the prescription says travels beside it. */
 function handOver(KIV: Kiv, search: PrescriptionSearch, { activityid, activityTitle }: PrescribedActivity): void {
+  keepFound(KIV, undefined);
   setPrescriptionSearch(KIV, { ...search, activityid });
   startVisit(KIV, { activityid, activityTitle }, { entity: "activity" });
 }
 
 function Prescriptions() {
   const KIV = useKiv();
-  const [search, setSearch] = useState(() => prescriptionSearch(KIV));
+  const [search, setSearch] = useState(
+    () => prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND) ?? undefined,
+  );
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   const take = (found: PrescriptionSearch) => {
@@ -30,9 +43,11 @@ function Prescriptions() {
       handOver(KIV, found, only);
       return;
     }
+    keepFound(KIV, found);
     setSearch(found);
   };
   const startOver = () => {
+    keepFound(KIV, undefined);
     setPrescriptionSearch(KIV, undefined);
     setSearch(undefined);
   };

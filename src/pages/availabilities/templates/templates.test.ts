@@ -141,6 +141,11 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
+    "announcement",
+    { fields: { availabilities: [{ ...timesInLines(1, 1)[0], description: "Fast" }] }, has: [".qv-bg-white"] },
+  ],
+  [
+    "availabilities-multiple-summary",
     "operator",
     {
       operator: true,

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { UiRating, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import { REVIEWS_A_PAGE, type Review } from "../../../records/reviews.ts";
 import { convertMeasureOrder } from "../../../utilities/numbers.ts";
 
@@ -15,6 +16,7 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
   const KIV = useKiv();
   const [reviews, setReviews] = useState<Review[]>([]);
   const [isLoading, setLoading] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
   const [isWhole, setWhole] = useState(false);
   const paging = useRef({ next: 1, isAsking: false });
 
@@ -23,6 +25,7 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
     if (current.isAsking) return;
     current.isAsking = true;
     setLoading(true);
+    setFailed(false);
     try {
       const page = await KIV.request("resource:review", resourceid, current.next);
       if (page.length === 0 && current.next === 1) onNone();
@@ -30,8 +33,9 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
       setWhole(page.length < REVIEWS_A_PAGE);
       setReviews((before) => [...before, ...page]);
     } catch (failure) {
-      // Whoever scrolls to the end once more asks for the same page.
+      // Whoever scrolls to the end once more asks for the same page, too.
       KIV.log(failure);
+      setFailed(true);
     }
     current.isAsking = false;
     setLoading(false);
@@ -63,6 +67,14 @@ export function Reviews({ resourceid, onNone }: ReviewsProps) {
         ))}
       </ul>
       {isLoading && <UiSpinner />}
+      {hasFailed && (
+        <div className="qv-stack" role="status">
+          <p>{t("Find Doctor Reviews Failed")}</p>
+          <button type="button" className="qv-button" onClick={() => void askForMore()}>
+            {t("Retry")}
+          </button>
+        </div>
+      )}
       {!isWhole && <div ref={setEnd} className="ui-entries__end" />}
     </>
   );

@@ -23,6 +23,7 @@ const kinds = {
 function Choices({ kind, choices }: { kind: keyof typeof kinds; choices: readonly Choice[] }) {
   const KIV = useKiv();
   const { event, route } = kinds[kind];
+  if (choices.length === 0) return <p className="qv-find__none">{t("No Results")}</p>;
   return (
     <div className="qv-find__box">
       <UiEntryList
