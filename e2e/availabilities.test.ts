@@ -35,8 +35,12 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await expectNoBarriers(page);
 
     const first = await firstRow(page);
-    await page.getByRole("button", { name: "Next week" }).first().click();
+    await page.getByText("4–10 February").waitFor();
+    // On a phone the last of these buttons stands below the whole list.
+    await page.getByRole("button", { name: "Next week" }).last().click();
+    await page.getByText("11–17 February").waitFor();
     await expect.poll(() => firstRow(page)).not.toEqual(first);
+    expect(await page.evaluate(() => window.scrollY)).toBe(0);
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Previous week" }).first().click();
     await expect.poll(() => firstRow(page)).toEqual(first);
@@ -97,7 +101,7 @@ test("a place that cannot be searched does not hide the others", async () => {
   clinic.platform.control({ fail: [{ match: "GET availabilities" }] });
   const page = await openList("activityid=201&areaid[]=1&areaid[]=2");
   expect(await rows(page).count()).toBeGreaterThan(0);
-  expect(await dates(page)).toMatch(/^\w{3} \d\d\/\d\d$/);
+  expect(await dates(page)).toMatch(/^\w{3} \d+ \w{3}$/);
   await page.getByText("Some places could not be searched").waitFor();
 });
 
@@ -141,7 +145,7 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await expectNoBarriers(page);
 
   await page.goBack();
-  await page.getByText("Cardiology: Cardiology visit").waitFor();
+  await page.getByRole("cell", { name: "Cardiology visit" }).waitFor();
   await press(/^See free times$/);
   const chosen = solutions.nth(1);
   await chosen.waitFor();

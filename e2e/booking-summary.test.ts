@@ -12,7 +12,9 @@ const sent = (call: string) => app.platform.log().filter((entry) => entry.call =
 /** As the summary writes it. The platform's slot ids end with the start on the clinic's clock. */
 function startOf(id: string | null): string {
   const start = new Date(Number(id?.split("-").at(-1)) * 1000);
-  const day = start.toLocaleDateString("en-GB", { dateStyle: "full", timeZone: "UTC" }).replace(/,? /, ", ");
+  const day = start
+    .toLocaleDateString("en-GB", { weekday: "long", day: "numeric", month: "long", timeZone: "UTC" })
+    .replace(",", "");
   return `${day}, ${start.toISOString().slice(11, 16)}`;
 }
 
@@ -103,10 +105,11 @@ test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (
   await bookButton(page).dblclick();
   await hook(page, "summary-book-dialog-proceed").waitFor();
   await expectNoBarriers(page);
+  // A tap that follows at once counts as part of a double tap.
+  await page.waitForTimeout(600);
   await hook(page, "summary-book-dialog-cancel").click();
   await bookButton(page).click();
   expect(sent("POST reservations")).toEqual([]);
-  // A tap that follows at once counts as part of a double tap.
   await page.waitForTimeout(600);
   await hook(page, "summary-book-dialog-proceed").click();
   await page.waitForURL(/payment|pay\//);

@@ -49,6 +49,10 @@ test("a booking for a relative survives a reload", async () => {
 test("who pays online is led to the payment, and may put it off", async () => {
   const page = await chooseTime(ELECTROCARDIOGRAM);
   await app.signIn(page);
+  await page.getByRole("button", { name: "Pay at the clinic" }).click();
+  await expect.poll(() => bookButton(page).innerText()).toBe("Book");
+  await page.getByRole("button", { name: "Pay online now" }).click();
+  await expect.poll(() => bookButton(page).innerText()).toMatch(/^Book and pay €\s60$/);
   await bookButton(page).click();
   await page.waitForURL(/payment\/pay\/\d+/);
   await page.getByRole("main").getByText("Electrocardiogram").waitFor();

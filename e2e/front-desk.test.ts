@@ -19,13 +19,13 @@ const rows = (page: Page) => hook(page, "patient-appointments").getByRole("listi
 async function openConsole(query = "", who = "operator", viewport = desktop): Promise<Page> {
   const page = await app.open(`${query}#login`, viewport);
   await app.signIn(page, who);
-  await page.getByLabel("Search for a patient").waitFor();
+  await page.getByLabel("Find a patient").waitFor();
   return page;
 }
 
 /** By keyboard alone, as with somebody waiting at the desk. */
 async function findPatient(page: Page, typed: string, name: RegExp): Promise<void> {
-  const field = page.getByLabel("Search for a patient");
+  const field = page.getByLabel("Find a patient");
   await field.fill("");
   await field.pressSequentially(typed);
   const found = page.locator(".ui-search__result");

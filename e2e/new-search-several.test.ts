@@ -80,7 +80,7 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   await run.signIn(page, "operator");
   await page.goto(page.url().replace(/#.*/, "#search"));
   await page.reload();
-  await page.getByPlaceholder("Search for a patient").fill("Rinaldi");
+  await page.getByPlaceholder("Find a patient").fill("Rinaldi");
   await page.getByText("Anna Rinaldi").click();
   await choose(page, "activities", "Cardiology", "Cardiology visit");
   const address = hook(page, "criterion-address");
@@ -94,7 +94,7 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   await page.getByRole("button", { name: "Choose a place from the list" }).click();
   await card(page, "areas").waitFor();
   await page.getByRole("button", { name: "Change patient" }).click();
-  await page.getByPlaceholder("Search for a patient").waitFor();
+  await page.getByPlaceholder("Find a patient").waitFor();
   expect(page.url()).not.toContain("userid");
 });
 

@@ -51,7 +51,7 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
 
   const isShown = async () => {
     await list(page, /Dr\. Paolo Ferrante$/).waitFor();
-    await list(page, /Cardiology: Cardiology visit$/).waitFor();
+    await list(page, /Cardiology visit$/).waitFor();
     await list(page, /15\/\d\d\/\d{4}$/).waitFor();
     await list(page, /Morning$|09:00 - 10:00$/).waitFor();
     expect(criteria(page)).toMatchObject(chosen);
@@ -68,7 +68,7 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
 test("in large letters the way on stays inside its card on a phone", async () => {
   const page = await run.open("#search", phone);
   await page.addStyleTag({ content: "html { font-size: 24px; }" });
-  await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
+  await choose(page, questions.service, "Eye care", "Visual field test");
   const left = async (part: Locator) => Math.round((await part.boundingBox())?.x ?? Number.NaN);
   await search(page).waitFor();
   // The lists that follow the service may still be on their way, and cover the page meanwhile.
@@ -79,7 +79,7 @@ test("in large letters the way on stays inside its card on a phone", async () =>
 
 test("what leaves no choice is chosen, and the doctor's remark is there to read", async () => {
   const page = await run.open("#search");
-  await choose(page, questions.service, "Eye care", "Eye care: Visual field test");
+  await choose(page, questions.service, "Eye care", "Visual field test");
   await page.getByText("Dr. Tomás Herrera").waitFor();
   await expect.poll(() => criteria(page).resourceid).toBe("307");
   expect(await list(page, questions.doctor).count()).toBe(0);
@@ -109,7 +109,7 @@ test("services are found by their other names, and a notice says how to prepare"
 
 test("a service that can only be requested offers that, also after signing in", async () => {
   const page = await run.open("#search");
-  await choose(page, questions.service, "Dermatology", "Dermatology: Removal of a skin lesion");
+  await choose(page, questions.service, "Dermatology", "Removal of a skin lesion");
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
   expect(await search(page).isVisible()).toBe(false);
@@ -122,7 +122,7 @@ test("a service that can only be requested offers that, also after signing in", 
 test("an insurance that takes requests only gets one, also when the first attempt fails", async () => {
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");
-  await choose(page, questions.service, "General medicine", "General medicine: Follow-up visit");
+  await choose(page, questions.service, "General medicine", "Follow-up visit");
   await page.getByText("Previdenza Nord confirms each visit first").waitFor();
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
   run.platform.control({ fail: [{ match: "_apprequest" }] });
@@ -142,21 +142,21 @@ test("a slow list shows that something is happening, and one that fails leaves a
   const page = await run.open("#search");
   await list(page, questions.service).waitFor();
   run.platform.control({ delay: 1500 });
-  await choose(page, questions.service, "Cardiology", "Cardiology: Electrocardiogram");
-  await page.locator(".qv-spinner, .qv-loader, [role=progressbar]").first().waitFor();
+  await choose(page, questions.service, "Cardiology", "Electrocardiogram");
+  await page.getByRole("status", { name: /^Loading/ }).waitFor({ state: "attached" });
   await list(page, questions.place).waitFor();
 
   run.platform.control({ delay: 0, fail: [{ match: "GET areas" }] });
-  await choose(page, questions.service, "Cardiology: Cardiology visit");
+  await choose(page, questions.service, "Cardiology visit");
   await page.getByText("Your choices are kept").waitFor();
   await page.getByRole("button", { name: "Try again" }).click();
-  await list(page, /Cardiology: Cardiology visit$/).waitFor();
+  await list(page, /Cardiology visit$/).waitFor();
   await list(page, questions.place).waitFor();
   await search(page).waitFor();
 });
 
 test("clinics whose search begins with the service, the place or the doctor", async () => {
-  const service = ["Cardiology", "Cardiology: Electrocardiogram"];
+  const service = ["Cardiology", "Electrocardiogram"];
   // The doctor below has one kind of service only, so that its services are listed at once.
   const ways = {
     activity: [[questions.service, ...service]],
@@ -167,7 +167,7 @@ test("clinics whose search begins with the service, the place or the doctor", as
     ],
     resource: [
       [questions.doctor, "Dr. Paolo Ferrante"],
-      [questions.service, "Cardiology: Electrocardiogram"],
+      [questions.service, "Electrocardiogram"],
       [questions.place, "Tre Tigli Borgo - Verona"],
     ],
   } as const;
@@ -200,7 +200,7 @@ test("titles in a shared link are text", async () => {
   const markup = encodeURIComponent("<img src=x onerror=\"document.title='broken into'\">");
   const query = `activityid=201&activityTitle=${markup}&areaid=1&areaTitle=${markup}&typologyTitle=${markup}`;
   const page = await run.open(`#search/activity/query/${encodeURIComponent(query.replaceAll("%", "{PERCENT}"))}`);
-  await list(page, /Cardiology: Cardiology visit$/).waitFor();
+  await list(page, /Cardiology visit$/).waitFor();
   expect(await page.title()).not.toBe("broken into");
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });

@@ -162,7 +162,7 @@ const search: Settings = {
   activateProvincesResearch: 1,
   activateRegionsResearch: 0,
   insurancesGroupedByTags: 0,
-  displayTypologyInSearchWidget: 1,
+  displayTypologyInSearchWidget: 0,
   alertNoticesDuringSearch: 1,
   portalActivityDescriptionEnabled: 1,
   preSelectLastBookedInsurance: 1,

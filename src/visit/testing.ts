@@ -59,6 +59,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
   const KIV = fakeKiv({
     constants,
     querystring: {},
+    TM: { scrollTop: () => {} },
     localStorage: new StorageModel({ id: `slots-${Math.random()}`, type: "sessionStorage" }),
     log: () => {},
     getDbName: () => "demo",

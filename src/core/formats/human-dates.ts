@@ -1,6 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { readClockTime } from "../../utilities/clock.ts";
-import { CALENDAR_WEEK_DAYS, MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
+import { CALENDAR_WEEK_DAYS, MONTHS, SHORT_MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { twoDigits } from "../../utilities/numbers.ts";
 import { requireApp } from "../app-argument.ts";
@@ -111,6 +111,21 @@ export function formatNearDay(KIV: Kiv, text: string): string {
     getMonthsArray(KIV)[date.getMonth()],
   ];
   return humanDateLongFormat(KIV, weekDay, date.getDate(), month, yearIfFar(date));
+}
+
+const monthFirst = (KIV: Kiv) => dateStyle(KIV).order[0] !== "d";
+
+/** "4 Feb" */
+export function formatShortDay(KIV: Kiv, date: Date): string {
+  const [day, month] = [date.getDate(), t(SHORT_MONTHS[date.getMonth()] ?? "")];
+  return monthFirst(KIV) ? `${month} ${day}` : `${day} ${month}`;
+}
+
+/** "4–10 February", or "28 Feb – 6 Mar". */
+export function formatNearDays(KIV: Kiv, first: Date, last: Date): string {
+  if (first.getMonth() !== last.getMonth()) return `${formatShortDay(KIV, first)} – ${formatShortDay(KIV, last)}`;
+  const [days, month] = [`${first.getDate()}–${last.getDate()}`, getMonthsArray(KIV)[first.getMonth()]];
+  return monthFirst(KIV) ? `${month} ${days}` : `${days} ${month}`;
 }
 
 export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {

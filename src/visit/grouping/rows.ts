@@ -7,7 +7,7 @@ export type WeekDayKey = (typeof weekDayKeys)[number];
 export interface DayUi {
   /** First letters of the day's name. */
   name: string;
-  /** Without the year. */
+  /** Day and month. */
   date: string;
 }
 

@@ -41,3 +41,4 @@ export { searchAgain as fetchAvailabilities } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";
 export * from "./views.ts";
+export { shownDays } from "./weeks.ts";

@@ -146,6 +146,10 @@ export const showWeek =
       return dispatch(searchLater(KIV, name, wanted, answers));
     dispatch(changeSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     reportProblems(KIV, answers);
+    // The page says it in place of the list, with another try. Whoever is offline has to hear why.
+    if (state.slots.data.length === 0 && answers.every(isSearchFailure) && navigator.onLine) {
+      KIV.execute("KIV:clearAlert");
+    }
 
     const isHeldBack = classifyAvailabilitiesFallback(KIV, answers) === "ask";
     const shown = isHeldBack ? [] : answers;
@@ -169,6 +173,8 @@ export const showWeek =
     const offersRequest = !start_date && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
     dispatch(drawWeek(KIV, week));
+    // The button that led here may stand below a long list.
+    if (page !== search.pageCounter) KIV.TM.scrollTop();
     if (start_date) void dispatch(markConflicts(KIV, name, wanted, answers));
     else if (isHeldBack) dispatch(keepForLater(answers, search.searchParams));
     else if (name === "main" && outcome === SHOW_RESULTS && !offersRequest)

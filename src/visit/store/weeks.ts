@@ -1,5 +1,5 @@
 import { addDays, getHumanDateDaysDiff, removeDays } from "../../core/formats/calendar-days.ts";
-import { dateObjToHumanDate, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatNearDays, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { SearchResultSlice, WantedWeek } from "./state.ts";
 
@@ -12,6 +12,14 @@ export function nextWeekOf(KIV: Kiv, { pageCounter, startDatePages }: Pages): Wa
   const shown = startDatePages[pageCounter];
   const start_date = shown && dateObjToHumanDate(KIV, addDays(humanDateToDateObj(KIV, shown), WEEK));
   return { page: pageCounter + 1, start_date, continues: true };
+}
+
+/** The days of the shown week, in words. */
+export function shownDays(KIV: Kiv, { pageCounter, startDatePages }: Pages): string {
+  const shown = startDatePages[pageCounter];
+  if (!shown) return "";
+  const first = humanDateToDateObj(KIV, shown);
+  return formatNearDays(KIV, first, addDays(first, WEEK - 1));
 }
 
 /** The page before, or nothing on the first. */

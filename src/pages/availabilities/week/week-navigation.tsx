@@ -1,6 +1,14 @@
-import { UiIcon } from "../../../kit/index.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  currentPage,
+  currentSearch,
+  nextWeek,
+  prevWeek,
+  shownDays,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
 
 export function PreviousWeekArrow() {
   const isFirst = useAvailabilities(currentPage) === 1;
@@ -28,12 +36,14 @@ export function NextWeekArrow() {
 }
 
 export function WeekChooser() {
+  const KIV = useKiv();
+  const days = useAvailabilities((state) => shownDays(KIV, currentSearch(state)));
   const isShown = useAvailabilities((state) => state.weekNavigation.top);
   if (!isShown) return null;
   return (
     <div className="qv-week-chooser">
       <PreviousWeekArrow />
-      <span>{t("New Kiv Choose Week")}</span>
+      <span>{days || t("New Kiv Choose Week")}</span>
       <NextWeekArrow />
     </div>
   );

@@ -143,8 +143,11 @@ function SummaryLines() {
   if (!info) return null;
   return (
     <div className="qv-summary__info" data-e2eid="deferred-summary-info">
+      <h2 className="qv-summary__service">
+        {info.activity}
+        {info.typology && <div className="qv-summary__about">{info.typology}</div>}
+      </h2>
       <Line icon="UserDoctorSolid" text={info.resource} />
-      <Line icon="ClipboardLight" text={[info.activity, info.typology].filter(Boolean).join(" - ")} />
       <Line icon="ShieldLight" text={info.insurance} />
       <Line icon="BuildingLight" text={info.areaTitle} more={info.areaAddress} />
     </div>

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient, setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { UiActionRow, UiDivider, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { UiActionRow, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
@@ -132,20 +132,17 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
   const showsRecent = recent && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   return (
     <>
-      {canOperatorCreatePatient(KIV) && (
-        <>
-          <UiActionRow icon="UserPlusSolid" onClick={() => leave("admin/profile/new")} e2eid="summary-register-user">
-            {t("Register User")}
-          </UiActionRow>
-          <UiDivider />
-        </>
-      )}
+      <PatientSearchField key={contact} placeholder={t("Search Client Kiv")} defaultValue={contact} />
       {showsRecent && (
         <UiActionRow icon="ClockLight" onClick={() => onRecent(recent.value)} e2eid="summary-recent-patient">
           {`${t("Most Recent Patient")}: ${recent.label}`}
         </UiActionRow>
       )}
-      <PatientSearchField key={contact} placeholder={t("Search Client Kiv")} defaultValue={contact} />
+      {canOperatorCreatePatient(KIV) && (
+        <UiActionRow icon="UserPlusSolid" onClick={() => leave("admin/profile/new")} e2eid="summary-register-user">
+          {t("Register User")}
+        </UiActionRow>
+      )}
     </>
   );
 }

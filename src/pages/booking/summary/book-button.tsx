@@ -1,13 +1,14 @@
+import { showCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
-import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
-import { isPaymentCompulsory, isPaymentMethodRequired } from "../rules.ts";
+import { isCardMissing, isPaymentCompulsory, isPriceVisible, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
 
 const PLACE = "qv-js-open-dialog-book";
@@ -23,27 +24,41 @@ export function BookButton() {
 
 function ButtonForPayment() {
   const KIV = useKiv();
-  const isMultiple = useAvailabilities((state) => state.isMultiple);
   const slot = useAvailabilities((state) => state.selectedAvailabilities[0]);
   // While a coupon is being checked it is open what the appointment costs.
   const isDisabled = useAvailabilities((state) => empty(state.bookingData.userid) || state.coupon.isLoading);
+  const label = useAvailabilities((state) => labelFor(KIV, state));
   const send = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
   if (!slot) return null;
   const onClick = () => void send();
   if (isPaymentCompulsory(slot) && !KIV.isAdminLoggedIn()) {
-    return <UiBookButton data={prepaymentTexts(KIV)} validate={validate} onClick={onClick} disabled={isDisabled} />;
+    return (
+      <UiBookButton data={prepaymentTexts(KIV, slot)} validate={validate} onClick={onClick} disabled={isDisabled} />
+    );
   }
   const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
   return (
     <Button onClick={onClick} disabled={isDisabled} e2eid="summary-book-btn">
-      {t(labelFor(KIV, slot, isMultiple))}
+      {label}
     </Button>
   );
 }
 
-const labelFor = (KIV: Kiv, slot: Availability, isMultiple: boolean) =>
-  !isMultiple && isPaymentMethodRequired(KIV, slot) ? "Kiv Add Payment Method" : "Kiv Book Button";
+/** "Book and pay € 60" */
+const bookAndPay = (KIV: Kiv, slot: Availability) =>
+  [t("Kiv Book and Pay"), isPriceVisible(KIV, slot) && showCents(KIV, priceInMode(slot, "PAY"))]
+    .filter(Boolean)
+    .join(" ");
+
+function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
+  const { bookingMode, selectedAvailabilities } = state;
+  const [slot] = selectedAvailabilities;
+  if (isCardMissing(KIV, state)) return t("Kiv Add Payment Method");
+  // Nobody pays online at the front desk.
+  const paysNow = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() && priceInMode(slot, "PAY") > 0;
+  return paysNow ? bookAndPay(KIV, slot) : t("Kiv Book Button");
+}
 
 function prepaymentDescription(KIV: Kiv): string {
   if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
@@ -54,10 +69,10 @@ function prepaymentDescription(KIV: Kiv): string {
     : t("Kiv Prepayment Required Description Custom", [advance]);
 }
 
-const prepaymentTexts = (KIV: Kiv) => ({
+const prepaymentTexts = (KIV: Kiv, slot: Availability) => ({
   title: t("Kiv Prepayment Required"),
   description: prepaymentDescription(KIV),
-  firstStepButtonTitle: t("Kiv Book and Pay"),
+  firstStepButtonTitle: bookAndPay(KIV, slot),
   secondStepButtonTitle: t("Kiv Book and Pay Confirm"),
 });
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatDayMonthYear, getDayParts } from "../../../core/formats/date-helpers.ts";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
 import { showCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
@@ -63,7 +63,7 @@ export function SummaryInfo() {
   if (!slot) return null;
   const insuranceid = insuranceIdOf(KIV, slot);
   // Who signs in on the way may go on in another language than the free times had.
-  const day = `${getDayParts(KIV, slot.start_date).day}, ${formatDayMonthYear(KIV, slot.start_date)}`;
+  const day = formatNearDay(KIV, slot.start_date);
   return (
     <div className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (

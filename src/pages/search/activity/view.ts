@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { sentryAddBreadcrumb } from "../../../core/start/crash-reporter.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Activities, Activity, Typologies, Typology } from "../../../records/catalogue.ts";
+import { comparable } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
@@ -47,7 +48,14 @@ export class ActivityView extends ViewBase<Activities> {
     return !empty(KIV.config.getInstanceConfig("displayTypologyInSearchWidget")) && !KIV.querystring.typologyid;
   }
 
-  protected textOf = (activity: Item) => `${activity.get("typologyTitle")}: ${activity.get("activityTitle")}`;
+  /** "Eye care: First visit" where the clinic wants it, but "Eye care visit". */
+  protected textOf = (activity: Item): string => {
+    const [group, title] = [activity.get("typologyTitle"), activity.get("activityTitle")].map(String) as [
+      string,
+      string,
+    ];
+    return this.namesTypologies && !comparable(title).includes(comparable(group)) ? `${group}: ${title}` : title;
+  };
 
   protected override noticeOf(activity: Item): string | undefined {
     return activityNotice(this.KIV, activity)?.description;
@@ -64,8 +72,7 @@ export class ActivityView extends ViewBase<Activities> {
     dropdown?.searchBox.addEventListener("input", () => this.optionTyped());
     dropdown?.el.addEventListener("hotdog-change", (event) => {
       const { action } = (event as CustomEvent<{ action: "opened" | "closed" }>).detail;
-      if (action === "opened") this.startSearch();
-      else this.endSearch();
+      if (action === "closed") this.endSearch();
     });
     this.showCaption();
   }
@@ -113,11 +120,6 @@ export class ActivityView extends ViewBase<Activities> {
         : this.placeholder(t("Select")),
       ...collection.filter(isListed).map((activity) => this.entryOf(activity)),
     ];
-  }
-
-  protected override entryOf(activity: Item): Entry {
-    const title = String(activity.get("activityTitle"));
-    return { ...super.entryOf(activity), text: this.namesTypologies ? this.textOf(activity) : title };
   }
 
   private foundEntries(): Entry[] {
@@ -194,14 +196,6 @@ export class ActivityView extends ViewBase<Activities> {
     dropdown.setEntries(entries);
     this.showCaption();
     if (entries.length === 0) this.report({ input_search: this.typed, response: false });
-  }
-
-  /** Typing goes on within the chosen group. */
-  private startSearch(): void {
-    const { dropdown, options, namesTypologies } = this;
-    const group = options.typologies.selected;
-    if (!dropdown || !group || !namesTypologies || options.typologies.length < 2) return;
-    dropdown.searchBox.value = `${group.get("typologyTitle")}: `;
   }
 
   private endSearch(): void {

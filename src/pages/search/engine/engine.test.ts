@@ -130,13 +130,14 @@ test("nothing reaches another page once the search is left", async () => {
 test("a list that fails keeps nothing waiting, and the next choice asks again", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const { KIV, take } = open();
-  const [block, unblock] = [vi.spyOn(KIV.TM, "blockLoading"), vi.spyOn(KIV.TM, "unblockLoading")];
+  const isWaiting = () => !KIV.searchAppLayout?.find(".js-waiting")?.classList.contains("qv-hide");
+  expect(isWaiting()).toBe(false);
   vi.advanceTimersByTime(1000);
-  expect(block).toHaveBeenCalledOnce();
+  expect(isWaiting()).toBe(true);
   vi.useRealTimers();
   await take("insuranceid").answer();
   await take("activityid").fail();
-  expect(unblock).toHaveBeenCalledOnce();
+  expect(isWaiting()).toBe(false);
   await choose(KIV, "Insurance", "i2");
   await take("activityid").answer();
   expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);

@@ -9,35 +9,30 @@ export interface SearchProgress {
   isBlocked(): boolean;
 }
 
-/** Most lists arrive sooner; hiding the page for them would only make it flicker. */
-const MASK_DELAY = 300;
+/** Most lists arrive sooner, and would only make the page flicker. */
+const PATIENCE = 300;
 
 export function searchProgress(KIV: Kiv): SearchProgress {
   const blocked = new Map<string, boolean>();
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let focused: Element | null = null;
-  let hasMask = false;
+  let isShown = false;
+  const show = (isWaiting: boolean) => {
+    isShown = isWaiting;
+    KIV.searchAppLayout?.showWaiting(isWaiting);
+  };
 
   const isAsked = (type: string) => type === "activities" || KIV.isSearchEntitiesVisible(type);
 
   return {
     startLoading() {
-      if (waiting !== undefined || hasMask) return;
-      waiting = setTimeout(() => {
-        waiting = undefined;
-        hasMask = true;
-        focused = document.activeElement;
-        KIV.TM.blockLoading();
-      }, MASK_DELAY);
+      // A choice that was made by itself asks for the next lists.
+      if (isShown) show(true);
+      else waiting ??= setTimeout(show, PATIENCE, true);
     },
     stopLoading() {
       clearTimeout(waiting);
       waiting = undefined;
-      if (!hasMask) return;
-      hasMask = false;
-      KIV.TM.unblockLoading();
-      // A hidden element loses the focus, and with it a keyboard user the place in the form.
-      if (document.activeElement === document.body && focused instanceof HTMLElement) focused.focus();
+      if (isShown) show(false);
     },
     block: (entitiesType, isBlocked) => void blocked.set(entitiesType, isBlocked),
     // What the chosen service has hidden cannot be answered, and is not asked for.

@@ -108,6 +108,14 @@ export class SearchAvailabilitiesLayout extends View {
   showAddAvailability = (): void => this.KIV.TM.show(this.find("#addNewAvailability"));
   hideAddAvailability = (): void => this.KIV.TM.hide(this.find("#addNewAvailability"));
 
+  /** Keeps the places of the questions whose lists are still on their way. */
+  showWaiting(isWaiting: boolean): void {
+    this.find(".js-waiting")?.classList.toggle("qv-hide", !isWaiting);
+    for (const widget of Object.values(this.KIV.widgets)) {
+      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && widget.hasToFill());
+    }
+  }
+
   manageSearchButtonVisibility(isBlocked: boolean): void {
     if (this.isMultiple) {
       if (isBlocked) this.hideAddAvailability();

@@ -80,10 +80,18 @@ const choose = async (KIV: Kiv, id: number) => {
 };
 const shown = (name: string) => document.querySelector(`#${name}_widget-region`)?.textContent?.trim() ?? "";
 
-test("a service from the address brings its group along", async () => {
-  const { KIV } = await open({ activities: [activity(1, 10), activity(2, 20)] }, { activityid: "2" });
-  expect(KIV.searchObject?.toJSON()).toMatchObject({ activityTitle: "Service 2", typologyid: 20 });
-  expect(shown("typology_activity")).toContain("Group 20: Service 2");
+test.each([
+  ["Service 2", 0, /^(?!.*Group).*Service 2/s],
+  ["Service 2", 1, /Group 20: Service 2/],
+  ["First visit of group 20", 1, /^(?!.*: First).*First visit of group 20/s],
+])("%s from the address brings its group along; %i names it", async (activityTitle, names, text) => {
+  const { KIV } = await open(
+    { activities: [activity(1, 10), { ...activity(2, 20), activityTitle }] },
+    { activityid: "2" },
+    { settings: { displayTypologyInSearchWidget: names } },
+  );
+  expect(KIV.searchObject?.toJSON()).toMatchObject({ activityTitle, typologyid: 20 });
+  expect(shown("typology_activity")).toMatch(text);
 });
 
 test("what is booked already is not offered again under another name", async () => {
