@@ -212,11 +212,11 @@ function widgetFlows(KIV: Kiv, layout: SearchAvailabilitiesLayout, kinds: Widget
 const textOf = (value: unknown) => (realEmpty(value) ? "" : String(value));
 
 /**
- * Whether the address is that of the appointments that were put together: it names what they share. A link to another
- * service, or a new search, has nothing to do with them.
+ * Whether the address is that of the appointments that were put together: it names what they share, but for the patient,
+ * who may have been chosen since. A link to another service, or a new search, has nothing to do with them.
  */
 function belongsTo(several: SearchObjectList, criteria: Record<string, unknown>): boolean {
-  const shared = Object.entries(several.getQuerystringParams()).filter(([name]) => !/^init_|date$|title$/i.test(name));
+  const shared = Object.entries(several.getQuerystringParams()).filter(([name]) => !/^init_|date$|title$|^userid$/i.test(name));
   return !empty(criteria) && shared.every(([name, value]) => textOf(value) === textOf(criteria[name]));
 }
 
@@ -237,6 +237,8 @@ export function initWidgetFlow(
     const several = new SearchObjectList();
     several.load(readVisit(KIV, "several") ?? []);
     KIV.searchObjects = belongsTo(several, criteria) ? several : new SearchObjectList();
+    // The next appointment that is added goes by what the first one says.
+    for (const search of KIV.searchObjects) search.set({ userid: textOf(criteria.userid) });
   }
   changeVisit(KIV, { several: undefined });
 

@@ -133,6 +133,7 @@ test("what has been put together outlasts a reload, but not the session", () => 
 
 test.each([
   ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", 1],
+  ["the same for a relative", "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6", 1],
   ["a link to another service", "search/activity/query/activityid%3D301", 0],
   ["a new search", "search", 0],
 ])("%s and what was put together before", (_, route, count) => {
