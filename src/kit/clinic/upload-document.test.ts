@@ -47,6 +47,9 @@ test("the documents of an appointment follow what the platform accepts", async (
   expect(state().documents.apiStatus).toBe(ApiStatus.fulfilled);
   ajaxRest.mockResolvedValue({ result: "ERROR", msg: "No" });
   await silent;
+  await store.dispatch(loadDocuments(KIV, { background: true }));
+  expect(ajaxRest).toHaveBeenLastCalledWith(expect.objectContaining({ background: true }));
+  expect(state().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
 
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
   await store.dispatch(addDocument(KIV, { file }));

@@ -71,12 +71,19 @@ const readContent = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
+interface DocumentsWanted {
+  silent?: boolean;
+  /** Nobody has asked for them: a failure must not cover what the page says, such as that a payment has arrived. */
+  background?: boolean;
+}
+
 export const loadDocuments = platformAction(
   "uploadDocument/loadDocuments",
-  async (KIV, _: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
+  async (KIV, { background = false }: DocumentsWanted, state): Promise<{ documents: UploadedDocument[] }> => {
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { documents: current.documents.data };
-    const request = { ...certain, searchPath: documentsPath(current), ajax: { options: { method: "GET" as const } } };
+    const ajax = { options: { method: "GET" as const } };
+    const request = { ...certain, background, searchPath: documentsPath(current), ajax };
     const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
     return { documents: itemsOf(list) };
   },

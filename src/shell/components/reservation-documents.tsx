@@ -59,7 +59,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
 
   useEffect(() => {
     dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined } }));
-    if (showDocuments) dispatch(loadDocuments(KIV, {}));
+    if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
   }, [KIV, dispatch, mode, reservation.resid, showDocuments]);
 
   useEffect(() => {
