@@ -216,7 +216,9 @@ const textOf = (value: unknown) => (realEmpty(value) ? "" : String(value));
  * who may have been chosen since. A link to another service, or a new search, has nothing to do with them.
  */
 function belongsTo(several: SearchObjectList, criteria: Record<string, unknown>): boolean {
-  const shared = Object.entries(several.getQuerystringParams()).filter(([name]) => !/^init_|date$|title$|^userid$/i.test(name));
+  const shared = Object.entries(several.getQuerystringParams()).filter(
+    ([name]) => !/^init_|date$|title$|^userid$/i.test(name),
+  );
   return !empty(criteria) && shared.every(([name, value]) => textOf(value) === textOf(criteria[name]));
 }
 
