@@ -41,4 +41,12 @@ test("the phone app's first visit begins with pictures, which the arrow keys mov
   await page.reload();
   await page.getByRole("heading", { name: "Hello, how can we help you?" }).waitFor();
   expect(await pictures.count()).toBe(0);
+
+  // The names in the bottom bar can be read in large letters too.
+  await page.setViewportSize({ width: 320, height: 640 });
+  await page.addStyleTag({ content: "html { font-size: 24px }" });
+  const names = page.locator(".qv-bottom-nav-list-icon__label");
+  expect(await names.count()).toBe(5);
+  expect(await names.evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).length)).toBe(0);
+  await expectNoBarriers(page);
 });
