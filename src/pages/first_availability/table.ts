@@ -22,7 +22,7 @@ export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   return {
     ...activity,
     price: empty(price) ? NOTHING : `${KIV.config.getCurrencySymbol()} ${price}`,
-    waiting_time_in_days: isUnknown ? t("KIV No Free Times") : `${days} ${t("days")}`,
+    waiting_time_in_days: isUnknown ? t("KIV No Free Times") : `${days} ${Number(days) === 1 ? t("day") : t("days")}`,
     first_availability_areaTitle: empty(area) ? NOTHING : area,
     // Services without a price or a free time come last.
     sortPrice: empty(price) ? "" : price,
