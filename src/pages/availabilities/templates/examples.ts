@@ -168,6 +168,9 @@ export const examples = (isMobile: boolean): Record<string, object> => ({
     showAvailabilitiesCommunication: true,
     availabilitiesCommunicationText: "We are closed on 6 February.",
   },
+  "find_location-areas-list": { searchedByLocation: true },
+  "find_location-area-item": place,
+  "find_location-no-item": {},
   "availabilities-weekly-row-desktop": week,
   "availabilities-weekly-row-mobile": week,
 });

@@ -1,5 +1,5 @@
 /**
- * Lists of free times and booking summaries that no page of the app draws. A view built for one clinic awaits
+ * Lists of free times and of places, and booking summaries, that no page of the app draws. A view built for one clinic awaits
  * `KIV.loadTemplatePages()`, then asks `loadRightTemplate` for the one that it wants. The component gallery shows them.
  */
 import {
@@ -50,6 +50,9 @@ import "./availabilities-weekly-container-mobile.hbs";
 import "./availabilities-weekly-container.hbs";
 import "./availabilities-weekly-row-desktop.hbs";
 import "./availabilities-weekly-row-mobile-mobile.hbs";
+import "./find_location-area-item-mobile.hbs";
+import "./find_location-areas-list-mobile.hbs";
+import "./find_location-no-item-mobile.hbs";
 import "./pieces/slots-add-relative.hbs";
 import "./pieces/slots-additional-information.hbs";
 import "./pieces/slots-compared-insurance.hbs";

@@ -324,6 +324,13 @@ test("times beyond the first lines wait behind a button", () => {
   ]);
 });
 
+test("a place's entry leads to its page", () => {
+  isMobile = true;
+  const entry = draw("find_location-area-item", { areaid: "1/2", address: "", city: "Verona" });
+  expect(entry.querySelector("a")?.getAttribute("href")).toBe("#find_location/area/1%2F2");
+  expect(entry.querySelector(".qv-slots__address")?.textContent).toBe("Verona");
+});
+
 test("a doctor's calendar opens at an address that no id can change", () => {
   const [slot] = timesInLines(1, 5);
   const drawn = draw("availabilities-admin-row", { datas: [[{ ...slot, machid: "3&x=1#", areaid: "1 2" }]] });
