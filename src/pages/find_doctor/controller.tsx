@@ -101,6 +101,7 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
   const [doctor] = read.entries;
   if (!doctor) {
     KIV.mainRegion.reset();
+    KIV.trigger("showBack", true, () => KIV.navigateBack());
     KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
     return;
   }

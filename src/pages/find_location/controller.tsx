@@ -134,6 +134,7 @@ export async function showArea(
   if (area) KIV.mainRegion.show(kitView(KIV, <AreaDetails area={area} fromPage={fromPage} />));
   else {
     KIV.mainRegion.reset();
+    KIV.trigger("showBack", true, () => KIV.navigateBack());
     KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
   }
 }
