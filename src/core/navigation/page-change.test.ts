@@ -7,7 +7,7 @@ import { StorageModel } from "../session/storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
 import { watchLayout } from "./layout-watch.ts";
-import { leaveTo, reloadPage } from "./leave-page.ts";
+import { leavePageFor, leaveTo, reloadPage } from "./leave-page.ts";
 import { navigationMembers } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { pageChangeMembers } from "./page-change.ts";
@@ -15,7 +15,7 @@ import { pageLoaderMembers, retryLoad } from "./page-loader.ts";
 import type { PageSource } from "./page-table.ts";
 import { commonViewModule, shortcutMembers } from "./shortcuts.ts";
 
-vi.mock("./leave-page.ts", () => ({ leaveTo: vi.fn(), reloadPage: vi.fn() }));
+vi.mock("./leave-page.ts", () => ({ leavePageFor: vi.fn(), leaveTo: vi.fn(), reloadPage: vi.fn() }));
 
 const root = window.location.href;
 let shown: string[] = [];
@@ -433,6 +433,15 @@ describe("changing the page", () => {
     const KIV = await started(situation);
     KIV.changePage(...change);
     await vi.waitFor(() => expect(vi.mocked(leaveTo).mock.lastCall).toEqual([expected]));
+  });
+
+  test("whoever signs in and has another language does not come back to the sign-in", async () => {
+    const KIV = await started({ isLoggedIn: true });
+    KIV.changePage("login", "x");
+    await showing("login/x");
+    KIV.changePage("search", null, { language: "it" });
+    const address = "https://clinic.example/kiv/index.php?lang=it#search";
+    await vi.waitFor(() => expect(leavePageFor).toHaveBeenCalledWith(address));
   });
 
   test("a page that opens in another browser leaves this one usable", async () => {

@@ -8,7 +8,7 @@ import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
 import { launchersWithOwnClose } from "../secondary-constants.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
-import { leaveTo } from "./leave-page.ts";
+import { leavePageFor, leaveTo } from "./leave-page.ts";
 import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 
@@ -191,7 +191,9 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.unblockLoading();
     } else if (needsRestart(KIV, parameters)) {
       KIV.TM.blockLoading();
-      setTimeout(() => leaveTo(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
+      // After signing in, the way back must not lead to the sign-in.
+      const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
+      setTimeout(() => leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace);
     } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {

@@ -4,7 +4,7 @@ import { noteMarkup } from "../../kit/clinic/note-markup.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { serviceDescription } from "../../records/reservation-notices.ts";
 import { history } from "../../screen/index.ts";
-import { searchRoute } from "./actions/book-again.ts";
+import { searchAgain, searchRoute } from "./actions/book-again.ts";
 import { documentRights } from "./detail/documents-block.tsx";
 import { areaAddress } from "./detail/texts.ts";
 import { reservationsGuard } from "./guard.ts";
@@ -177,6 +177,13 @@ it("searches again for the same service", () => {
   );
   expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, portal_insuranceid: "50" })).toBe(`${route}50`);
   expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
+});
+
+it("books a relative's appointment again for the relative", async () => {
+  const changePage = vi.fn();
+  const KIV = Object.assign(clinic(), { changePage, isFromKEZ111: no, getLoggedUserId: () => "1" });
+  for (const memberid of ["1", "6"]) await searchAgain(KIV, { activityid: "2", memberid });
+  expect(changePage.mock.calls.map(([, route]) => route.includes("&userid=6"))).toEqual([false, true]);
 });
 
 it("names the place only to those who go there", () => {

@@ -9,8 +9,10 @@ import {
   isReservationStartPast,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import type { AppointmentAction } from "./action.ts";
+import { patientOf } from "./pay.ts";
 
 /** What belongs to the session that ends, and must not start the next one. */
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
@@ -44,7 +46,9 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
 export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Promise<void> {
   const route = searchRoute(KIV, reservation);
   if (!KIV.isFromKEZ111()) {
-    KIV.changePage("search", route);
+    const patient = patientOf(KIV, reservation);
+    const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
+    KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
     return;
   }
   // The clinic's own page signed this patient in for one appointment only.

@@ -11,7 +11,7 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { AppointmentAction } from "./action.ts";
 
 /** On a portal the payment page knows the patient by the portal's own id. */
-function payer(KIV: Kiv, { memberid, portal_memberid }: ReservationFields) {
+export function patientOf(KIV: Kiv, { memberid, portal_memberid }: ReservationFields) {
   return KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid;
 }
 
@@ -28,7 +28,7 @@ export const pay: AppointmentAction = {
     // Some providers take the person out of the app, which has to show the appointment afresh when they return.
     const leavesApp = isMobileApp() && isExternalPayment(KIV, payment_method ?? "", true);
     if (leavesApp) KIV.localStorage.set("paymentAnchor", 1);
-    const user = payer(KIV, reservation);
+    const user = patientOf(KIV, reservation);
     const route = `pay/${pathSegment(resid)}${empty(user) ? "" : `/userid/${pathSegment(user)}`}`;
     startPaymentFlow(KIV, resid ?? "", memberid, KIV.constants.PAYMENT_RESERVATION, route, null, leavesApp);
   },
