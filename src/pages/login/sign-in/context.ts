@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import type { Visit } from "../../../visit/visit.ts";
 import { sentPasswordContext } from "../sent-password/controls.ts";
 import { waysIn } from "../single-sign-on/offer.ts";
 
@@ -25,8 +26,8 @@ export interface SignInParameters {
   fromRegister?: string;
   /** A relative who is saved as soon as the parent has signed in. */
   familyToAdd?: Partial<UserFields> | null;
-  selectedAvl?: Record<string, unknown>;
-  selectedAvl_searchObj?: { typologyTitle?: string; activityTitle?: string };
+  selectedAvl?: Visit["selected"];
+  selectedAvl_searchObj?: Visit["selectedFor"];
   /** How a new password was sent, told by the platform. */
   status?: string;
   media?: string;

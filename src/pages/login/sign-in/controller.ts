@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { spidFromApp } from "../single-sign-on/redirection.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
@@ -17,12 +18,13 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   };
   const start = empty(given) ? take<SignInParameters>("forgotPasswordOptions") : given;
   const fromRegister = take<string>("fromRegister");
+  const visit = { selectedAvl: readVisit(KIV, "selected"), selectedAvl_searchObj: readVisit(KIV, "selectedFor") };
+  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
   return {
     ...start,
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: KIV.localStorage.get<SignInParameters["familyToAdd"]>("familyToAdd") ?? null,
-    selectedAvl: take("last_availability_selected"),
-    selectedAvl_searchObj: take("last_availability_searchObject"),
+    ...visit,
   };
 }
 

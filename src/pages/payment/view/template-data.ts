@@ -8,6 +8,7 @@ import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
 import { hasRefundPolicy, refundText } from "./refund.ts";
 
@@ -137,7 +138,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
 }
 
 export function templateData(KIV: Kiv, options: PayOptions): PayData {
-  const isFromSummary = KIV.localStorage.has("last_availability_selected");
+  const isFromSummary = readVisit(KIV, "selected") !== undefined;
   return {
     ...options.payment_model,
     hideSaveMethodCheckbox:

@@ -3,6 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { FROM_VOICE_SYSTEM } from "./settings.ts";
 
 /** What an identity provider knows of a new person, and where the sign-on was to lead. */
@@ -26,10 +27,9 @@ export function leaveExpiredSignOn(KIV: Kiv): void {
 
 /** The appointment on whose way the person registers; told on the first showing only. */
 export function takeBookingText(KIV: Kiv): string | undefined {
-  const store = KIV.localStorage;
-  const search = store.get<{ typologyTitle?: string; activityTitle?: string }>("last_availability_searchObject");
-  const isBooking = store.has("last_availability_selected");
-  store.unset("last_availability_selected", "last_availability_searchObject");
+  const search = readVisit(KIV, "selectedFor");
+  const isBooking = readVisit(KIV, "selected") !== undefined;
+  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
   if (!isBooking || !search?.typologyTitle || !search.activityTitle) return undefined;
   return t("KIV Currently Booking", [`${search.typologyTitle} - ${search.activityTitle}`]);
 }

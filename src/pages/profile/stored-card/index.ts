@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment } from "../../../records/user.ts";
 import { findNewCard } from "../../../records/user-requests.ts";
 import type { View } from "../../../screen/index.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import type { CardModel, PaymentData } from "../../payment/index.ts";
 import type { Screen } from "../screen.ts";
 
@@ -69,7 +70,7 @@ export const paymentMethod: Screen<void> = async (KIV) => {
       // What the provider has made of the refused card is good for one attempt only.
       KIV.mainRegion.show(cardForm());
       if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
-    } else if (KIV.localStorage.has("last_availability_selected")) {
+    } else if (readVisit(KIV, "selected") !== undefined) {
       KIV.goToAnchorPage();
     } else {
       // What was said of the card before is no longer true.

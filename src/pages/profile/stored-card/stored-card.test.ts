@@ -33,7 +33,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
   const KIV = fakeKiv({
     ...members,
     mainRegion: { show },
-    localStorage: { has: (name: string) => name in store },
+    localStorage: { get: (name: string) => store[name] },
     getLoggedUserId: () => "1001",
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof typeof user) => user[name],
