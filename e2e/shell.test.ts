@@ -197,3 +197,28 @@ test("the message that the clinic runs late leads to the appointment", async () 
   await app.signIn(page);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
 });
+
+test("what the page before could not load is no message of the page that the person went back to", async () => {
+  const page = await app.open("#find_location", phone);
+  await page.getByRole("heading", { name: "Locations" }).first().waitFor();
+  let refuse = () => {};
+  const isLeft = new Promise<void>((resolve) => {
+    refuse = resolve;
+  });
+  const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
+  await page.route(/\/resources\b/, async (route) => {
+    await isLeft;
+    await route.fulfill({ json: answer });
+  });
+  const asked = page.waitForRequest(/\/resources\b/);
+  await hook(page, "menu-bottom-bar").click();
+  await sideMenu(page).getByRole("link", { name: "Doctors" }).click();
+  await asked;
+  await page.goBack();
+  await page.getByRole("heading", { name: "Locations" }).first().waitFor();
+  const refused = page.waitForResponse(/\/resources\b/);
+  refuse();
+  await (await refused).finished();
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+  expect(await page.locator("#alert-region").innerText()).toBe("");
+});

@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { history, type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
+import { noteLeftPage } from "./left-page.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -95,8 +96,13 @@ export function registerCommands(KIV: Kiv): void {
   const showBanner = bannerOf(KIV);
   // A message is about the page on which it was given. Page changes of the app clear it themselves, the browser's
   // buttons and links do not; the new page, which hears of them after this, may have something to say of its own.
-  const leaveAlert = () => history.isBehind() && KIV.execute("KIV:clearAlert");
+  const leaveAlert = () => {
+    if (!history.isBehind()) return;
+    noteLeftPage();
+    KIV.execute("KIV:clearAlert");
+  };
   window.addEventListener("hashchange", leaveAlert, true);
+  KIV.on("subapp:stop", noteLeftPage);
 
   KIV.commands.setHandlers({
     "KIV:alert": showAlert,

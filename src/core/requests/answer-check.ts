@@ -26,13 +26,23 @@ export class HandledException extends Error {
   }
 }
 
-/** The sessions of answers that are checked later by whoever asked. */
-const senders = new WeakMap<object, string | null>();
+interface Origin {
+  /** The session that asked. */
+  sentBy: string | null;
+  /** The page that wanted to know has been left, so that a failure is no news. */
+  isStale: () => boolean;
+}
 
-export const rememberSender = (answer: ResponseEnvelope, sentBy: string | null) => senders.set(answer, sentBy);
+/** Answers may be checked later by whoever asked. */
+const origins = new WeakMap<object, Origin>();
+
+export function rememberRequest(answer: ResponseEnvelope, origin: Origin): void {
+  // An answer that is no record has nothing to check.
+  if (Object(answer) === answer) origins.set(answer, origin);
+}
 
 export function senderOf(KIV: Kiv, answer: object): string | null {
-  const sentBy = senders.get(answer);
+  const sentBy = origins.get(answer)?.sentBy;
   return sentBy === undefined ? (KIV.getSessionid() ?? null) : sentBy;
 }
 
@@ -103,7 +113,7 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   const { exception = "" } = answer;
   if (asksToSignIn(answer)) askToSignIn(KIV);
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
-  else {
+  else if (!origins.get(answer)?.isStale()) {
     const msg = explainException(KIV, answer);
     const showChangeSearch = CLINIC_SYSTEM_FAILURES.has(exception);
     KIV.execute("KIV:alert", { type: "danger", msg, ...(showChangeSearch && { showChangeSearch }) });

@@ -4,6 +4,7 @@ import { tellRefusal } from "../../shell/refusals.ts";
 import { ConfigModel } from "../config/config.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { noteLeftPage } from "../page/left-page.ts";
 import { fakeKiv } from "../testing.ts";
 import { answerCheckMembers, HandledException } from "./answer-check.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
@@ -408,5 +409,24 @@ describe("suggestions of patients", () => {
       { id: 8, text: "Leo/Lea Sun 12345" },
     ]);
     expect(preProcess(refused as ResponseEnvelope)).toEqual([{ id: "client", text: "No" }]);
+  });
+});
+
+describe("a failure that comes after the person has left the page", () => {
+  const refused = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
+
+  it.each([
+    ["of what the page wanted to show is not told", "GET", true, 0],
+    ["of a change is told", "POST", true, 1],
+    ["is told while the page stands", "GET", false, 1],
+  ] as const)("%s", async (_, method, leaves, told) => {
+    for (const fail of [() => answering(refused), unreachable]) {
+      alerts.mockClear();
+      fail();
+      KIV.ajaxRest({ searchPath: "reservations", ajax: { options: { method } } });
+      if (leaves) noteLeftPage();
+      await new Promise((resolve) => setTimeout(resolve, 10));
+      expect(alerts).toHaveBeenCalledTimes(told);
+    }
   });
 });

@@ -4,7 +4,8 @@ import { constants } from "../constants.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { HandledException, rememberSender } from "./answer-check.ts";
+import { watchPage } from "../page/left-page.ts";
+import { HandledException, rememberRequest } from "./answer-check.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import { isQuiet, sendRequest } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
@@ -57,10 +58,14 @@ function checkAnswer(
   }
 }
 
-function missingAnswer(KIV: Kiv, options: RequestOptions): ResponseEnvelope {
+/** What became of a change matters wherever the person is by now. */
+const isReading = ({ searchPath, ajax }: RequestOptions): boolean =>
+  Boolean(searchPath) && ajax?.options?.method?.toUpperCase() === "GET";
+
+function missingAnswer(KIV: Kiv, options: RequestOptions, isStale: boolean): ResponseEnvelope {
   const msg = t("Service Not Reachable");
   // Without a connection the request layer has shown its own alert.
-  if (navigator.onLine && !options.bypassCheckResponse && !isQuiet(options)) {
+  if (navigator.onLine && !options.bypassCheckResponse && !isQuiet(options) && !isStale) {
     KIV.execute("KIV:alert:danger", { msg, showReloadPage: true });
   }
   return { result: "ERROR", exception: NO_ANSWER, msg };
@@ -73,6 +78,8 @@ async function settle(
   isRecord = false,
 ): Promise<ResponseEnvelope> {
   const sentBy = KIV.getSessionid() ?? null;
+  const isLeft = watchPage();
+  const isStale = () => isReading(options) && isLeft();
   let answer: ResponseEnvelope;
   let isTakenIn = isRecord;
   try {
@@ -82,13 +89,13 @@ async function settle(
     if (isPhoneOffline && !isQuiet(options)) {
       return options.preventThrowException ? Promise.reject() : neverSettles();
     }
-    if (!failure || isPhoneOffline) return missingAnswer(KIV, options);
+    if (!failure || isPhoneOffline) return missingAnswer(KIV, options, isStale());
     answer = failure;
     isTakenIn = false;
   }
+  rememberRequest(answer, { sentBy, isStale });
   // What a record has taken in is always checked; `bypassCheckResponse` spares it only the body of a failed exchange.
   if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, sentBy, isTakenIn);
-  else rememberSender(answer, sentBy);
   return answer;
 }
 
