@@ -53,3 +53,25 @@ test("a visit can be cancelled although its clinic's reasons cannot be had", asy
     .first()
     .waitFor();
 });
+
+test.each(["/kiv/index.php", "/demo/embed.html"])(
+  "at %s whoever comes back from an appointment finds the list where it stood",
+  async (address) => {
+    const page = await app.open("#login", phone);
+    await app.signIn(page);
+    await page.goto(`${app.platform.url}${address}#reservations`);
+    const place = address.startsWith("/demo") ? page.frameLocator("iframe") : page;
+    const entry = place.locator(".qv-appointment-card__open").nth(15);
+    const top = async () => (await entry.boundingBox())?.y ?? Number.NaN;
+    for (const goBack of [
+      () => page.evaluate(() => window.history.back()),
+      () => place.getByText("Back to appointments").click(),
+    ]) {
+      await entry.click();
+      await place.getByText("Back to appointments").waitFor();
+      await goBack();
+      await expect.poll(top).toBeGreaterThan(0);
+      expect(await top()).toBeLessThan(phone.height);
+    }
+  },
+);

@@ -1,4 +1,4 @@
-import { useLayoutEffect } from "react";
+import { useLayoutEffect, useRef } from "react";
 import type { Kiv } from "../core/kiv.ts";
 
 interface ListPlace {
@@ -7,21 +7,58 @@ interface ListPlace {
   typed: string;
 }
 
+/** What stands above an opened entry is worth seeing too. */
+const LEAD = 160;
+
+/** A frame as tall as its content does not scroll: there the entry that was opened tells the place. */
+const isTallFrame = ({ config }: Kiv) => config.isInIFrame() && !config.isNewLauncher();
+
+function placeOf(KIV: Kiv): number {
+  if (!isTallFrame(KIV)) return KIV.TM.getScrollPosition();
+  const entry = document.activeElement;
+  if (!entry || entry === document.body) return 0;
+  return Math.max(0, entry.getBoundingClientRect().top + window.scrollY - LEAD);
+}
+
 /**
  * Notes where a list stands as one of its entries is opened. The note belongs to this step of the browser's history, so
  * that every way back finds it and a new visit does not.
  */
 export function keepListPlace(KIV: Kiv, typed = ""): void {
-  const listPlace: ListPlace = { y: KIV.TM.getScrollPosition(), typed };
+  const listPlace: ListPlace = { y: placeOf(KIV), typed };
   window.history.replaceState({ ...window.history.state, listPlace }, "");
 }
 
 export const keptListPlace = (): ListPlace => window.history.state?.listPlace ?? { y: 0, typed: "" };
 
-/** Goes on where the page's list stood. The list has drawn that much by then. */
-export function useKeptPlace(KIV: Kiv): void {
+/** Goes on where the page's list stood, once it has drawn that much. */
+export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
+  const isFound = useRef(false);
   useLayoutEffect(() => {
+    if (!isDrawn || isFound.current) return;
+    isFound.current = true;
     const { y } = keptListPlace();
-    if (y > 0) KIV.TM.setScrollPosition(y);
-  }, [KIV]);
+    if (y <= 0) return;
+    if (!isTallFrame(KIV)) {
+      KIV.TM.setScrollPosition(y);
+      return;
+    }
+    // The page around the frame can go no further down than the frame reaches.
+    KIV.TM.resizeThisFrame();
+    KIV.TM.scrollTo(0, y);
+  }, [KIV, isDrawn]);
+}
+
+/** Opens a page from the list; `goBackToList` then leads to where the list stood. */
+export function openFromList(KIV: Kiv, open: () => void): void {
+  keepListPlace(KIV);
+  open();
+  window.history.replaceState({ ...window.history.state, isFromList: true }, "");
+}
+
+/** False when this page was not opened from the list. */
+export function goBackToList(KIV: Kiv): boolean {
+  const isFromList = Boolean(window.history.state?.isFromList);
+  if (isFromList) KIV.navigateBack();
+  return isFromList;
 }

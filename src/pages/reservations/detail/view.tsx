@@ -1,6 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
@@ -23,6 +24,7 @@ export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid,
   followPerson(app.store, userid);
   const goBack = () => {
     KIV.execute("KIV:clearAlert");
+    if (goBackToList(KIV)) return;
     if (fromPage === "home" && !KIV.isOneTimeUser()) KIV.changePage("home");
     else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
     else KIV.trigger("reservations:index", userid);

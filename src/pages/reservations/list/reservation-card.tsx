@@ -5,6 +5,7 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { getReservationStatusTag, isPaymentCompulsory } from "../../../records/reservation-status.ts";
+import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   activityTitle,
@@ -52,7 +53,7 @@ export function ReservationCard({ reservation, isCancel }: ReservationCardProps)
   ].map((parts) => parts.filter(Boolean).join(" · "));
   const open = () => {
     KIV.execute("KIV:clearAlert");
-    KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined);
+    openFromList(KIV, () => KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined));
   };
 
   return (

@@ -6,6 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPortalFamilySelectorVisible } from "../../../records/reservation-helpers.ts";
 import { FadeTransition, SvgSpinner } from "../../../shell/components/index.ts";
+import { useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { loadReservationsIfNeeded, waitForReservationsSync } from "../operations.ts";
 import { useReservations, useReservationsDispatch } from "../store.ts";
@@ -25,6 +26,7 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const { requesting, data } = useReservations((state) => state.reservations);
+  useKeptPlace(KIV, !requesting);
   const { active, past } = listedReservations(KIV, data, isCancel);
 
   useEffect(() => {
