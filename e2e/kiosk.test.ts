@@ -102,3 +102,24 @@ test.each([
   await page.waitForURL(/#search/);
   await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
 });
+
+test.each(["somebody signed in", "a visitor"])(
+  "what %s leaves open on a kiosk is gone for the next person",
+  async (who) => {
+    const page = await run.open("?kiosk=7#login", phone);
+    if (who !== "a visitor") await run.signIn(page);
+    await page.evaluate(() => location.assign("#contactus"));
+    await page.getByLabel("Your message").fill("My secret allergy");
+    await run.pass(200);
+    await page.getByLabel("Name").fill("Anna Rinaldi");
+    await run.pass(200);
+    expect(await page.getByLabel("Your message").inputValue()).toBe("My secret allergy");
+    await run.pass(101);
+    await page.waitForURL(/#search/);
+    await expect.poll(() => leftovers(page)).not.toMatch(/Anna|allergy/);
+    expect(await leftovers(page)).not.toMatch(signedIn);
+    await page.goBack();
+    await page.waitForURL(/#search/);
+    expect(await leftovers(page)).not.toMatch(/Anna|allergy/);
+  },
+);

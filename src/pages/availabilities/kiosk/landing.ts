@@ -1,31 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { forgetDrafts } from "../../../core/session/drafts.ts";
 import { View } from "../../../screen/index.ts";
-import { forgetAllUnderWay } from "../../../services/payments-under-way.ts";
+import { makeRoom } from "../../../shell/next-on-kiosk.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
 /** Time to read, before the next person's turn. */
 const READING = 10_000;
-/** Longest wait for the platform's word on the end of the session. */
-const PATIENCE = 5000;
-
-/** Signs the patient out, whatever the platform says to it, and leaves the next person a fresh search. */
-async function makeRoom(KIV: Kiv): Promise<void> {
-  if (KIV.isLoggedIn()) {
-    const asked = KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
-    await Promise.race([asked, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
-  }
-  KIV.resetSession();
-  KIV.resetSessionCookies();
-  KIV.resetResponseCache();
-  forgetDrafts();
-  forgetAllUnderWay(KIV);
-  KIV.localStorage.attributes = {};
-  KIV.changePage("search", null, { force: true });
-  // Changing the page remembers the one before.
-  KIV.localStorage.attributes = {};
-}
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
