@@ -1,11 +1,11 @@
 import { fileURLToPath } from "node:url";
 import type { Rolldown } from "vite";
 
-/** The modules that a file imports without waiting, itself included. No other chunk may take them along. */
-function importedBy(file: string, name: string, priority: number): Rolldown.CodeSplittingGroup {
+/** The modules that files import without waiting, themselves included. No other chunk may take them along. */
+function importedBy(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
   const found = new Set<string>();
   const collect = (context: Rolldown.ChunkingContext) => {
-    const waiting = [fileURLToPath(new URL(`../src/${file}`, import.meta.url))];
+    const waiting = files.map((file) => fileURLToPath(new URL(`../src/${file}`, import.meta.url)));
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
       if (found.has(next)) continue;
       found.add(next);
@@ -26,28 +26,38 @@ const isOfKit = (importers: readonly string[] = []) => importers.every((importer
 
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
-    importedBy("main.ts", "app", 6),
-    importedBy("shell/frame.ts", "frame", 5),
+    // The access tokens are small, and wanted by classic and newer pages alike.
+    importedBy(["main.ts", "core/requests/token-service.ts"], "app", 6),
+    importedBy(["shell/frame.ts"], "frame", 5),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     { name: "kit", test: /\/src\/kit\/.+\.tsx$/, minShareCount: 8, priority: 1 },
     {
       name: "controls",
-      test: /\/src\/(kit\/(actions|display|page-inputs)|shell\/components|kit\/inputs\/(label|text-area|toggle|field))[^?]*\.tsx$/,
+      test: /\/src\/(kit\/(actions|display|page-inputs)|shell\/components\/(?!reservation-documents|confirm-action|screen-card)|kit\/inputs\/(label|text-area|toggle|field))[^?]*\.tsx$/,
       minShareCount: 2,
     },
+    // What the free times need; what is filled in after a time was chosen comes in the next one.
     {
       name: "booking-parts",
-      test: /\/src\/(visit|kit\/clinic)\/[^?]*\.tsx?$/,
-      minShareCount: 3,
+      test: /\/src\/(visit|kit\/clinic\/(patient-search|upload-document|entity-picture|doctor-facts)\.|records\/policies-state|core\/session\/store-factory)[^?]*$/,
+      minShareCount: 2,
     },
-    { ...importedBy("pages/search/index.ts", "search-parts", 2), minShareCount: 2 },
-    // Classic pages share these with the newer ones, and have no use for the controls that would take them along.
-    { name: "basics", test: /\/src\/(kit\/markup|core\/requests\/token-service)\.ts$/, minShareCount: 2, priority: 3 },
+    { name: "clinic-parts", test: /\/src\/kit\/clinic\/[^?]*\.tsx?$/, minShareCount: 3 },
+    { ...importedBy(["pages/search/index.ts"], "search-parts", 2), minShareCount: 2 },
+    // Classic pages share it with the newer ones, and have no use for the controls that would take it along.
+    { name: "markup", test: /\/src\/kit\/markup\.ts$/, minShareCount: 2, priority: 3 },
+    // A search has these forms, the way from its link to the free times has not.
+    {
+      name: "forms",
+      test: /\/src\/(shell\/custom-fields\/|visit\/deferred\/[^?]*\.hbs$)/,
+      minShareCount: 2,
+      priority: 3,
+    },
     { name: "dialogs", test: /\/src\/shell\/dialogs\//, minShareCount: 2, priority: 3 },
     // Small, and wanted by many: one file for those that classic pages draw too.
     {
       name: (id, context) => (isOfKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
-      test: /^\0icon:/,
+      test: /^\0icon:(?!.*brands)/,
       minShareCount: 2,
       priority: 4,
     },

@@ -1,9 +1,11 @@
 import type { ReactNode } from "react";
 import { classes, clickable } from "../elements.ts";
-import { safeMarkup } from "../markup.ts";
+import { latePart } from "../late-part.ts";
 import type { UiColor, UiFontFamily, UiFontSize, UiFontWeight } from "../theme/theme.ts";
+import { useLatePart } from "../use-late-part.ts";
 import { UiIcon } from "./icon.tsx";
 import type { UiIconName } from "./icons.ts";
+import type { MarkupLineProps } from "./markup-line.tsx";
 import "./text.css";
 
 export interface UiTextProps {
@@ -20,6 +22,13 @@ export interface UiTextProps {
   /** Leaves the icon's place empty, so that lines with and without icon stand in one column. */
   blankIcon?: boolean;
   e2eid?: string;
+}
+
+const markupLine = latePart<MarkupLineProps>(async () => (await import("./markup-line.tsx")).MarkupLine);
+
+function LateMarkup(props: MarkupLineProps) {
+  const MarkupLine = useLatePart(markupLine, true);
+  return MarkupLine ? <MarkupLine {...props} /> : <div className={props.className} />;
 }
 
 export function UiText(props: UiTextProps) {
@@ -39,11 +48,10 @@ export function UiText(props: UiTextProps) {
       ) : (
         icon?.name && <UiIcon name={icon.name} color={icon.color} size={size} e2eid={e2eid && `${e2eid}-icon`} />
       )}
-      {dangerouslySetInnerHTML ? (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by safeMarkup
-        <div {...text} dangerouslySetInnerHTML={safeMarkup(dangerouslySetInnerHTML)} />
+      {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
+        <LateMarkup {...text} markup={dangerouslySetInnerHTML} />
       ) : (
-        <div {...text}>{children}</div>
+        <div {...text}>{dangerouslySetInnerHTML || children}</div>
       )}
     </div>
   );

@@ -1,5 +1,6 @@
 import { UiButton, UiDialog } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
+import { openerOf } from "./element-dialog-placement.ts";
 
 interface ConfirmActionDialogProps {
   open: boolean;
@@ -15,8 +16,6 @@ interface ConfirmActionDialogProps {
   /** Class of the control that opened the dialog, beside which it stands inside a frame. */
   openDialogButtonClass?: string;
 }
-
-export const openerOf = (className?: string) => (className && document.getElementsByClassName(className)[0]) || null;
 
 /** A question that has to be answered: only its buttons close it, and only when the caller lets them. */
 export function ConfirmActionDialog(props: ConfirmActionDialogProps) {

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { UiDialog } from "../../kit/index.ts";
-import { openerOf } from "./confirm-action-dialog.tsx";
+import { openerOf } from "./element-dialog-placement.ts";
 
 interface ContentDialogProps {
   KIV: Kiv;

@@ -19,3 +19,6 @@ export function getElementDialogPlacement(className?: string, height?: number): 
   if (height && height + distance >= room) return undefined;
   return { position: "absolute", [isLow ? "bottom" : "top"]: `${distance}px` };
 }
+
+/** The control that opened a dialog, beside which it stands inside a frame. */
+export const openerOf = (className?: string) => (className && document.getElementsByClassName(className)[0]) || null;
