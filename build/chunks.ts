@@ -26,15 +26,18 @@ const isOfKit = (importers: readonly string[] = []) => importers.every((importer
 
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
+    // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
+    { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\// },
     // The access tokens are small, and wanted by classic and newer pages alike.
     importedBy(["main.ts", "core/requests/token-service.ts"], "app", 6),
     importedBy(["shell/frame.ts"], "frame", 5),
+    importedBy(["visit/early-search.ts"], "early-search", 4),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
-    { name: "kit", test: /\/src\/kit\/.+\.tsx$/, minShareCount: 8, priority: 1 },
     {
-      name: "controls",
-      test: /\/src\/(kit\/(actions|display|page-inputs)|shell\/components\/(?!reservation-documents|confirm-action|screen-card)|kit\/inputs\/(label|text-area|toggle|field))[^?]*\.tsx$/,
+      name: "kit",
+      test: /\/src\/(kit\/([^/]+|(actions|display|page-inputs|theme)\/[^/]+|overlays\/(dialog|confirm-dialog)|inputs\/(label|field|form-field|text-input|text-area|toggle|checkbox))|shell\/components\/(?!reservation-documents|confirm-action|screen-card)[^/]+)\.tsx$/,
       minShareCount: 2,
+      priority: 1,
     },
     // What the free times need; what is filled in after a time was chosen comes in the next one.
     {
@@ -43,7 +46,19 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       minShareCount: 2,
     },
     { name: "clinic-parts", test: /\/src\/kit\/clinic\/[^?]*\.tsx?$/, minShareCount: 3 },
-    { ...importedBy(["pages/search/index.ts"], "search-parts", 2), minShareCount: 2 },
+    {
+      ...importedBy(
+        [
+          "pages/search/index.ts",
+          "visit/early-search.ts",
+          "records/reservation-helpers.ts",
+          "services/payments-under-way.ts",
+        ],
+        "search-parts",
+        2,
+      ),
+      minShareCount: 2,
+    },
     // Classic pages share it with the newer ones, and have no use for the controls that would take it along.
     { name: "markup", test: /\/src\/kit\/markup\.ts$/, minShareCount: 2, priority: 3 },
     // A search has these forms, the way from its link to the free times has not.

@@ -12,12 +12,12 @@ interface Styled {
  */
 const fetchEarly = (base: string, names: string[], frame: number[], pages: Record<string, number[] | undefined>) => {
   const page = location.hash.slice(1).split("/")[0] ?? "";
-  // What everything waits for, then what the app asks for first.
-  const waiting = [...new Set([...(pages[page] ?? []).slice(0, 2), ...frame, ...(pages[page] ?? [])])].map(
-    (position) => names[position] ?? "",
-  );
-  const fetchNext = () => {
-    const name = waiting.shift();
+  // The largest first: behind all the small ones it would be the one that everything waits for.
+  const waiting = [...new Set([...frame, ...(pages[page] ?? [])])]
+    .sort((one, other) => one - other)
+    .map((position) => names[position] ?? "");
+  const fetchNext = (isSmall = false) => {
+    const name = isSmall ? waiting.pop() : waiting.shift();
     if (!name) return;
     const kind = name.split(".").pop();
     const link = document.createElement("link");
@@ -25,17 +25,24 @@ const fetchEarly = (base: string, names: string[], frame: number[], pages: Recor
     if (kind !== "js") link.as = kind === "css" ? "style" : "fetch";
     link.crossOrigin = "";
     link.fetchPriority = "low";
-    link.onload = link.onerror = fetchNext;
+    link.onload = link.onerror = () => fetchNext(isSmall);
     link.href = base + name;
     document.head.append(link);
   };
-  // A browser opens six lines to a server. One stays free for what the app asks meanwhile.
-  const fetchAll = () => {
-    for (let line = 0; line < 5; line++) fetchNext();
+  const fetchOn = (lines: number) => () => {
+    for (let line = 0; line < lines; line++) fetchNext();
   };
-  const own = document.querySelector("link[rel=modulepreload][href*='/app-']");
-  if (own) own.addEventListener("load", fetchAll, { once: true });
-  else fetchAll();
+  const after = (name: string, start: () => void) => {
+    const own = document.querySelector(`link[rel=modulepreload][href*='/${name}-']`);
+    if (own) own.addEventListener("load", start, { once: true });
+    else start();
+  };
+  // Each small file costs a wait, but takes next to nothing from the app's own code.
+  fetchNext(true);
+  // The smaller part of the app's code makes room for the page's largest file, or the line would idle until its first
+  // bytes arrive. A browser opens six lines to a server: one stays free for what the app asks meanwhile.
+  after("base", fetchOn(3));
+  after("app", fetchOn(1));
 };
 
 /**
@@ -63,7 +70,12 @@ export function earlyPageCode(): Plugin {
           return found;
         };
         const first = filesOf(entry?.fileName ?? "");
-        const names: string[] = [];
+        const sizeOf = (file: string) => {
+          const output = bundle[file];
+          // The app asks for its texts, and the platform for free times, before anything else.
+          if (/\.json$|early-search-/.test(file)) return Number.MAX_VALUE;
+          return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
+        };
         // English stands in for whatever another language lacks, so it is always needed.
         const textsOf = (folder: string) =>
           Object.values(bundle).flatMap((output) =>
@@ -71,29 +83,20 @@ export function earlyPageCode(): Plugin {
               ? output.fileName
               : [],
           );
-        const positions = (chunk: OutputChunk | undefined, texts: string) =>
-          [...textsOf(texts), ...filesOf(chunk?.fileName ?? "")].flatMap((file) => {
-            if (first.has(file)) return [];
-            if (!names.includes(file)) names.push(file);
-            return names.indexOf(file);
-          });
+        const needed = (chunk: OutputChunk | undefined, texts: string) =>
+          [...textsOf(texts), ...filesOf(chunk?.fileName ?? "")].filter((file) => !first.has(file));
 
         const isFrame = ({ moduleIds }: OutputChunk) => moduleIds.some((id) => id.endsWith("/src/shell/frame.ts"));
-        const frame = positions(chunks.find(isFrame), "");
-        const sizeOf = (position: number) => {
-          const output = bundle[names[position] ?? ""];
-          return output?.type === "chunk" ? output.code.length : 0;
-        };
-        // The largest file first: behind all the small ones it would be the one that everything waits for.
-        const largestFirst = (list: number[]) => {
-          const largest = [...list].sort((one, other) => sizeOf(other) - sizeOf(one)).slice(0, 1);
-          return [...largest, ...list.filter((position) => !largest.includes(position))];
-        };
-        const pages = chunks.flatMap((chunk): [string, number[]][] => {
+        const frame = needed(chunks.find(isFrame), "");
+        const pages = chunks.flatMap((chunk): [string, string[]][] => {
           const page = /\/src\/pages\/([^/]+)\/index\.ts$/.exec(chunk.facadeModuleId ?? "")?.[1];
-          return page ? [[page, largestFirst(positions(chunk, `${page}/`))]] : [];
+          return page ? [[page, needed(chunk, `${page}/`)]] : [];
         });
-        const values = [base, names, frame, Object.fromEntries(pages)].map((value) => JSON.stringify(value));
+        const names = [...new Set([frame, ...pages.map(([, files]) => files)].flat())];
+        names.sort((one, other) => sizeOf(other) - sizeOf(one));
+        const positions = (files: string[]) => files.map((file) => names.indexOf(file));
+        const positionsOfPages = Object.fromEntries(pages.map(([page, files]) => [page, positions(files)]));
+        const values = [base, names, positions(frame), positionsOfPages].map((value) => JSON.stringify(value));
         return [{ tag: "script", children: `(${fetchEarly})(${values})`, injectTo: "head" }];
       },
     },

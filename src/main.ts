@@ -16,6 +16,11 @@ const KIV = assembleKiv({
   commonViews,
   behaviors: registerBehaviors,
   records: registerRecords,
+  ahead: async (KIV) => {
+    if (KIV.getPageFromRoute() !== "availabilities") return;
+    const { searchEarly } = await import("./visit/early-search.ts");
+    searchEarly(KIV);
+  },
   shell: async (KIV) => {
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);

@@ -38,6 +38,8 @@ export interface Parts {
   /** Registers the request handlers of the record types. */
   records: (KIV: Kiv) => void;
   behaviors: (KIV: Kiv) => void;
+  /** What can begin while the first page's code is still on its way. */
+  ahead?: (KIV: Kiv) => Promise<void>;
   /** Loads the header and the footer. */
   shell: (KIV: Kiv) => Promise<void>;
 }
@@ -97,6 +99,7 @@ export function assembleKiv(parts: Parts): Kiv {
 
 async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   if (!KIV.isMaintenanceMode) {
+    parts.ahead?.(KIV).catch(KIV.log);
     try {
       await parts.shell(KIV);
     } catch (failure) {

@@ -51,8 +51,9 @@ export const buildAvailabilitiesSearchParams = (
   KIV: Kiv,
   criteria: SearchCriteria,
   isMultipleArea: boolean,
+  search = KIV.AvailabilitiesApp.searchObject,
 ): SearchCriteria => ({
-  ...KIV.AvailabilitiesApp.searchObject?.getFiltersToSearch(),
+  ...search?.getFiltersToSearch(),
   bypass_availabilities_fallback: isMultipleArea,
   ...everySearch(KIV, criteria),
   ...widenable(KIV),
@@ -103,10 +104,12 @@ export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCrit
   bypass_availabilities_fallback: true,
 });
 
-function requestKeys(areaid: unknown): string[] {
+export function requestKeys(areaid: unknown): string[] {
   const areas = (Array.isArray(areaid) ? areaid : [areaid]).filter((area) => !realEmpty(area)).map(String);
   return areas.length > 0 ? areas : [noAreaRequestKey];
 }
+
+const placeOf = (key: string): SearchCriteria => (key === noAreaRequestKey ? {} : { areaid: key });
 
 /**
  * Asks for every place at the same time and waits for all. A place whose request fails has the refusal as its answer,
@@ -120,7 +123,7 @@ async function askEachArea(
 ): Promise<SlotAnswer[]> {
   const answers = await Promise.all(
     requestKeys(areaid).map(async (key): Promise<SlotAnswer> => {
-      const options = request(key, key === noAreaRequestKey ? {} : { areaid: key });
+      const options = request(key, placeOf(key));
       const answer = await KIV.ajaxRest<SlotReturn>({
         ...options,
         loading: { enabled: false },
@@ -139,6 +142,19 @@ const maySeeReserved = (KIV: Kiv) =>
   isTrue(KIV.config.getInstanceConfig("reserved_enable")) &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
 
+function searchOfPlace(KIV: Kiv, criteria: SearchCriteria, place: SearchCriteria, state?: AreaSearchState) {
+  const common = { ...omitKeys(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
+  return {
+    searchPath: "availabilities",
+    querystring: { ...common, ...place, ...givenFields({ searchid: state?.searchid }) },
+    ajax: { options: { method: "GET" } },
+  } satisfies RequestOptions;
+}
+
+/** Where `searchAvailabilitiesByArea` begins to ask for a place. */
+export const searchAddress = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
+  KIV.Utilities.ApiV3Module.getRestApi_AjaxUrl(KIV, searchOfPlace(KIV, criteria, placeOf(key)));
+
 /** With `skipCheck` the caller deals with exceptions by itself. */
 export function searchAvailabilitiesByArea(
   KIV: Kiv,
@@ -146,12 +162,7 @@ export function searchAvailabilitiesByArea(
   areaStates: Record<string, AreaSearchState>,
   skipCheck = false,
 ): Promise<SlotAnswer[]> {
-  const common = { ...omitKeys(criteria, ["areaid", "areaTitle"]), ...(maySeeReserved(KIV) && { return_reserved: 1 }) };
-  const request = (key: string, place: SearchCriteria): RequestOptions => ({
-    searchPath: "availabilities",
-    querystring: { ...common, ...place, ...givenFields({ searchid: areaStates[key]?.searchid }) },
-    ajax: { options: { method: "GET" } },
-  });
+  const request = (key: string, place: SearchCriteria) => searchOfPlace(KIV, criteria, place, areaStates[key]);
   return askEachArea(KIV, criteria.areaid, request, skipCheck);
 }
 

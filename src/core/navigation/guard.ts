@@ -29,6 +29,8 @@ export interface GuardMembers {
   checkIfPrivacyUpdated(route?: string): boolean;
   /** True while the signed-in person owes something first, such as a new password, and is led back to it from anywhere. */
   isUserHeld(): boolean;
+  /** Whether the guard will let somebody who is not signed in see the page, without a word or a detour. */
+  isOpenToVisitor(page: string, route: string): boolean;
   /** True lets the page's action run; false means that the guard has led the user elsewhere. */
   routeGuard(page?: string, route?: string): boolean;
   getKivPageUrl(
@@ -171,6 +173,12 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: kivPageUrl(KIV),
     isUserHeld: () => KIV.isLoggedIn() && ruleOn(describeVisit(KIV, "search", "search")).kind === "detour",
+
+    isOpenToVisitor: (page, route) =>
+      !KIV.isLoggedIn() &&
+      !KIV.queryStringSchemaUrl.doChangePageForSchemaUrl &&
+      ruleOn(describeVisit(KIV, page, route)).kind === "open" &&
+      KIV.canNavigateToPage(page, route),
 
     routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
       const ruling = ruleOn(describeVisit(KIV, page, route));

@@ -1,6 +1,7 @@
 import { encodeFormData } from "../../utilities/query.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { takeEarlyAnswer } from "./early-answer.ts";
 import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
 import { cacheKey, responseCache } from "./response-cache.ts";
 
@@ -43,13 +44,16 @@ async function exchange(
   if (options.insertAuthBearer && sessionid) headers.set("Authorization", `Bearer ${sessionid}`);
   const isGet = method === "GET";
   try {
-    const response = await fetch(isGet ? withQuery(options.url, options.data) : options.url, {
+    const address = isGet ? withQuery(options.url, options.data) : options.url;
+    const early = isGet ? await takeEarlyAnswer(address, sessionid) : undefined;
+    const request = {
       method,
       body: isGet ? undefined : bodyOf(options.data, headers),
       headers,
       // After a reload nothing but the platform's cookie tells whose session this is.
       credentials: "include",
-    });
+    } as const;
+    const response = early ?? (await fetch(address, request));
     const text = await response.text();
     const answer = options.acceptsEmptyAnswer && response.ok && text.trim() === "" ? {} : parseAnswer(text);
     return response.ok && answer ? { answer } : { failure: { responseJSON: answer } };

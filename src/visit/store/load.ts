@@ -1,5 +1,4 @@
 import type { Id } from "../../core/envelope.ts";
-import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { getInitialPoliciesState } from "../../records/policies-state.ts";
@@ -7,6 +6,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { criteriaOfList } from "../criteria-of-list.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } from "../search-requests.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
@@ -57,17 +57,6 @@ function insertRetries(KIV: Kiv): BookingState["retryInsertReservation"] {
   return { enabled, attempts: 0, maxAttempts: enabled ? Number(maxRetryClientAttempts) || 0 : 0, showDialog: false };
 }
 
-/** The criteria of the search, which begins with the day of the appointment that is being moved. */
-function readCriteria(KIV: Kiv, query: SearchCriteria, moved: ReservationFields, isMultiple: boolean): SearchCriteria {
-  const criteria = { ...KIV.AvailabilitiesApp.searchObject?.getFiltersToSearch() };
-  const isMoving = !empty(criteria.reservationid) && String(moved.resid) === String(criteria.reservationid);
-  if (isMoving) criteria.start_date = moved.start_date;
-  if (!isMultiple && empty(query.init_start_date)) {
-    criteria.init_start_date = empty(query.start_date) ? formatTodayInstanceDate(KIV) : query.start_date;
-  }
-  return criteria;
-}
-
 function searchedPatient(KIV: Kiv): Id | null {
   if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
   const userid = KIV.AvailabilitiesApp.searchObject?.get("userid");
@@ -77,11 +66,8 @@ function searchedPatient(KIV: Kiv): Id | null {
 /** Makes the store that the slot list and the booking summary share. */
 export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
   const app = KIV.AvailabilitiesApp;
-  app.searchObject?.load(query, KIV.querystring);
-  // No criterion of the platform's, but the search page opens with it again.
-  if (!empty(query.localization)) app.searchObject?.set({ localization: query.localization as Id });
   const prevReservation = KIV.localStorage.get<ReservationFields>("rescheduleReservation") ?? {};
-  const criteria = readCriteria(KIV, query, prevReservation, isMultiple);
+  const criteria = criteriaOfList(KIV, app.searchObject, query, prevReservation, isMultiple);
   const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;
   const buildRequest = isMultiple ? buildMultipleAvailabilitiesRequest : buildAvailabilitiesSearchParams;
   const state: Partial<AvailabilitiesState> = {
