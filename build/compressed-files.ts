@@ -9,6 +9,8 @@ const zip = promisify(gzip);
 
 const pays = /\.(js|css|json|svg|html)$/;
 
+const LARGE = 400_000;
+
 /** Lays a compressed copy beside each built file, so that a server has nothing to do but to send it. */
 export function compressedFiles(): Plugin {
   return {
@@ -20,8 +22,8 @@ export function compressedFiles(): Plugin {
         names.map(async (name) => {
           const file = join(dir, name);
           const content = await readFile(file);
-          // Higher levels take seconds for one hundredth less.
-          const quality = { [constants.BROTLI_PARAM_QUALITY]: 6 };
+          // The highest level saves a slow phone a twelfth of the way, but takes seconds for the few largest files.
+          const quality = { [constants.BROTLI_PARAM_QUALITY]: content.length < LARGE ? 11 : 6 };
           await writeFile(`${file}.br`, await brotli(content, { params: quality }));
           await writeFile(`${file}.gz`, await zip(content));
         }),

@@ -29,20 +29,16 @@ const fetchEarly = (base: string, names: string[], frame: number[], pages: Recor
     link.href = base + name;
     document.head.append(link);
   };
-  const fetchOn = (lines: number) => () => {
-    for (let line = 0; line < lines; line++) fetchNext();
-  };
-  const after = (name: string, start: () => void) => {
-    const own = document.querySelector(`link[rel=modulepreload][href*='/${name}-']`);
-    if (own) own.addEventListener("load", start, { once: true });
-    else start();
-  };
   // Each small file costs a wait, but takes next to nothing from the app's own code.
   fetchNext(true);
   // The smaller part of the app's code makes room for the page's largest file, or the line would idle until its first
-  // bytes arrive. A browser opens six lines to a server: one stays free for what the app asks meanwhile.
-  after("base", fetchOn(3));
-  after("app", fetchOn(1));
+  // bytes arrive. A browser opens six lines to a server: that of the larger part is then free for what the app asks.
+  const fetchAll = () => {
+    for (let line = 0; line < 4; line++) fetchNext();
+  };
+  const own = document.querySelector("link[rel=modulepreload][href*='/base-']");
+  if (own) own.addEventListener("load", fetchAll, { once: true });
+  else fetchAll();
 };
 
 /**

@@ -1,10 +1,20 @@
 import type { Kiv } from "../kiv.ts";
 
+export interface Received {
+  ok: boolean;
+  text: string;
+}
+
+export async function receive(address: string, request: RequestInit): Promise<Received> {
+  const response = await fetch(address, request);
+  return { ok: response.ok, text: await response.text() };
+}
+
 interface EarlyAnswer {
   address: string;
   /** Milliseconds since the epoch. */
   askedAt: number;
-  response: Promise<Response>;
+  answer: Promise<Received>;
 }
 
 /** Longer than the slowest line takes for a page's code; what is older may no longer be true. */
@@ -18,17 +28,20 @@ let early: EarlyAnswer | undefined;
  */
 export function askEarly(KIV: Kiv, address: string): void {
   if (KIV.getSessionid() || !navigator.onLine) return;
-  const response = fetch(address, { credentials: "include" });
+  const answer = receive(address, { credentials: "include" });
   // The page asks again by itself.
-  response.catch(() => {});
-  early = { address, askedAt: Date.now(), response };
+  answer.catch(() => {});
+  early = { address, askedAt: Date.now(), answer };
 }
 
-/** The answer to this very request, once. Nothing when it was not asked for, or got lost. */
-export async function takeEarlyAnswer(address: string, sessionid: string | undefined): Promise<Response | undefined> {
+/**
+ * The answer to this very request, once. It is read already, so that a page is drawn with it from the first. Nothing
+ * when it was not asked for, or got lost.
+ */
+export async function takeEarlyAnswer(address: string, sessionid: string | undefined): Promise<Received | undefined> {
   if (early?.address !== address) return undefined;
-  const { askedAt, response } = early;
+  const { askedAt, answer } = early;
   early = undefined;
   if (sessionid || Date.now() - askedAt > LIFETIME) return undefined;
-  return response.catch(() => undefined);
+  return answer.catch(() => undefined);
 }

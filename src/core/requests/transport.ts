@@ -1,7 +1,7 @@
 import { encodeFormData } from "../../utilities/query.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { takeEarlyAnswer } from "./early-answer.ts";
+import { receive, takeEarlyAnswer } from "./early-answer.ts";
 import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
 import { cacheKey, responseCache } from "./response-cache.ts";
 
@@ -53,10 +53,9 @@ async function exchange(
       // After a reload nothing but the platform's cookie tells whose session this is.
       credentials: "include",
     } as const;
-    const response = early ?? (await fetch(address, request));
-    const text = await response.text();
-    const answer = options.acceptsEmptyAnswer && response.ok && text.trim() === "" ? {} : parseAnswer(text);
-    return response.ok && answer ? { answer } : { failure: { responseJSON: answer } };
+    const { ok, text } = early ?? (await receive(address, request));
+    const answer = options.acceptsEmptyAnswer && ok && text.trim() === "" ? {} : parseAnswer(text);
+    return ok && answer ? { answer } : { failure: { responseJSON: answer } };
   } catch {
     return { failure: {} };
   }
