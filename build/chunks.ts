@@ -24,6 +24,8 @@ function importedBy(files: string[], name: string, priority: number): Rolldown.C
 
 const isOfKit = (importers: readonly string[] = []) => importers.every((importer) => importer.includes("/src/kit/"));
 
+const sources = (...parts: string[]) => new RegExp(`/src/(${parts.join("|")})$`);
+
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
     // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
@@ -35,25 +37,31 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     {
       name: "kit",
-      test: /\/src\/(kit\/([^/]+|(actions|display|page-inputs|theme)\/[^/]+|overlays\/(dialog|confirm-dialog)|inputs\/(label|field|form-field|text-input|text-area|toggle|checkbox))|shell\/components\/(?!reservation-documents|confirm-action|screen-card)[^/]+)\.tsx$/,
+      test: sources(
+        "kit/[^/]+.tsx",
+        "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
+        "kit/overlays/(confirm-)?dialog.tsx",
+        "kit/inputs/(label|field|form-field|text-input|text-area|toggle|checkbox).tsx",
+        "shell/components/(?!reservation-documents|confirm-action|screen-card)[^/]+.tsx",
+      ),
       minShareCount: 2,
       priority: 1,
     },
     // What the free times need; what is filled in after a time was chosen comes in the next one.
     {
       name: "booking-parts",
-      test: /\/src\/(visit|kit\/clinic\/(patient-search|upload-document|entity-picture|doctor-facts)\.|records\/policies-state|core\/session\/store-factory)[^?]*$/,
+      test: sources(
+        "visit/.+",
+        "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
+        "records/policies-state.ts",
+        "core/session/store-factory.ts",
+      ),
       minShareCount: 2,
     },
-    { name: "clinic-parts", test: /\/src\/kit\/clinic\/[^?]*\.tsx?$/, minShareCount: 3 },
+    { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
     {
       ...importedBy(
-        [
-          "pages/search/index.ts",
-          "visit/early-search.ts",
-          "records/reservation-helpers.ts",
-          "services/payments-under-way.ts",
-        ],
+        ["pages/search/index.ts", "records/reservation-helpers.ts", "services/payments-under-way.ts"],
         "search-parts",
         2,
       ),
@@ -64,7 +72,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // A search has these forms, the way from its link to the free times has not.
     {
       name: "forms",
-      test: /\/src\/(shell\/custom-fields\/|visit\/deferred\/[^?]*\.hbs$)/,
+      test: sources("shell/custom-fields/.+", "visit/deferred/.+\\.hbs"),
       minShareCount: 2,
       priority: 3,
     },

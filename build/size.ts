@@ -43,7 +43,7 @@ const freeTimes = ["src/pages/availabilities/index.ts"];
 const ways: [name: string, parts: string[], limit: number, isCounted?: RegExp][] = [
   // The first page a visitor meets is a classic one.
   ["first page, code alone", ["src/pages/login/index.ts"], 150, /\.js$/],
-  ["link to free times", freeTimes, 300],
+  ["link to free times", freeTimes, 290],
   [
     "whole booking",
     ["src/pages/search/index.ts", "src/pages/login/index.ts", ...freeTimes, "src/pages/booking/index.ts"],

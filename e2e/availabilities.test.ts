@@ -162,3 +162,25 @@ test("a busy platform is asked again when the patient wants to wait", async () =
   await page.getByRole("button", { name: "Try again" }).click();
   await slots(page).first().waitFor();
 });
+
+test.each(["activityid=201", "activityid=201&areaid=3&minTime=600", "activityid=201&start_date=10/02/2026"])(
+  "the platform searches for a link to %s before the page's code is there, and only once",
+  async (criteria) => {
+    const visitor = await clinic.open("#login");
+    let letCodeArrive = () => {};
+    const isLetIn = new Promise<void>((resolve) => {
+      letCodeArrive = resolve;
+    });
+    await visitor.context().route(/assets\/availabilities-[^/]+\.js/, async (route) => {
+      await isLetIn;
+      await route.continue();
+    });
+    const searches = () =>
+      clinic.platform.log().flatMap(({ call, query }) => (call === "GET availabilities" ? query : []));
+    const page = await clinic.openBeside(visitor, listOf(criteria));
+    await expect.poll(searches).toHaveLength(1);
+    letCodeArrive();
+    await slots(page).first().waitFor();
+    expect(searches()).toHaveLength(1);
+  },
+);
