@@ -156,9 +156,9 @@ test.each([
   await expectNoBarriers(page);
   await button(page, /Choose another day/).click();
   await page.getByRole("button", { name: /^6\b/ }).click();
-  await page.getByRole("heading", { name: /^Friday 06 February/ }).waitFor();
+  await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await page.reload();
-  await page.getByRole("heading", { name: /^Friday 06 February/ }).waitFor();
+  await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await findPatient(page, "Karin", /Karin Moser/);
   await expect.poll(() => visits.count()).toBeGreaterThan(1);
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");

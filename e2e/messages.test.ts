@@ -27,7 +27,7 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   // Whoever comes back to the message is led to the same appointment.
   await page.unroute(/fn=replace_reservation/);
   await page.evaluate(() => location.assign("#notifications"));
-  await page.getByRole("button", { name: "See the earlier time" }).click();
-  await page.getByRole("button", { name: "Take the earlier time" }).click();
+  const offer = page.locator(".qv-card-notification").filter({ hasText: "An earlier time has become free" });
+  await offer.getByRole("button", { name: "Appointment" }).click();
   await page.waitForURL(/#reservations\/print\/7048/);
 });

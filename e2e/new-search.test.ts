@@ -73,7 +73,7 @@ test.each(sizes)("on %s one box finds doctors and services", async (_, size) => 
   await page.getByRole("combobox").fill("marche");
   await page.getByRole("option", { name: "Dr. Elena Marchetti" }).click();
   await choose(page, "activities", "Cardiology", "Cardiology visit");
-  await answers(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology: Cardiology visit" });
+  await answers(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology visit" });
   await search(page).click();
   await firstTime(page).waitFor();
   expect(decodeURIComponent(page.url())).toContain("resourceid=301");

@@ -105,7 +105,7 @@ test("what was typed for a request waits while the search is looked at again, an
   const ask = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
   await ask();
   await app.signIn(page);
-  await button(page, /^Medicines and allergies/).click();
+  await button(page, /^Your medicines and allergies/).click();
   await page.getByRole("dialog").getByRole("textbox").fill("Aspirin");
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
   await button(page, "Change search").click();

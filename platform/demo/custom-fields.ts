@@ -18,7 +18,7 @@ export const customReservationFields = {
     specific: "Medicines and allergies",
     properties: {
       type: 1,
-      description_title: "Medicines and allergies",
+      description_title: "Your medicines and allergies",
       placeholder: "Anything the doctor should know before the visit",
       chars_limit: 500,
       editable: 1,

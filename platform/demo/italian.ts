@@ -137,6 +137,8 @@ const wordings: Record<string, string> = {
   "Is this your first visit to this doctor?": "È la sua prima visita da questo medico?",
   Choose: "Scelga",
   "Yes,No,I don't know": "Sì,No,Non lo so",
+  "Your medicines and allergies": "I suoi farmaci e le sue allergie",
+  "Heart programme": "Programma cuore",
   "Anything the doctor should know before the visit": "Che cosa deve sapere il medico prima della visita",
   "I will not eat or drink anything but water for 8 hours before the test.":
     "Nelle 8 ore prima dell'esame non mangerò e berrò solo acqua.",

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { Id } from "../core/envelope.ts";
-import { getDayParts } from "../core/formats/date-helpers.ts";
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 import { asksForReason, cancellationReasons } from "../records/cancellation-reasons.ts";
@@ -43,7 +43,6 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
   const hasReasons = asks && !!reasons?.length;
   const isImmediate = wholeNumber(reservation.deferred_cancel_enabled) === 0;
   const waitsForReason = hasReasons && isImmediate && !reason;
-  const { day, dayNum, month, year } = getDayParts(KIV, reservation.start_date ?? "");
   const width = isMobile ? "100%" : undefined;
   return (
     <UiDialog
@@ -63,7 +62,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
           <UiDialog.Content>
             <div className="qv-staff-about">
               <PatientLine {...patient} />
-              <span>{`${day} ${dayNum} ${month} ${year} - ${reservation.startTime}`}</span>
+              <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
               <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
             </div>
             {staffCancellationTexts(KIV, reservation).map((text) => (

@@ -51,7 +51,7 @@ export function formatDayMonth(KIV: Kiv, text: string): string {
 
 export function formatWeekdayDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return `${dayName(value)} ${value.format("DD")} ${monthName(KIV, value)}`;
+  return `${dayName(value)} ${value.date()} ${monthName(KIV, value)}`;
 }
 
 export const formatWeekdayDayAndWord = (KIV: Kiv, text: string, weekDay: string, lastWord: string): string =>

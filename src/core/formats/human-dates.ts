@@ -1,6 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { readClockTime } from "../../utilities/clock.ts";
-import { CALENDAR_WEEK_DAYS, MONTHS, SHORT_MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
+import { CALENDAR_WEEK_DAYS, MONTHS, SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { twoDigits } from "../../utilities/numbers.ts";
 import { requireApp } from "../app-argument.ts";
@@ -103,14 +103,22 @@ export function humanDateLongFormat(
   return [weekDay, day, month, year].filter(Boolean).join(" ");
 }
 
+const nearDay = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
+  humanDateLongFormat(
+    KIV,
+    t(weekDays[date.getDay()] ?? ""),
+    date.getDate(),
+    t(MONTHS[date.getMonth()] ?? ""),
+    yearIfFar(date),
+  );
+
 /** "Wednesday 4 February", with the year only where it is needed. */
-export function formatNearDay(KIV: Kiv, text: string): string {
-  const date = humanDateToDateObj(KIV, text);
-  const [weekDay = "", month = ""] = [
-    getWeekDaysArrayFromSunday(KIV)[date.getDay()],
-    getMonthsArray(KIV)[date.getMonth()],
-  ];
-  return humanDateLongFormat(KIV, weekDay, date.getDate(), month, yearIfFar(date));
+export const formatNearDay = (KIV: Kiv, text: string): string => nearDay(KIV, humanDateToDateObj(KIV, text), WEEK_DAYS);
+
+/** "Wed 4 February, 09:00": when an appointment is, in the same words on every page and on one line of a phone. */
+export function formatAppointmentTime(KIV: Kiv, text: string, time?: string | null): string {
+  const day = nearDay(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
+  return [day, time].filter(Boolean).join(", ");
 }
 
 const monthFirst = (KIV: Kiv) => dateStyle(KIV).order[0] !== "d";

@@ -35,6 +35,7 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
 
 export const FieldTitle = ({ isRequired, children }: { isRequired?: boolean; children?: ReactNode }) => (
   <UiText size="medium" weight="medium">
-    {children} {isRequired && " * "}
+    {children}
+    {isRequired && "\u00a0*"}
   </UiText>
 );

@@ -10,12 +10,12 @@ import { type ContactActionType, type ContactStore, type FieldKey, useContactDis
 import "./contactus.css";
 
 const Labelled = ({ name, children }: { name: FieldKey; children: ReactNode }) => {
-  const { placeholder, validation } = useSupport(({ fields }) => fields[name]);
+  const { placeholder, required, validation } = useSupport(({ fields }) => fields[name]);
   return (
     <div className="qv-support__field" data-field={name}>
       <span className="qv-label" aria-hidden="true">
         {placeholder}
-        {name.startsWith("select") && " *"}
+        {(required || name.startsWith("select")) && <span className="qv-support__star">{"\u00a0*"}</span>}
       </span>
       {children}
       {validation.error && (

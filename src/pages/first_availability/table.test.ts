@@ -4,7 +4,10 @@ import { sortByColumn } from "./sorting.ts";
 import { waitingTimeRow } from "./table.ts";
 
 it.each([
-  [{ price: "0.00", waiting_time_in_days: 0, first_availability_areaTitle: "Centro" }, ["€ 0.00", "0 days", "Centro"]],
+  [
+    { price: "0.00", waiting_time_in_days: 0, first_availability_areaTitle: "Centro" },
+    ["€ 0.00", "KIV Waiting Times Today", "Centro"],
+  ],
   [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€ 5.00", "1 day", "Centro"]],
   [{ price: 0, waiting_time_in_days: null }, [" - ", "KIV No Free Times", " - "]],
 ])("a service of %o reads", (activity, texts) => {

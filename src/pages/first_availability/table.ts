@@ -15,6 +15,12 @@ import "./table.css";
 const PAGE = "first_availability";
 const NOTHING = " - ";
 
+function waitingTime(days: unknown): string {
+  if (days === undefined || days === null) return t("KIV No Free Times");
+  if (Number(days) === 0) return t("KIV Waiting Times Today");
+  return `${days} ${Number(days) === 1 ? t("day") : t("days")}`;
+}
+
 /** The record with what a row says of its price, its waiting time and its place. */
 export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   const { price, waiting_time_in_days: days, first_availability_areaTitle: area } = activity;
@@ -22,7 +28,7 @@ export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   return {
     ...activity,
     price: empty(price) ? NOTHING : `${KIV.config.getCurrencySymbol()} ${price}`,
-    waiting_time_in_days: isUnknown ? t("KIV No Free Times") : `${days} ${Number(days) === 1 ? t("day") : t("days")}`,
+    waiting_time_in_days: waitingTime(days),
     first_availability_areaTitle: empty(area) ? NOTHING : area,
     // Services without a price or a free time come last.
     sortPrice: empty(price) ? "" : price,

@@ -1,5 +1,5 @@
 import { faBell } from "@fortawesome/free-solid-svg-icons";
-import { dateObjToHumanDate } from "../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatAppointmentTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { UserMessage } from "../../records/messages.ts";
 import { View } from "../../screen/index.ts";
@@ -15,10 +15,10 @@ import "./notifications-table-mobile.hbs";
 
 registerIcons({ bell: faBell });
 
-/** Day first whatever the clinic's format: older messages name their dates in their text that way too. */
 function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
   const date = new Date(Number(timestamp) * 1000);
-  return `${dateObjToHumanDate(KIV, date, "eu")} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  const time = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, date), time);
 }
 
 class ReplaceReservationDialog extends View {

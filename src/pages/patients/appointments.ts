@@ -1,5 +1,5 @@
-import { getDayParts, toInstanceClock } from "../../core/formats/date-helpers.ts";
-import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { toInstanceClock } from "../../core/formats/date-helpers.ts";
+import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
@@ -28,11 +28,6 @@ export interface SplitAppointments {
   past?: ReservationFields[];
 }
 
-function startText(KIV: Kiv, { start_date, startTime }: ReservationFields): string {
-  const { day, dayNum, month, year } = getDayParts(KIV, start_date ?? "");
-  return `${day} ${dayNum} ${month} ${year} - ${startTime ?? ""}`;
-}
-
 /** What a list shows of an appointment; worked out only for those that are drawn. */
 export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
   const isCancelled = isReservationCancelled(reservation);
@@ -42,7 +37,7 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
   const { new_status } = getReservationStatusTag(KIV, reservation);
   return {
     resid: reservation.resid ?? "",
-    date: startText(KIV, reservation),
+    date: formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime),
     activity: reservation.activityTitle ?? "",
     typology: reservation.typologyTitle ?? "",
     resource: (shows("resources") && reservation.resourceName) || undefined,

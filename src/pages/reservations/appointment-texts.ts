@@ -1,4 +1,4 @@
-import { humanDateLongFormat, humanDateToDateObj, yearIfFar } from "../../core/formats/human-dates.ts";
+import { formatAppointmentTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
@@ -6,12 +6,8 @@ import { empty } from "../../utilities/emptiness.ts";
 
 /** What the list and the page of an appointment both say about it. */
 
-export function startText(KIV: Kiv, reservation: ReservationFields): string {
-  const { start_date, start_date_day_abbr_week, start_date_month, startTime } = reservation;
-  const day = humanDateToDateObj(KIV, start_date ?? "");
-  const [weekDay, month] = [start_date_day_abbr_week ?? "", start_date_month ?? ""];
-  return `${humanDateLongFormat(KIV, weekDay, day.getDate(), month, yearIfFar(day))} - ${startTime}`;
-}
+export const startText = (KIV: Kiv, { start_date, startTime }: ReservationFields): string =>
+  formatAppointmentTime(KIV, start_date ?? "", startTime);
 
 export const activityTitle = ({ activity_web_title, activityTitle: title }: ReservationFields): string =>
   activity_web_title || title || "";

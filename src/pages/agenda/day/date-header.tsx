@@ -1,12 +1,11 @@
 import { useEffect, useState } from "react";
 import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
+import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import {
-  formatInstanceDate,
-  formatTodayInstanceDate,
-  formatWeekdayDayMonth,
-  parseInstanceDate,
-} from "../../../core/formats/date-helpers.ts";
-import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
+  formatAppointmentTime,
+  getMonthsArray,
+  getWeekDaysAbbreviatedArray,
+} from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiIcon, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -42,11 +41,11 @@ export function AgendaDateHeader() {
         className="qv-agenda__calendar-button"
         disabled={!start_date}
         aria-expanded={isOpen}
-        aria-label={`${formatWeekdayDayMonth(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
+        aria-label={`${formatAppointmentTime(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
         onClick={() => setOpen(!isOpen)}
       >
         <UiIcon name="CalendarDaysLight" size="medium" />
-        <span>{formatWeekdayDayMonth(KIV, shown)}</span>
+        <span>{formatAppointmentTime(KIV, shown)}</span>
         <UiIcon name="CaretDownSolid" size="small" />
       </button>
       {start_date && (

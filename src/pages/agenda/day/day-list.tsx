@@ -97,7 +97,7 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
   const name = [first, lname, lname_2].filter((part) => !empty(part)).join(" ");
   const isOthers = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
   const details = [
-    [reservation.typologyTitle, reservation.activityTitle].filter(Boolean).join(" - "),
+    reservation.activityTitle || reservation.typologyTitle,
     isOthers && reservation.resourceName,
     KIV.config.isSearchWidgetEnabled("insurances") && reservation.insuranceTitle,
     isOnSiteReservation(reservation) && reservation.areaTitle,

@@ -1,4 +1,4 @@
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
@@ -10,12 +10,11 @@ export function MovedAppointment() {
     (state) => state.rescheduling.prevReservation,
   );
   if (!start_date) return null;
-  const day = formatNearDay(KIV, start_date);
   return (
     <section className="qv-moved">
       <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>
       <p>
-        {t("Kiv Time Until Now")} <strong>{[day, startTime].filter(Boolean).join(", ")}</strong>
+        {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
       <p>{[name, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
     </section>

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { showCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
@@ -63,7 +63,7 @@ export function SummaryInfo() {
   if (!slot) return null;
   const insuranceid = insuranceIdOf(KIV, slot);
   // Who signs in on the way may go on in another language than the free times had.
-  const day = formatNearDay(KIV, slot.start_date);
+  const when = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
     <div className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
@@ -90,7 +90,7 @@ export function SummaryInfo() {
         </Line>
       )}
       <Line icon="CalendarLight">
-        <strong>{isMultiple ? day : `${day}, ${slot.startTime}`}</strong>
+        <strong>{when}</strong>
       </Line>
       {!isHiddenArea(KIV, slot) && !isHiddenResource(KIV, slot) && (
         <Line icon="BuildingLight">

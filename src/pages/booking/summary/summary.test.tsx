@@ -198,5 +198,5 @@ it("writes a note only when it is inserted, and keeps what was typed", async () 
 
 it("names the day in the language of whoever has signed in since the time was chosen", async () => {
   await open([slot({ start_date_day_week: "sabato" })]);
-  screen.getByText(/^Saturday 28/);
+  screen.getByText(/^Saturday Abbr 28/);
 });

@@ -29,7 +29,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
           <UiEntityPicture of="doctor" address={doctor.face_img_link} size="large" />
           <div className="qv-doctor__who">
             <h1 className="qv-card__title">{name}</h1>
-            {title && <p>{title}</p>}
+            {title && !name?.startsWith(title) && <p>{title}</p>}
             {hasRating && (
               <div id={`doctor-rating-${ratingId}`}>
                 <UiDoctorRating average={doctor.avg_review} isPublic={privacy_review} />

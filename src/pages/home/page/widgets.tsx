@@ -55,7 +55,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
         <span className="qv-home__text">
           <strong>{isDoctor ? resourceName : `${typologyTitle} - ${activityTitle}`}</strong>
           <span>
-            {startTime} · {date}
+            {date}, {startTime}
           </span>
         </span>
         <UiIcon name="ChevronRightSolid" size="standard" />

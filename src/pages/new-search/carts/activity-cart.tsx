@@ -1,4 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
+import { serviceTitle } from "../criteria/items.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { addToCart, deleteFromCart } from "../store/carts.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -16,11 +17,11 @@ export interface CartProps {
 export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
-  const rows = cart.map(({ activityid, typologyTitle, activityTitle }) => ({
-    id: activityid,
-    title: `${typologyTitle}: ${activityTitle}`,
+  const rows = cart.map((entry) => ({
+    id: entry.activityid,
+    title: serviceTitle(entry),
     isNumbered: true,
-    onDelete: () => deleteFromCart(search, activityid),
+    onDelete: () => deleteFromCart(search, entry.activityid),
   }));
   return (
     <CartList criterion={criterion} title={t("KIV Multiple Cart Title")} rows={rows}>

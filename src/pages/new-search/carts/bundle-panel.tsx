@@ -3,6 +3,7 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { serviceTitle } from "../criteria/items.ts";
 import type { CartEntry, Criterion } from "../criteria/types.ts";
 import { removeCart } from "../store/carts.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -25,7 +26,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
     const price = hasPrice(entry, insuranceFirstPosition) ? `${currency} ${entry.price}` : "";
     return {
       id: entry.activityid,
-      title: `${entry.typologyTitle}: ${entry.activityTitle}`,
+      title: serviceTitle(entry),
       isNumbered: true,
       e2eid: `bundle-${entry.typologyid}-${entry.activityid}`,
       info: (reason || price) && (
@@ -36,7 +37,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
       ),
     };
   });
-  const heading = bundle ? `${bundle.typologyTitle}: ${bundle.activityTitle}` : criterion.selectedTitle;
+  const heading = bundle ? serviceTitle(bundle) : criterion.selectedTitle;
   return (
     <CartList criterion={criterion} heading={heading} title={t("KIV Bundle Cart Includes")} rows={rows}>
       {!empty(bundle?.description) && (

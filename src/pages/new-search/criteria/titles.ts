@@ -1,11 +1,9 @@
-import { pairTitle } from "./items.ts";
+import { serviceTitle } from "./items.ts";
 import type { Criterion, MultipleCart } from "./types.ts";
 
 /** The answers in words, several services or places one by one. */
 export function chosenTitles(state: { criteria: Criterion[]; multipleCart: MultipleCart }): Record<string, string> {
-  const services = state.multipleCart.cart.map((entry) =>
-    pairTitle({ title: entry.typologyTitle }, { title: entry.activityTitle }),
-  );
+  const services = state.multipleCart.cart.map(serviceTitle);
   const titles = state.criteria.map(({ name, cart, selectedTitle }): [string, string[]] => {
     if (name === "activities" && services.length > 1) return [name, services];
     return [name, name === "areas" && cart.length > 0 ? cart.map(({ title }) => title) : [selectedTitle]];

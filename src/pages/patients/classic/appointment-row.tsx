@@ -20,8 +20,8 @@ interface AppointmentRowProps {
 export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove, onCancel }: AppointmentRowProps) {
   const KIV = useKiv();
   const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
-  const { start_date_day_abbr_week, start_date, startTime, typologyTitle, activity_web_title } = reservation;
-  const service = [typologyTitle, activity_web_title || reservation.activityTitle].filter(Boolean).join(" - ");
+  const { typologyTitle, activity_web_title, activityTitle } = reservation;
+  const service = activity_web_title || activityTitle || typologyTitle;
   const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
   const details = [doctor, place && (reservation.webTitle || reservation.areaTitle)].filter((part) => !empty(part));
@@ -29,7 +29,7 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
   return (
     <div className="qv-patient-row">
       <div className="qv-patient-row__when">
-        <strong>{[start_date_day_abbr_week, start_date, startTime].filter(Boolean).join(" - ")}</strong>
+        <strong>{item.date}</strong>
         <span className={`qv-staff-status qv-staff-status--${status_class}`}>{status_text}</span>
       </div>
       <div className="qv-patient-row__what">

@@ -1,6 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
-import { formatWeekdayDateMonth, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -82,10 +82,8 @@ function kez111Label(KIV: Kiv, { isHiddenArea, areaTitle }: PaymentEntity): stri
   }
 }
 
-function visitTime(KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined {
-  if (!start_date) return undefined;
-  return [formatWeekdayDateMonth(KIV, parseInstanceDate(KIV, start_date)), startTime].filter(Boolean).join(", ");
-}
+const visitTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
+  start_date ? formatAppointmentTime(KIV, start_date, startTime) : undefined;
 
 function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
   const { typologyTitle, areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;

@@ -2,7 +2,7 @@ import { Fragment } from "react";
 import { UiAvatarText, type UiIconName, UiOneTimeSessionBanner, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { activityTitle, insuranceTitle, pictureAddress, resourceName, startText } from "../appointment-texts.ts";
-import { areaAddress, insuranceId, siteName, typologyTitle } from "./texts.ts";
+import { insuranceId, siteName, streetAddress, typologyTitle } from "./texts.ts";
 
 /** When first: it is what the person has to remember. */
 export function HeaderBlock({ reservation }: { reservation: ReservationFields }) {
@@ -21,7 +21,7 @@ function Facts({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const site = siteName(reservation);
   // On a wide screen it stands beside the map, in sight.
-  const address = KIV.config.isMobile() && site && areaAddress(KIV, reservation);
+  const address = KIV.config.isMobile() && site && streetAddress(KIV, reservation);
   const lines: { text: string; icon: UiIconName; e2eid: string }[] = [
     { text: site, icon: "BuildingLight", e2eid: "print-area-title" },
     {

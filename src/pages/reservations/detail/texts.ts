@@ -28,6 +28,12 @@ export function areaAddress(KIV: Kiv, reservation: ReservationFields): string {
   return [address, city, region, country && t(country)].filter((part) => !empty(part)).join(", ");
 }
 
+/** What somebody on the way needs, on one line of a phone. */
+export const streetAddress = (KIV: Kiv, reservation: ReservationFields): string =>
+  isAddressVisible(KIV, reservation)
+    ? [reservation.address, reservation.city].filter((part) => !empty(part)).join(", ")
+    : "";
+
 export const areaPhone = (KIV: Kiv, reservation: ReservationFields): string =>
   isAddressVisible(KIV, reservation) ? firstText(reservation.area_phone) : "";
 

@@ -1,3 +1,4 @@
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
@@ -19,8 +20,12 @@ export class TalkDoctor extends View {
   }
 
   override data() {
-    const { title, resources } = this;
-    return { title, resources, noDoctorText: t("Talk To Doctor Empty Page", [contactDays(this.KIV) || 0]) };
+    const { KIV, title } = this;
+    const resources = this.resources.map((doctor) => ({
+      ...doctor,
+      lastDay: formatAppointmentTime(KIV, doctor.last_reservation.start_date ?? ""),
+    }));
+    return { title, resources, noDoctorText: t("Talk To Doctor Empty Page", [contactDays(KIV) || 0]) };
   }
 
   override events() {
