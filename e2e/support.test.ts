@@ -13,7 +13,9 @@ test.each(sizes)(
     await press("Send");
     await page.getByText("Please complete this answer.").first().waitFor();
     await expectNoBarriers(page);
-    await page.getByRole("button", { name: /^Reason/ }).click();
+    // A second tap neither closes what the first has opened nor chooses what has come up under the finger.
+    await page.getByRole("button", { name: /^Reason/ }).dblclick({ delay: 60 });
+    await page.getByRole("dialog").waitFor();
     await expectNoBarriers(page);
     await page.getByText("A bill", { exact: true }).click();
     await page.getByLabel("Name").fill("Rosa Marin");

@@ -1,6 +1,7 @@
 import { animate, fadeIn, fadeOut, Region, type View } from "../../screen/index.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
+import { shieldFromSecondTap } from "./second-tap.ts";
 
 const FADE_MS = 600;
 const SLIDE_MS = 500;
@@ -101,6 +102,7 @@ class ModalRegion extends Region {
     });
     this.dialog = dialog;
     dialog.showModal();
+    shieldFromSecondTap(dialog);
   }
 
   /** Closed before it leaves the page: only then does focus return to where the person was. */

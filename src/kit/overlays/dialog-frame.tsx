@@ -7,6 +7,7 @@ import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
 import "../actions/button.css";
 import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
+import { useSecondTapShield } from "./second-tap-shield.tsx";
 import { type SeenPart, useSeenPart } from "./seen-part.ts";
 
 const FADE = 300;
@@ -18,6 +19,7 @@ export function DialogFrame(props: UiDialogProps) {
   const mobile = useMobileLayout();
   const { mounted, shown } = useFade(open);
   const seen = useSeenPart(open);
+  const { isUp, shield } = useSecondTapShield(open);
 
   const closable = !!onClose && (closeButton || outClick);
   useWayBack(open && closable, onClose);
@@ -41,6 +43,7 @@ export function DialogFrame(props: UiDialogProps) {
       isExiting={!open}
       isDismissable={outClick && !!onClose}
       isKeyboardDismissDisabled={!closable}
+      shouldCloseOnInteractOutside={() => !isUp()}
       onOpenChange={(stays) => !stays && onClose?.()}
     >
       <Modal
@@ -71,6 +74,7 @@ export function DialogFrame(props: UiDialogProps) {
           )}
           {children}
         </Dialog>
+        {shield}
       </Modal>
     </ModalOverlay>
   );
