@@ -70,8 +70,11 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
       await entry.click();
       await place.getByText("Back to appointments").waitFor();
       await goBack();
-      await expect.poll(top).toBeGreaterThan(0);
-      expect(await top()).toBeLessThan(phone.height);
+      const isInView = async () => {
+        const y = await top();
+        return y > 0 && y < phone.height;
+      };
+      await expect.poll(isInView).toBe(true);
     }
   },
 );

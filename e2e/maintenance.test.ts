@@ -3,6 +3,15 @@ import { journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
+/** The oldest browsers know no `:has()` and leave out every rule that asks by it. */
+const forgetNewerRules = () => {
+  for (const sheet of document.styleSheets) {
+    for (let at = sheet.cssRules.length - 1; at >= 0; at--) {
+      if (sheet.cssRules[at]?.cssText.includes(":has(")) sheet.deleteRule(at);
+    }
+  }
+};
+
 test("maintenance takes the place of the whole app, at its start and in the middle, until it is over", async () => {
   const page = await app.open("#login", phone);
   const notice = page.getByRole("heading", { name: "We will be back soon" });
@@ -15,6 +24,8 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
   await page.reload();
   await notice.waitFor();
+  await page.evaluate(forgetNewerRules);
+  expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
 
   app.platform.control({ maintenance: false });
   await page.reload();
