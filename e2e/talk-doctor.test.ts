@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { demoPassword } from "../platform/demo/people.ts";
 import { expectNoBarriers, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -97,4 +98,29 @@ test("whoever has to sign in again finds the question, the message and the suppo
   await page.reload();
   await sendAfterTheSession("send_support_mail");
   expect(await text("Your message")).toBe("I cannot find my bill.");
+});
+
+test("whoever follows a link while the sign-in is on its way gets there, signed in", async () => {
+  const page = await app.open("#login");
+  let letIn = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    letIn = resolve;
+  });
+  await page.route(/fn=login/, async (route) => {
+    await isAnswered;
+    await route.continue();
+  });
+  await page.route(/assets\/talk_doctor/, async (route) => {
+    letIn();
+    await page.waitForResponse(/fn=login/);
+    await route.continue();
+  });
+  const form = page.getByRole("main");
+  await form.getByLabel(/^Email or mobile/).fill("patient@demo.example");
+  await form.locator("input[type=password]").fill(demoPassword);
+  const asked = page.waitForRequest(/fn=login/);
+  await form.getByRole("button", { name: "Sign in" }).click();
+  await asked;
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await page.getByRole("button", { name: /Dr. Elena Marchetti/ }).waitFor();
 });

@@ -140,6 +140,8 @@ function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, ale
   if (forcedPage) return to(forcedPage);
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
+    // A link that was followed meanwhile is what the person wants now.
+    if (KIV.isPageOpening && KIV.getPageFromRoute() !== "login" && !language) return;
     if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
       KIV.localStorage.set("anchorPage", "reservations");
       KIV.localStorage.unset("anchorPageRoute");
