@@ -60,7 +60,7 @@ test("a move and a cancellation whose answers are lost are found out about", asy
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
     .click();
-  await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
+  await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
 
   await cancel(page);
   await page.getByText("Your change has reached the clinic").waitFor();
@@ -96,7 +96,7 @@ test.each(sizes)(
       .getByRole("button", { name: /^Move to/ })
       .click();
     await page.getByText("Your appointment has been moved.").waitFor();
-    await page.getByText(new RegExp(`- ${timeOf(second)}$`)).waitFor();
+    await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
 
     await cancel(page);
     await page.getByText("Your appointment is cancelled.").waitFor();

@@ -60,7 +60,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     const page = await openListAs("operator", "activityid=201", viewport);
     await expectNoBarriers(page);
 
-    await page.getByRole("button", { name: / - |- / }).click();
+    await page.locator(".qv-change-date").click();
     await page.getByRole("button", { name: "Next month" }).click();
     await page.locator("[data-formatted-date$='15']:visible").click();
     const asked = () => clinic.platform.log().findLast(({ call }) => call === "GET availabilities")?.query ?? "";

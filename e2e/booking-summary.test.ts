@@ -13,7 +13,7 @@ const sent = (call: string) => app.platform.log().filter((entry) => entry.call =
 function startOf(id: string | null): string {
   const start = new Date(Number(id?.split("-").at(-1)) * 1000);
   const day = start
-    .toLocaleDateString("en-GB", { weekday: "long", day: "numeric", month: "long", timeZone: "UTC" })
+    .toLocaleDateString("en-GB", { weekday: "short", day: "numeric", month: "long", timeZone: "UTC" })
     .replace(",", "");
   return `${day}, ${start.toISOString().slice(11, 16)}`;
 }

@@ -8,6 +8,10 @@ export const withoutAccents = (text: string): string =>
 /** So that "pediatria" finds "Pediatría". */
 export const comparable = (text: string): string => withoutAccents(text.toLowerCase());
 
+/** "Eye care: First visit", but "Eye care visit". */
+export const groupedTitle = (group: string, title: string, between = ": "): string =>
+  comparable(title).includes(comparable(group)) ? title : `${group}${between}${title}`;
+
 /** Whether a comparable text holds each of the typed words, in any order; nothing typed fits everything. */
 export function wordFilter(typed: string): (comparableText: string) => boolean {
   const words = comparable(typed).split(/\s+/).filter(Boolean);

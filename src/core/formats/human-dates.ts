@@ -131,6 +131,7 @@ export function formatShortDay(KIV: Kiv, date: Date): string {
 
 /** "4–10 February", or "28 Feb – 6 Mar". */
 export function formatNearDays(KIV: Kiv, first: Date, last: Date): string {
+  if (first.getTime() === last.getTime()) return formatShortDay(KIV, first);
   if (first.getMonth() !== last.getMonth()) return `${formatShortDay(KIV, first)} – ${formatShortDay(KIV, last)}`;
   const [days, month] = [`${first.getDate()}–${last.getDate()}`, getMonthsArray(KIV)[first.getMonth()]];
   return monthFirst(KIV) ? `${month} ${days}` : `${days} ${month}`;

@@ -2,6 +2,7 @@ import { getDayParts, parseInstanceDate } from "../../core/formats/date-helpers.
 import type { Kiv } from "../../core/kiv.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import { type EpisodeFields, sortEpisodes, splitTags } from "../../health-record/episode.ts";
+import { groupedTitle } from "../../utilities/comparable.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 /** What happened on one occasion, ready to be shown; texts that the platform left out are empty. */
@@ -59,9 +60,9 @@ export const readEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
     episodes.map((episode) => readEpisode(KIV, episode)),
   );
 
-/** "Cardiology - Cardiology visit"; empty where the clinic names no field. */
+/** "Cardiology - ECG"; empty where the clinic names no field. */
 export const serviceTitle = ({ typologyTitle, activityTitle }: Episode): string =>
-  typologyTitle && [typologyTitle, activityTitle].filter(Boolean).join(" - ");
+  typologyTitle && activityTitle ? groupedTitle(typologyTitle, activityTitle, " - ") : typologyTitle;
 
 const E_MAIL = "4";
 

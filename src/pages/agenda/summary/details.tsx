@@ -57,7 +57,7 @@ function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
           </UiButton>
         )}
       </div>
-      {mayCall && !isPortal && (
+      {mayCall && !isPortal && !KIV.config.isMobile() && (
         <UiText size="standard" color="text_light">
           {t("KIV Voip Widget Call Description")}
         </UiText>

@@ -1,19 +1,24 @@
-import { getDayParts, toInstanceClock } from "../../../core/formats/date-helpers.ts";
-import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
+import { toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import {
+  formatNearDays,
+  getMonthsArray,
+  getWeekDaysAbbreviatedArray,
+  humanDateToDateObj,
+} from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiChip, UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { weekDayKeys } from "../../../visit/grouping/rows.ts";
 import {
   type AvailabilitiesState,
+  currentSearch,
   goToDateResults,
   operatorDays,
+  shownDays,
   useAvailabilities,
   useStoreAction,
-  weekRows,
 } from "../../../visit/store/index.ts";
 import { NextWeekArrow, PreviousWeekArrow } from "./week-navigation.tsx";
 
@@ -67,19 +72,11 @@ export function MobileChangeDateBar() {
   );
 }
 
-/** Days that the shown list begins and ends with. */
-function shownDates(KIV: Kiv, state: AvailabilitiesState): (string | undefined)[] {
-  if (KIV.isAdminLoggedIn()) return operatorDays(state).map((day) => day.start_date);
-  const days = weekRows(state)[0]?.days;
-  return days ? weekDayKeys.map((key) => days[key].start_date).filter(Boolean) : [];
-}
-
-function rangeLabel(KIV: Kiv, dates: readonly (string | undefined)[]): string {
-  const [first, last] = [dates[0], dates.at(-1)];
-  if (!first || !last) return "";
-  const [from, to] = [getDayParts(KIV, first), getDayParts(KIV, last)];
-  const month = from.monthAbbr === to.monthAbbr ? "" : from.monthAbbr;
-  return `${from.dayAbbr} ${from.dayNum} ${month}- ${to.dayAbbr} ${to.dayNum} ${to.monthAbbr} ${to.year}`;
+function daysOnShow(KIV: Kiv, state: AvailabilitiesState): string {
+  if (!KIV.isAdminLoggedIn()) return shownDays(KIV, currentSearch(state));
+  const days = operatorDays(state);
+  const [first, last] = [days[0]?.start_date, days.at(-1)?.start_date];
+  return first && last ? formatNearDays(KIV, humanDateToDateObj(KIV, first), humanDateToDateObj(KIV, last)) : "";
 }
 
 function SlotTypeLegend() {
@@ -99,7 +96,7 @@ function SlotTypeLegend() {
 
 export function OperatorCalendarHeader() {
   const KIV = useKiv();
-  const label = useAvailabilities((state) => rangeLabel(KIV, shownDates(KIV, state)));
+  const label = useAvailabilities((state) => daysOnShow(KIV, state));
   return (
     <div className="qv-calendar-header">
       <SlotTypeLegend />

@@ -1,6 +1,7 @@
 import { faClipboard, faComments, faCopy, faFlask, faStethoscope, faTv } from "@fortawesome/free-solid-svg-icons";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { groupedTitle } from "../../../utilities/comparable.ts";
 
 registerIcons({
   clipboard: faClipboard,
@@ -25,9 +26,9 @@ export type EpisodeKind = (typeof kinds)[number]["style"];
 
 export const kindOf = ({ category }: EpisodeFields) => kinds[Number.parseInt(String(category), 10)];
 
-/** "Cardiology - Cardiology visit"; the title alone where the clinic names no field. */
+/** "Cardiology - ECG"; the title alone where the clinic names no field. */
 export function serviceOf({ description }: EpisodeFields): string {
   const { typologyTitle, activityTitle, title } = description ?? {};
   if (!typologyTitle) return title ?? "";
-  return activityTitle ? `${typologyTitle} - ${activityTitle}` : typologyTitle;
+  return activityTitle ? groupedTitle(typologyTitle, activityTitle, " - ") : typologyTitle;
 }

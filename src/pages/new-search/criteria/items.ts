@@ -1,5 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
-import { comparable } from "../../../utilities/comparable.ts";
+import { groupedTitle } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
@@ -72,9 +72,8 @@ export const isNoSelection = (item: object | null | undefined): boolean =>
 export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels" | "compulsory">): string =>
   t(compulsory ? labels.compulsoryPlaceholder : labels.notCompulsoryPlaceholder);
 
-/** "Eye care: First visit", but "Eye care visit". */
 export const pairTitle = (group: { title: string }, child: { title: string }): string =>
-  comparable(child.title).includes(comparable(group.title)) ? child.title : `${group.title}: ${child.title}`;
+  groupedTitle(group.title, child.title);
 
 export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: string; activityTitle: string }) =>
   pairTitle({ title: typologyTitle }, { title: activityTitle });

@@ -39,10 +39,10 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
       </div>
       <div className="qv-patient-row__actions">
         {mayMove && <RowButton item={item} icon="ClockRotateLeftLight" label="Kiv Reschedule Button" run={onMove} />}
+        <RowButton item={item} icon="ChevronRightSolid" label="View" run={onOpen} />
         {item.isCancellable && (
           <RowButton item={item} icon="TrashCanLight" label="Cancel Reservation" run={onCancel} isDanger />
         )}
-        <RowButton item={item} icon="ChevronRightSolid" label="View" run={onOpen} />
       </div>
     </div>
   );

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { sentryAddBreadcrumb } from "../../../core/start/crash-reporter.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Activities, Activity, Typologies, Typology } from "../../../records/catalogue.ts";
-import { comparable } from "../../../utilities/comparable.ts";
+import { groupedTitle } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
@@ -48,13 +48,13 @@ export class ActivityView extends ViewBase<Activities> {
     return !empty(KIV.config.getInstanceConfig("displayTypologyInSearchWidget")) && !KIV.querystring.typologyid;
   }
 
-  /** "Eye care: First visit" where the clinic wants it, but "Eye care visit". */
+  /** With its group where the clinic wants it. */
   protected textOf = (activity: Item): string => {
     const [group, title] = [activity.get("typologyTitle"), activity.get("activityTitle")].map(String) as [
       string,
       string,
     ];
-    return this.namesTypologies && !comparable(title).includes(comparable(group)) ? `${group}: ${title}` : title;
+    return this.namesTypologies ? groupedTitle(group, title) : title;
   };
 
   protected override noticeOf(activity: Item): string | undefined {
