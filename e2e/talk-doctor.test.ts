@@ -69,8 +69,6 @@ test("whoever has to sign in again finds the question, the message and the suppo
   await press(/Dr. Elena Marchetti/);
   await page.getByLabel("What is it about?").fill("My tablets");
   await page.getByLabel("Your message").fill("Before dinner?");
-  await page.reload();
-  await page.getByLabel("Your message").waitFor();
   await sendAfterTheSession("POST talkToDoctor");
   expect([await text("What is it about?"), await text("Your message")]).toEqual(["My tablets", "Before dinner?"]);
 
@@ -95,9 +93,10 @@ test("whoever has to sign in again finds the question, the message and the suppo
   await page.getByRole("heading", { name: "Talk to a doctor" }).waitFor();
   await page.goBack();
   await page.getByText("A bill", { exact: true }).waitFor();
-  await page.reload();
   await sendAfterTheSession("send_support_mail");
   expect(await text("Your message")).toBe("I cannot find my bill.");
+  const stores = await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]));
+  expect(stores).not.toMatch(/Before dinner|cannot find my bill/);
 });
 
 test("whoever follows a link while the sign-in is on its way gets there, signed in", async () => {

@@ -1,12 +1,13 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft } from "../core/session/drafts.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../core/session/drafts.ts";
 
 /**
- * What a signed-in person has written and not sent, by the `name` of the form. It waits through a reload, a look at
- * another page and a new sign-in, and is gone as soon as somebody else opens the form.
+ * What a signed-in person has written and not sent, by the name of the `form`. It waits through a look at another page
+ * and a new sign-in, and is gone as soon as somebody else opens the form.
  */
-export function unsentWords<Words extends Record<string, string>>(KIV: Kiv, name: string) {
+export function unsentWords<Words extends Record<string, string>>(KIV: Kiv, form: string) {
+  const name = `${UNWRITTEN}${form}`;
   return {
     /** `owner` is who was signed in while it was written; nothing is kept of visitors. */
     keep(owner: Id | undefined, words: Words | undefined): void {

@@ -16,21 +16,36 @@ const PREFIX = "KIV-draft.";
 /** Seconds. */
 const LASTS = 3600;
 
+/** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
+export const UNWRITTEN = "unwritten-";
+const unwritten = new Map<string, string>();
+
+const isUnwritten = (name: string) => name.startsWith(UNWRITTEN);
+
 const key = (KIV: Kiv, name: string) => `${PREFIX}${KIV.getDbName()}.${name}`;
 const ownerOf = (KIV: Kiv) => String(KIV.getLoggedUserId() || "");
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
 export function keepDraft(KIV: Kiv, name: string, values: Values, owner = ownerOf(KIV)): void {
   if (KIV.isKioskKiv()) return;
-  writeItem("sessionStorage", key(KIV, name), JSON.stringify({ owner, at: getTimestamp(), values }));
+  const draft = JSON.stringify({ owner, at: getTimestamp(), values });
+  if (isUnwritten(name)) unwritten.set(key(KIV, name), draft);
+  else writeItem("sessionStorage", key(KIV, name), draft);
 }
 
 export function readDraft(KIV: Kiv, name: string): Values {
-  const draft = readRecord(readItem("sessionStorage", key(KIV, name)));
+  const kept = isUnwritten(name) ? unwritten.get(key(KIV, name)) : readItem("sessionStorage", key(KIV, name));
+  const draft = readRecord(kept ?? null);
   const isFresh = getTimestamp() - Number(draft?.at) < LASTS;
   return draft && isFresh && draft.owner === ownerOf(KIV) ? (draft.values as Values) : {};
 }
 
-export const forgetDraft = (KIV: Kiv, name: string): void => removeItem("sessionStorage", key(KIV, name));
+export function forgetDraft(KIV: Kiv, name: string): void {
+  unwritten.delete(key(KIV, name));
+  removeItem("sessionStorage", key(KIV, name));
+}
 
-export const forgetDrafts = (): void => void removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);
+export function forgetDrafts(): void {
+  unwritten.clear();
+  removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);
+}

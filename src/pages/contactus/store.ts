@@ -1,7 +1,7 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../core/session/drafts.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { phraseKeys, t } from "../../phrases/translator.ts";
 import { type ChoiceList, choiceLists } from "./settings.ts";
@@ -103,9 +103,9 @@ function startingFields(KIV: Kiv): SupportState["fields"] {
   };
 }
 
-const DRAFT = "support-message";
+const DRAFT = `${UNWRITTEN}support-message`;
 
-/** What was typed before a reload, a look at another page or a new sign-in. */
+/** What was typed before a look at another page or a new sign-in. */
 function typedFields(KIV: Kiv): SupportState["fields"] {
   const fields = startingFields(KIV);
   const typed = readDraft(KIV, DRAFT);

@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../core/session/drafts.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/file-saver.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { ExecuteDownloads } from "./execute-view.ts";
@@ -9,8 +9,8 @@ import { Downloads, RequestDownloads } from "./request-view.ts";
 import { findResults, type SharedResult, type Slip, shareResult, unlockResults } from "./requests.ts";
 import { resultOptions } from "./settings.ts";
 
-/** A phone may load the page anew while its owner reads the password in another app. */
-const DRAFT = "result-slip";
+/** Whoever looks at another page on the way need not type the slip again. */
+const DRAFT = `${UNWRITTEN}result-slip`;
 
 type Typed = Pick<Slip, "description" | "user_idnumber">;
 
