@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import { UiConfirmDialog, useKiv } from "../kit/index.ts";
@@ -9,8 +9,6 @@ interface TokenOptions {
   /** One that another page has fetched; it counts for its own document only. */
   given?: DocumentToken | null;
   onToken?(token: DocumentToken): void;
-  /** Beside it the question stands inside a clinic's page. */
-  anchor?: RefObject<Element | null>;
 }
 
 interface DocumentAccess {
@@ -26,7 +24,7 @@ interface DocumentAccess {
 }
 
 /** The token of the document on show, fetched ahead: a new tab opens only at the very tap. */
-export function useDocumentToken(downloadid: Id, { given, onToken, anchor }: TokenOptions = {}): DocumentAccess {
+export function useDocumentToken(downloadid: Id, { given, onToken }: TokenOptions = {}): DocumentAccess {
   const KIV = useKiv();
   const [isAsking, setIsAsking] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
@@ -82,7 +80,6 @@ export function useDocumentToken(downloadid: Id, { given, onToken, anchor }: Tok
         }}
         // Where no link can be had, the person must still find the way back.
         onCancel={isRefused ? () => setIsAsking(false) : undefined}
-        anchorEl={anchor?.current}
       />
     ),
   };

@@ -51,7 +51,6 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
       onClose={onClose}
       closeButton={false}
       fullScreen={isMobile}
-      anchorEl={document.getElementById(String(reservation.resid))}
       maxHeight="90vh"
       e2eid="staff-cancel-dialog"
     >

@@ -49,11 +49,9 @@ export function DocumentViewer({
 }: DocumentViewerProps) {
   const KIV = useKiv();
   const isPhoneScreen = usePhoneScreen(onBack);
-  const download = useRef<HTMLSpanElement>(null);
   const { token, isLoading, isRefused, withToken, renew, dialog } = useDocumentToken(downloadid, {
     given,
     onToken,
-    anchor: download,
   });
   /** The token that the content was opened with: what stands on the page stays when it is renewed for a download. */
   const [opened, setOpened] = useState<string>();
@@ -78,7 +76,7 @@ export function DocumentViewer({
         hasZoomButtons={props.hasZoomButtons ?? true}
         start={!isPhoneScreen && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onBack} />}
         end={
-          <span ref={download}>
+          <span>
             <UiButton icon={faDownload} loading={isLoading} onClick={() => withToken(save)}>
               {t("Results Keep Save")}
             </UiButton>

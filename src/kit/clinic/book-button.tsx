@@ -3,7 +3,6 @@ import { createPortal } from "react-dom";
 import { t } from "../../phrases/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiBarButton } from "../actions/sticky-button.tsx";
-import { UiRefBox } from "../display/ref-box.tsx";
 import { UiText } from "../display/text.tsx";
 import { classes } from "../elements.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
@@ -59,21 +58,12 @@ export const UiBookButton = memo(({ data, validate, onClick, disabled = false }:
 });
 
 function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {
-  const anchor = useRef<HTMLDivElement>(null);
   return (
     <>
-      <UiRefBox ref={anchor}>
-        <UiButton disabled={disabled} onClick={next} width="100%" e2eid="summary-book-btn">
-          {data.firstStepButtonTitle}
-        </UiButton>
-      </UiRefBox>
-      <UiDialog
-        open={confirming}
-        title={data.title}
-        onClose={back}
-        anchorEl={anchor.current}
-        e2eid="summary-book-payment-dialog"
-      >
+      <UiButton disabled={disabled} onClick={next} width="100%" e2eid="summary-book-btn">
+        {data.firstStepButtonTitle}
+      </UiButton>
+      <UiDialog open={confirming} title={data.title} onClose={back} e2eid="summary-book-payment-dialog">
         <UiDialog.Content>{data.description}</UiDialog.Content>
         <UiDialog.Footer>
           <UiButton type="light" onClick={back} e2eid="summary-book-dialog-cancel">

@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { UiText } from "../display/text.tsx";
 import { classes } from "../elements.ts";
 import { UiCheckbox } from "../inputs/checkbox.tsx";
@@ -27,7 +27,6 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
   const { text, placeholder, type = "dialog", onClick, dialogContent, error, onCheck } = props;
   const [checked, setChecked] = useFollowedValue(props.checked ?? false);
   const [open, setOpen] = useState(false);
-  const row = useRef<HTMLDivElement>(null);
   const errorId = useId();
 
   const check = () => {
@@ -36,7 +35,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
   };
 
   return (
-    <div ref={row} className="ui-field-row">
+    <div className="ui-field-row">
       <div className={classes("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
         <FieldContext value={{ descriptionId: error && errorId }}>
           <UiCheckbox checked={checked} onClick={check}>
@@ -55,7 +54,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
         </FieldContext>
       </div>
       {error && <FieldError id={errorId}>{error}</FieldError>}
-      <UiDialog open={open} label={placeholder} onClose={() => setOpen(false)} anchorEl={row.current}>
+      <UiDialog open={open} label={placeholder} onClose={() => setOpen(false)}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         {dialogContent && <UiText size="medium" dangerouslySetInnerHTML={dialogContent} />}
       </UiDialog>

@@ -20,7 +20,6 @@ export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
       open={upload.status === "STATUS_FILE_NOT_SUPPORTED"}
       title={t("KIV Upload File Not Supported Title")}
       onClose={upload.reset}
-      anchorEl={upload.uploadRef.current}
     >
       <UiDialog.Content>
         <UiText size="medium">{t("KIV Upload File Not Supported Description")}</UiText>
@@ -73,7 +72,6 @@ export function UploadDialog({ upload, policy }: { upload: UploadState; policy?:
       title={isReading ? undefined : t("KIV Dialog Upload Document Title")}
       label={t("KIV Dialog Upload Document Privacy")}
       onClose={close}
-      anchorEl={upload.uploadRef.current}
     >
       <UiDialog.Content>
         {isReading ? (

@@ -61,7 +61,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         }}
         onChange={upload.takeFile}
       />
-      <div ref={upload.uploadRef}>
+      <div>
         {isAttached ? (
           <FileRow upload={upload} label={label} />
         ) : (
@@ -122,7 +122,6 @@ function DeleteStep({ upload }: { upload: UploadState }) {
       confirmLabel={t("KIV Delete Document")}
       onConfirm={remove}
       onCancel={keep}
-      anchorEl={upload.uploadRef.current}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { t } from "../../phrases/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiIcon } from "../display/icon.tsx";
@@ -24,7 +24,6 @@ export function UiNoteField(props: UiNoteFieldProps) {
   const { title, description, placeholder, value, isRequired, error, onSubmit } = props;
   const [open, setOpen] = useState(false);
   const [pending, setPending] = useState(value ?? "");
-  const row = useRef<HTMLButtonElement>(null);
   const id = useId();
 
   const insert = () => {
@@ -38,7 +37,6 @@ export function UiNoteField(props: UiNoteFieldProps) {
         <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       </div>
       <button
-        ref={row}
         type="button"
         className="ui-note"
         aria-haspopup="dialog"
@@ -53,7 +51,7 @@ export function UiNoteField(props: UiNoteFieldProps) {
         <UiIcon name="ChevronRightSolid" color="text_light" size="medium" />
       </button>
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
-      <UiDialog open={open} title={title} onClose={() => setOpen(false)} anchorEl={row.current}>
+      <UiDialog open={open} title={title} onClose={() => setOpen(false)}>
         <UiDialog.Content>
           <UiTextArea placeholder={placeholder} label={title} value={pending} onChange={setPending} />
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}

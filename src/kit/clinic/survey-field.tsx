@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { t } from "../../phrases/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiFlexBox } from "../display/flex-box.tsx";
-import { UiRefBox } from "../display/ref-box.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
 import { FieldError } from "../inputs/field.tsx";
@@ -45,7 +44,6 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
   const [completed, setCompleted] = useState(props.isCompleted ?? false);
   const [loading, setLoading] = useState(true);
   const [barHeight, setBarHeight] = useState(0);
-  const anchor = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
   const failure = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onCompleted = useRef(props.onCompleted);
@@ -90,21 +88,18 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
-      <UiRefBox ref={anchor}>
-        {completed ? (
-          <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>
-        ) : (
-          <UiActionRow icon="ClipboardLight" onClick={show}>
-            {t("KIV Summary Take Me To Survey")}
-          </UiActionRow>
-        )}
-      </UiRefBox>
+      {completed ? (
+        <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>
+      ) : (
+        <UiActionRow icon="ClipboardLight" onClick={show}>
+          {t("KIV Summary Take Me To Survey")}
+        </UiActionRow>
+      )}
       {error && <FieldError>{error}</FieldError>}
       <UiDialog
         open={open}
         title={t("KIV Survey Summary Title")}
         onClose={() => setOpen(false)}
-        anchorEl={anchor.current}
         fullScreen={fullScreen}
         maxHeight={`${SIZE.height}px`}
         customStyle={mobile || fullScreen ? undefined : fixedSize}

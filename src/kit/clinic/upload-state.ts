@@ -22,8 +22,6 @@ export interface UploadState extends UploadOptions {
   setStatus: (status: UploadStatus) => void;
   /** The hidden file input. */
   inputRef: RefObject<HTMLInputElement | null>;
-  /** The visible row, beside which the dialogs open. */
-  uploadRef: RefObject<HTMLDivElement | null>;
   privacyAccepted: boolean;
   setPrivacyAccepted: (accepted: boolean) => void;
   filename: string;
@@ -37,7 +35,6 @@ export interface UploadState extends UploadOptions {
 export function useUploadState(options: UploadOptions): UploadState {
   const { isAdmin } = options;
   const inputRef = useRef<HTMLInputElement>(null);
-  const uploadRef = useRef<HTMLDivElement>(null);
   const [status, setStatus] = useState<UploadStatus>(options.filename ? "STATUS_POLICY_ACCEPTED" : "STATUS_START");
   const [privacyAccepted, setPrivacyAccepted] = useState(isAdmin);
   const [filename, setFilename] = useState(options.filename ?? "");
@@ -50,7 +47,6 @@ export function useUploadState(options: UploadOptions): UploadState {
     status,
     setStatus,
     inputRef,
-    uploadRef,
     privacyAccepted,
     setPrivacyAccepted,
     filename,

@@ -75,7 +75,6 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         label={t("Select")}
         maxHeight={long ? "500px" : undefined}
         onClose={() => setOpen(false)}
-        anchorEl={row.current}
       >
         <UiDialog.Content>
           {showFilter && (

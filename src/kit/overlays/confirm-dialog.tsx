@@ -12,12 +12,11 @@ interface UiConfirmDialogProps {
   /** Without it there is no cancel button. */
   onCancel?: () => void;
   cancelLabel?: string;
-  anchorEl?: Element | null;
 }
 
 /** A question that has to be answered: the dialog closes by its buttons only. */
 export const UiConfirmDialog = (props: UiConfirmDialogProps) => (
-  <UiDialog open={props.open} label={props.label} closeButton={false} outClick={false} anchorEl={props.anchorEl}>
+  <UiDialog open={props.open} label={props.label} closeButton={false} outClick={false}>
     <UiDialog.Content>{props.label}</UiDialog.Content>
     <UiDialog.Footer>
       {props.onCancel && (

@@ -27,14 +27,13 @@ export function DialogFrame(props: UiDialogProps) {
   const hasContent = children !== undefined && children !== null && children !== false && children !== "";
   if (!(open || mounted) || !hasContent || seen === "unknown") return null;
 
+  const room = seen ? `${seen.height}px` : "100%";
   const measure: CSSProperties = fullScreen
     ? { width: "100%", height: "100%", borderRadius: 0 }
     : {
         width: mobile ? "90%" : layout.dialogBaseWidth,
-        ...(!customStyle && {
-          maxWidth: layout.dialogBaseWidth,
-          maxHeight: `min(${maxHeight}, ${seen ? `${seen.height}px` : "100%"})`,
-        }),
+        ...(!customStyle && { maxWidth: layout.dialogBaseWidth }),
+        maxHeight: customStyle ? room : `min(${maxHeight}, ${room})`,
       };
   return (
     <ModalOverlay

@@ -18,8 +18,6 @@ export interface UiDialogProps {
   maxHeight?: string;
   customStyle?: CSSProperties;
   overflow?: boolean;
-  /** The element that opened the dialog, beside which it stands inside a frame taller than the window. */
-  anchorEl?: Element | null;
   titleAnchorEl?: Ref<HTMLDivElement>;
   e2eid?: string;
 }

@@ -77,7 +77,6 @@ function Choice({ name, label, values, openerClass, show, choose }: ChoiceProps)
         fullScreen={KIV.config.isMobile()}
         showCloseButton
         title={t(label)}
-        openDialogButtonClass={openerClass}
         onClose={() => setOpen(false)}
       >
         <div className="qv-support__options">

@@ -1,8 +1,8 @@
 import "../../kit/test-setup.ts";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, describe, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
-import { ConfirmActionDialog, ContentDialog, getElementDialogPlacement, useBinaryFetch } from "./index.ts";
+import { ConfirmActionDialog, ContentDialog, useBinaryFetch } from "./index.ts";
 
 afterEach(cleanup);
 
@@ -53,23 +53,6 @@ test("a dialog that fills the window hides the launcher's button until it has cl
   act(() => vi.advanceTimersByTime(300));
   expect(onExited).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
-});
-
-describe("a dialog beside its opener", () => {
-  const at = (top: number, bottom: number) => ({ getBoundingClientRect: () => ({ top, bottom }) });
-  test.each([
-    ["in the lower half", "opener", undefined, 1500, { position: "absolute", bottom: "460px" }],
-    ["in the upper half", "opener", 600, 300, { position: "absolute", top: "300px" }],
-    ["without room for it", "opener", 1800, 300, undefined],
-    ["that is not there", "other", 600, 300, {}],
-  ])("%s", (_case, name, height, top, expected) => {
-    document.body.innerHTML = `<main id="main-region"><a class="opener"></a></main>`;
-    Object.assign(document.querySelector(".opener") ?? {}, at(top, top + 40));
-    vi.spyOn(document.body, "getBoundingClientRect").mockReturnValue({ bottom: 2000 } as DOMRect);
-    vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(1900);
-    expect(getElementDialogPlacement(name, height)).toEqual(expected);
-    document.body.innerHTML = "";
-  });
 });
 
 function BinaryText({ address }: { address: string }) {

@@ -1,6 +1,5 @@
 import { UiButton, UiDialog } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
-import { openerOf } from "./element-dialog-placement.ts";
 
 interface ConfirmActionDialogProps {
   open: boolean;
@@ -13,22 +12,13 @@ interface ConfirmActionDialogProps {
   cancelButtonLabel?: string;
   cancelAction?: () => void;
   loaderActive?: boolean;
-  /** Class of the control that opened the dialog, beside which it stands inside a frame. */
-  openDialogButtonClass?: string;
 }
 
 /** A question that has to be answered: only its buttons close it, and only when the caller lets them. */
 export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
   const { open, title, description, cancelButtonLabel, loaderActive = false } = props;
   return (
-    <UiDialog
-      open={open}
-      title={title}
-      closeButton={false}
-      outClick={false}
-      anchorEl={openerOf(props.openDialogButtonClass)}
-      e2eid="document-delete-dialog"
-    >
+    <UiDialog open={open} title={title} closeButton={false} outClick={false} e2eid="document-delete-dialog">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
       {description && <div dangerouslySetInnerHTML={safeMarkup(description)} />}
       <UiDialog.Footer>

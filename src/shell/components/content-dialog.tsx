@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useRef } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { UiDialog } from "../../kit/index.ts";
-import { openerOf } from "./element-dialog-placement.ts";
 
 interface ContentDialogProps {
   KIV: Kiv;
@@ -23,8 +22,6 @@ interface ContentDialogProps {
   showFullClasses?: boolean;
   /** Pixels. */
   customMaxHeight?: number;
-  /** Class of the control that opened the dialog, beside which it stands inside a frame. */
-  openDialogButtonClass?: string;
 }
 
 const FADE = 300;
@@ -48,7 +45,6 @@ export function ContentDialog(props: ContentDialogProps) {
       maxHeight={maxHeight}
       customStyle={showFullClasses ? undefined : bare}
       overflow={props.dialogOverflowProp === "visible"}
-      anchorEl={openerOf(props.openDialogButtonClass)}
     >
       {children}
     </UiDialog>

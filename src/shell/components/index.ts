@@ -3,7 +3,6 @@ export { useBinaryFetch } from "../../kit/use-binary-fetch.ts";
 export { withClickOutside } from "../../kit/with-click-outside.tsx";
 export { ConfirmActionDialog } from "./confirm-action-dialog.tsx";
 export { ContentDialog } from "./content-dialog.tsx";
-export { getElementDialogPlacement } from "./element-dialog-placement.ts";
 export { FadeTransition, FadeTransition300 } from "./fade-transition.tsx";
 export { DeprecatedLoader, LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
 export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";

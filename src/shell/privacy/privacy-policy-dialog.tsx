@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiDialog, UiSpinner, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
@@ -11,8 +11,6 @@ interface PrivacyPolicyDialogProps {
   url?: string;
   isExternal?: boolean;
   open: boolean;
-  /** Beside it the dialog stands when the app runs inside a frame. */
-  anchor?: RefObject<Element | null>;
   onClose?: () => void;
 }
 
@@ -61,7 +59,7 @@ function PrivacyFrame({ address, barHeight }: { address: string; barHeight: numb
 /** Shows a privacy text: in a dialog, in a window of its own, or in the phone's browser. */
 export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   const KIV = useKiv();
-  const { open, anchor, onClose } = props;
+  const { open, onClose } = props;
   const address = props.url || getPrivacyPolicyUrl(KIV);
   const isExternal = props.isExternal ?? isPrivacyPolicyExternal(KIV);
   const isPhoneApp = isMobileApp();
@@ -86,7 +84,6 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
       fullScreen={fullScreen}
       maxHeight={`${SIZE.height}px`}
       customStyle={fullScreen ? undefined : { ...SIZE, maxWidth: "100%" }}
-      anchorEl={anchor?.current}
       titleAnchorEl={measureBar.current}
     >
       <PrivacyFrame address={address} barHeight={barHeight} />

@@ -68,7 +68,7 @@ function Dialogs() {
           Must be answered
         </UiButton>
       </div>
-      <UiDialog open={open === "text"} title="Before your visit" onClose={close} anchorEl={anchor.current}>
+      <UiDialog open={open === "text"} title="Before your visit" onClose={close}>
         <UiDialog.Content>
           {Array.from({ length: 12 }, (_, at) => `${at + 1}. Eat and drink nothing for six hours.`).map((line) => (
             <UiText key={line}>{line}</UiText>

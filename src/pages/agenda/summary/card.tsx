@@ -1,5 +1,5 @@
 import { faArrowLeft } from "@fortawesome/free-solid-svg-icons";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -30,7 +30,6 @@ export function AgendaSummaryCard() {
   const reservation = useReservation();
   const [asksForOutcome, setAsksForOutcome] = useState(false);
   const [hasStarted, setStarted] = useState(false);
-  const startButton = useRef<HTMLButtonElement>(null);
   useVideoRefresh();
 
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
@@ -63,7 +62,6 @@ export function AgendaSummaryCard() {
           </div>
           <div className="qv-summary__actions">
             <AgendaSummaryActions
-              startButton={startButton}
               onStart={startVideo}
               onOutcome={isOutcomeDue ? () => setAsksForOutcome(true) : undefined}
             />
@@ -73,11 +71,7 @@ export function AgendaSummaryCard() {
           </div>
         </div>
       </article>
-      <VideoStatusDialog
-        open={asksForOutcome}
-        onClose={() => setAsksForOutcome(false)}
-        anchorEl={startButton.current}
-      />
+      <VideoStatusDialog open={asksForOutcome} onClose={() => setAsksForOutcome(false)} />
     </>
   );
 }

@@ -79,7 +79,6 @@ export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasS
 interface VideoStatusDialogProps {
   open: boolean;
   onClose: () => void;
-  anchorEl: Element | null;
 }
 
 /** Opens the meeting in a window of its own. */
@@ -87,7 +86,7 @@ export function openMeeting(KIV: Kiv, { meeting_start_url }: ReservationFields):
   if (isWebAddress(meeting_start_url)) KIV.bridge.inAppBrowser.open(meeting_start_url, "_blank");
 }
 
-export function VideoStatusDialog({ open, onClose, anchorEl }: VideoStatusDialogProps) {
+export function VideoStatusDialog({ open, onClose }: VideoStatusDialogProps) {
   const { updateReservations } = useOperations();
   const reservation = useReservation();
   const [outcome, setOutcome] = useState<UiOption>();
@@ -105,7 +104,6 @@ export function VideoStatusDialog({ open, onClose, anchorEl }: VideoStatusDialog
       title={t("Kiv Video Consultation Update Status")}
       closeButton={false}
       outClick={false}
-      anchorEl={anchorEl}
       e2eid="video-status-dialog"
     >
       <UiDialog.Content>

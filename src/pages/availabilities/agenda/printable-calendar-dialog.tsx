@@ -4,7 +4,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { UiDialog } from "../../../kit/overlays/dialog.tsx";
 import { t } from "../../../phrases/translator.ts";
-import { getElementDialogPlacement } from "../../../shell/components/element-dialog-placement.ts";
 import type { AgendaOf } from "./resource-agenda-dialog.tsx";
 import "./agenda.css";
 
@@ -29,31 +28,17 @@ interface PrintableResourceCalendarDialogProps {
   agenda: AgendaOf;
   show: boolean;
   onClose: () => void;
-  openDialogButtonClass: string;
 }
 
 const SIZE = { width: "700px", height: "500px", maxWidth: "100%", overflow: "hidden" };
 
-/** In a frame taller than the window the dialog stands beside the link. */
-function placement(KIV: Kiv, opener: string) {
-  const { config } = KIV;
-  const isPlaced = config.isInIFrame() && !config.isOldLauncher(KIV) && !config.isNewLauncher();
-  return (isPlaced && getElementDialogPlacement(opener)) || {};
-}
-
 export function PrintableResourceCalendarDialog(props: PrintableResourceCalendarDialogProps) {
-  const { agenda, show, onClose, openDialogButtonClass } = props;
+  const { agenda, show, onClose } = props;
   const KIV = useKiv();
   const [isLoading, setLoading] = useState(true);
   if (!show) return null;
   return (
-    <UiDialog
-      open
-      label={t("Agenda")}
-      onClose={onClose}
-      customStyle={{ ...SIZE, ...placement(KIV, openDialogButtonClass) }}
-      e2eid="resource-calendar"
-    >
+    <UiDialog open label={t("Agenda")} onClose={onClose} customStyle={SIZE} e2eid="resource-calendar">
       {isLoading && (
         <div className="qv-agenda__wait">
           <UiSpinner />

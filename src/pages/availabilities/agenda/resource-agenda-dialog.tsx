@@ -22,8 +22,6 @@ interface ResourceAgendaDialogProps {
   agenda: AgendaOf;
   open: boolean;
   close: () => void;
-  /** The link that opened it. */
-  anchor: Element | null;
 }
 
 const SIZE = { width: "600px", height: "391px", maxWidth: "100%" };
@@ -51,7 +49,7 @@ function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_n
 }
 
 /** What a doctor does on the day of the shown free times. */
-export function ResourceAgendaDialog({ agenda, open, close, anchor }: ResourceAgendaDialogProps) {
+export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDialogProps) {
   const KIV = useKiv();
   const grid = useAgenda(open, agenda);
   const { day, dayNum, month, year } = getDayParts(KIV, agenda.start_date);
@@ -63,7 +61,6 @@ export function ResourceAgendaDialog({ agenda, open, close, anchor }: ResourceAg
       title={t("KIV Surgeon Agenda At", [agenda.resourceName, agenda.areaTitle])}
       fullScreen={isMobile}
       customStyle={isMobile ? undefined : SIZE}
-      anchorEl={anchor}
       e2eid="resource-agenda"
     >
       <p className="qv-agenda__day">{t("KIV Surgeon Agenda Appointment For", [day, dayNum, month, year])}</p>

@@ -118,7 +118,7 @@ export function InsuranceComparisonSideBySide() {
       {isLoading && <SvgSpinner size="large" />}
       {currentData.length + comparedData.length > 0 && (
         <>
-          <AvailabilitiesFeedbackSurvey openDialogButtonClass="qv-js-open-dialog-feedback-availabilities" />
+          <AvailabilitiesFeedbackSurvey />
           <section className="qv-columns qv-js-open-dialog-feedback-availabilities">
             <h1 className="qv-columns__title">{[typologyTitle, activityTitle].filter(Boolean).join(" - ")}</h1>
             <div className="qv-columns__heads">

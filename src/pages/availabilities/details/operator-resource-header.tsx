@@ -1,4 +1,4 @@
-import { type ComponentType, useRef, useState } from "react";
+import { type ComponentType, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -44,26 +44,21 @@ function agendaOf(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaOf | un
 interface AgendaDialogProps {
   agenda: AgendaOf;
   onClose: () => void;
-  anchor: Element | null;
-  openerClass: string;
 }
 
 /** Fetched by those who open it. */
 async function loadDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
   if (empty(KIV.config.getInstanceConfig("kivUseNewAvailabilitiesAgendaComponent"))) {
     const { PrintableResourceCalendarDialog } = await import("../agenda/printable-calendar-dialog.tsx");
-    return ({ agenda, onClose, openerClass }) => (
-      <PrintableResourceCalendarDialog show agenda={agenda} onClose={onClose} openDialogButtonClass={openerClass} />
-    );
+    return ({ agenda, onClose }) => <PrintableResourceCalendarDialog show agenda={agenda} onClose={onClose} />;
   }
   const { ResourceAgendaDialog } = await import("../agenda/resource-agenda-dialog.tsx");
-  return ({ agenda, onClose, anchor }) => <ResourceAgendaDialog open agenda={agenda} close={onClose} anchor={anchor} />;
+  return ({ agenda, onClose }) => <ResourceAgendaDialog open agenda={agenda} close={onClose} />;
 }
 
 function AgendaLink({ slot }: { slot: DayListSlot }) {
   const KIV = useKiv();
   const agenda = agendaOf(KIV, slot, useMobileForm());
-  const link = useRef<HTMLButtonElement>(null);
   const [shown, setShown] = useState<{ Dialog: ComponentType<AgendaDialogProps> }>();
   if (!agenda) return null;
   const openerClass = `qv-js-open-dialog-resource-agenda-${agenda.start_date}${agenda.machid}${agenda.areaid}`;
@@ -77,17 +72,10 @@ function AgendaLink({ slot }: { slot: DayListSlot }) {
     );
   return (
     <>
-      <button ref={link} type="button" className={`qv-link ${openerClass}`} onClick={() => void open()}>
+      <button type="button" className={`qv-link ${openerClass}`} onClick={() => void open()}>
         {t("Agenda")}
       </button>
-      {shown && (
-        <shown.Dialog
-          agenda={agenda}
-          onClose={() => setShown(undefined)}
-          anchor={link.current}
-          openerClass={openerClass}
-        />
-      )}
+      {shown && <shown.Dialog agenda={agenda} onClose={() => setShown(undefined)} />}
     </>
   );
 }

@@ -49,9 +49,6 @@ function RowsOrNone({ children }: { children: ReactNode }) {
   );
 }
 
-/** The satisfaction survey stands beside this element. */
-const SURVEY_PLACE = "qv-js-open-dialog-feedback-availabilities";
-
 const Tips = () =>
   useHasRows() && (
     <>
@@ -69,13 +66,13 @@ export function PatientSlotList() {
       <RetryDialog />
       <NeighbourSlotsDialog />
       <SlotLockedDialog />
-      <AvailabilitiesFeedbackSurvey openDialogButtonClass={SURVEY_PLACE} />
+      <AvailabilitiesFeedbackSurvey />
       <SlotConflictWarning />
       <Tips />
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
       <RowsOrNone>
-        <ListContainer className={SURVEY_PLACE} e2eid="availabilities-container">
+        <ListContainer className="qv-js-open-dialog-feedback-availabilities" e2eid="availabilities-container">
           <WeekTable data={data} header={header} />
         </ListContainer>
         <BackToDefaultViewButton />
@@ -93,13 +90,13 @@ export function PatientRescheduleSlotList() {
       <RetryDialog />
       <RescheduleConfirmDialog />
       <SlotLockedDialog />
-      <AvailabilitiesFeedbackSurvey openDialogButtonClass={SURVEY_PLACE} />
+      <AvailabilitiesFeedbackSurvey />
       <SlotConflictWarning />
       <DeferredRequestBanner />
       <Tips />
       <MovedAppointment />
       <RowsOrNone>
-        <ListContainer className={SURVEY_PLACE}>
+        <ListContainer className="qv-js-open-dialog-feedback-availabilities">
           <WeekTable data={data} header={header} />
         </ListContainer>
       </RowsOrNone>

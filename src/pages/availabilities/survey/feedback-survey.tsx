@@ -64,7 +64,7 @@ function useSteps(isEnabled: boolean) {
 }
 
 /** Asks the patient, once for a search, whether the free times suit. */
-export function AvailabilitiesFeedbackSurvey({ openDialogButtonClass }: { openDialogButtonClass: string }) {
+export function AvailabilitiesFeedbackSurvey() {
   const KIV = useKiv();
   const isEnabled = useAvailabilities((state) => state.availabilitiesFeedbackDialog);
   const isBusy = useAvailabilities(hasOtherDialog);
@@ -89,7 +89,6 @@ export function AvailabilitiesFeedbackSurvey({ openDialogButtonClass }: { openDi
       label={step === "thanks" ? t("Ava Kiv Thankyou Title") : title}
       showCloseButton
       onClose={close}
-      openDialogButtonClass={openDialogButtonClass}
     >
       {step === "choices" && (
         <div className="qv-feedback" data-e2eid="availabilities-feedback">

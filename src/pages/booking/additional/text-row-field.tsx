@@ -63,7 +63,6 @@ export function TextRowField({
         fullScreen={KIV.config.isMobile()}
         showCloseButton
         onClose={() => setOpen(false)}
-        openDialogButtonClass={openerClass}
       >
         <UiTextArea
           label={`${dialogTitle}${field.required ? " *" : ""}`}

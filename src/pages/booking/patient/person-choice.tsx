@@ -77,7 +77,6 @@ function OtherPeople(props: PersonChoiceProps) {
         fullScreen={KIV.config.isMobile()}
         showCloseButton
         onClose={close}
-        openDialogButtonClass={DIALOG_PLACE}
       >
         <PeopleList {...props} onChoose={choose} />
         <AddRelative {...props} />

@@ -62,7 +62,6 @@ export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDial
       showCloseButton
       showFullClasses={hasFrame}
       customMaxHeight={MAX_HEIGHT}
-      openDialogButtonClass="js-open-insurance-dialog"
       onClose={close}
     >
       {isLoading ? (

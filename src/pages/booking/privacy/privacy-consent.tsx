@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isExternalType, PrivacyPolicyDialog, privacyLanguage } from "../../../shell/privacy/index.ts";
@@ -12,14 +12,13 @@ export function PrivacyConsent() {
   const field = useAvailabilities((state) => state.bookingData.privacy);
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const [isOpen, setOpen] = useState(false);
-  const anchor = useRef<HTMLDivElement>(null);
   const [slot] = slots;
   if (!field || !slot) return null;
   const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle;
   const { privacy_url: own } = slot;
   const isAccepted = !empty(field.data);
   return (
-    <div id={field.id} ref={anchor} className="qv-summary__section">
+    <div id={field.id} className="qv-summary__section">
       <UiCheckbox
         checked={isAccepted}
         onClick={() => dispatch(setPrivacy(!isAccepted))}
@@ -38,7 +37,6 @@ export function PrivacyConsent() {
         url={own && `${own}&lang=${encodeURIComponent(privacyLanguage(KIV))}`}
         isExternal={own ? isExternalType(KIV, slot.generalPrivacyCommunicationType) : undefined}
         open={isOpen}
-        anchor={anchor}
         onClose={() => setOpen(false)}
       />
     </div>

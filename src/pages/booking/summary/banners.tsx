@@ -63,7 +63,6 @@ export function SummaryAlertDialog() {
       description={t("Kiv Summary Alert")}
       confirmButtonLabel={t("Close")}
       confirmAction={() => setOpen(false)}
-      openDialogButtonClass={ALERT_PLACE}
     />
   );
 }

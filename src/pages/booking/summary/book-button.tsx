@@ -89,7 +89,6 @@ function RetryInsertDialog() {
       confirmAction={() => void retry()}
       cancelButtonLabel={t("Kiv Request Cancel")}
       cancelAction={() => cancel()}
-      openDialogButtonClass={PLACE}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import {
   getDossierParentsPrivacyPolicy,
   getDossierPrivacyPolicy,
@@ -21,7 +21,6 @@ interface TermsCheckboxProps {
 export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const box = useRef<HTMLDivElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [isTicked, setIsTicked] = useState(isAccepted);
 
@@ -36,7 +35,7 @@ export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
   };
   const open = () => setIsOpen(true);
   return (
-    <div ref={box}>
+    <div>
       <UiCheckbox checked={isTicked} disabled={isAccepted} onClick={open}>
         {t("Dossier Accept")}{" "}
         <button type="button" className="ui-inline-link" onClick={open}>
@@ -49,7 +48,6 @@ export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
         fullScreen={KIV.config.isMobile()}
         outClick={false}
         onClose={() => setIsOpen(false)}
-        anchorEl={box.current}
       >
         <div className="qv-health__form">
           <Markup text={terms ?? ""} />

@@ -1,5 +1,4 @@
 import { faArrowUpRightFromSquare, faDownload, faFileLines } from "@fortawesome/free-solid-svg-icons";
-import { useRef } from "react";
 import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
@@ -22,8 +21,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
   const userid = useDossier((state) => state.currentUserId);
-  const buttons = useRef<HTMLDivElement>(null);
-  const { isLoading, withToken, dialog } = useDocumentToken(document.downloadid, { anchor: buttons });
+  const { isLoading, withToken, dialog } = useDocumentToken(document.downloadid);
   const { downloadid, type = "", filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
   const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
@@ -47,7 +45,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   return (
     <>
       {dialog}
-      <div className="qv-health__actions" ref={buttons}>
+      <div className="qv-health__actions">
         {open && (
           <UiButton
             icon={isInApp ? faFileLines : faArrowUpRightFromSquare}

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -9,7 +9,6 @@ import { useDossier } from "../store.ts";
 export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
-  const opener = useRef<HTMLDivElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
   const [error, setError] = useState("");
@@ -39,7 +38,7 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
   };
 
   return (
-    <div ref={opener} className="qv-health__update">
+    <div className="qv-health__update">
       <UiButton type="light" onClick={open}>
         {t("Dossier Check Updates")}
       </UiButton>
@@ -51,7 +50,6 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
         title={t("Dossier Check Updates Title")}
         outClick={false}
         onClose={() => setIsOpen(false)}
-        anchorEl={opener.current}
       >
         <div className="qv-health__form">
           {error && <UiNotice type="danger">{error}</UiNotice>}

@@ -41,7 +41,6 @@ interface ShareSectionProps {
 /** Sends a document to somebody else, and says who has it. */
 export function ShareSection({ document, canShare }: ShareSectionProps) {
   const KIV = useKiv();
-  const section = useRef<HTMLElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [way, setWay] = useState<Way>("email");
   const { shares, getDocumentShares } = useShares(document.downloadid);
@@ -58,7 +57,7 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
 
   if (!canShare && shares.length === 0) return null;
   return (
-    <section className="qv-health__section" ref={section}>
+    <section className="qv-health__section">
       <h2>{t("Dossier Downloadable Document Share Title")}</h2>
       {canShare && (
         <>
@@ -77,7 +76,6 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
             maxHeight="44rem"
             outClick={false}
             onClose={() => setIsOpen(false)}
-            anchorEl={section.current}
           >
             <ShareForm document={document} way={way} onSent={onSent} />
           </UiDialog>

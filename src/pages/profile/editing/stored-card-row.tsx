@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -20,7 +20,6 @@ const describe = ({ type, account, last_four }: StoredPayment) =>
 export function StoredCardRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
-  const link = useRef<HTMLButtonElement>(null);
   const { user_payment: card, user_payment_info } = user;
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
   // The link to the terms stands below, since a row leads to one place.
@@ -40,17 +39,12 @@ export function StoredCardRow({ user }: { user: UserFields }) {
       </LinkRow>
       {terms && (
         <p className="qv-profile__hint">
-          <button ref={link} type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
+          <button type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
             {t("Terms And Conditions Generic")}
           </button>
         </p>
       )}
-      <UiDialog
-        open={isOpen}
-        title={t("Terms And Conditions Generic")}
-        anchorEl={link.current}
-        onClose={() => setOpen(false)}
-      >
+      <UiDialog open={isOpen} title={t("Terms And Conditions Generic")} onClose={() => setOpen(false)}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         <UiText size="medium" dangerouslySetInnerHTML={terms} />
       </UiDialog>

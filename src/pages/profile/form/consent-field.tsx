@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -14,7 +14,6 @@ const PRIVACY_POLICIES: unknown[] = ["privacy", "one-time privacy"];
 function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
-  const anchor = useRef<HTMLButtonElement>(null);
   const isPrivacy = PRIVACY_POLICIES.includes(opens);
   const isOneTime = opens === "one-time privacy";
   const close = () => setOpen(false);
@@ -25,7 +24,6 @@ function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
   return (
     <>
       <button
-        ref={anchor}
         type="button"
         className="qv-profile__policy"
         onClick={open}
@@ -37,7 +35,6 @@ function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
         <PrivacyPolicyDialog
           open={isOpen}
           onClose={close}
-          anchor={anchor}
           url={getPrivacyPolicyUrl(KIV, isOneTime)}
           isExternal={isPrivacyPolicyExternal(KIV, isOneTime)}
         />

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
   kitView,
@@ -36,7 +36,6 @@ export function UpdatePrivacyForm() {
   const [isAccepted, setAccepted] = useState(false);
   const [isPending, setPending] = useState(false);
   const [isPolicyOpen, setPolicyOpen] = useState(false);
-  const link = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
     KIV.trigger("showBack", false);
@@ -68,14 +67,14 @@ export function UpdatePrivacyForm() {
           </UiText>
           <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)}>
             {t("KIV Privacy Policy Accept")}{" "}
-            <button ref={link} type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
+            <button type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
               {t("KIV Updated Privacy Policy")}
             </button>
           </UiCheckbox>
           {KIV.config.isMobile() ? <UiStickyButton {...button} /> : <UiButton {...button} />}
         </UiFlexBox>
       </UiCard>
-      <PrivacyPolicyDialog open={isPolicyOpen} anchor={link} onClose={() => setPolicyOpen(false)} />
+      <PrivacyPolicyDialog open={isPolicyOpen} onClose={() => setPolicyOpen(false)} />
     </div>
   );
 }

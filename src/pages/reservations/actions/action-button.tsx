@@ -1,6 +1,6 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useStore } from "react-redux";
-import { UiButton, UiRefBox, UiText, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { type ReservationsState, useReservations, useReservationsDispatch } from "../store.ts";
@@ -25,7 +25,6 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
   const { getState } = useStore<ReservationsState>();
   const dispatch = useReservationsDispatch();
   const note = useReservations((state) => action.note?.(KIV, reservation, state));
-  const anchor = useRef<HTMLDivElement>(null);
   const [asking, setAsking] = useState(false);
   const [isRunning, setRunning] = useState(false);
   const { Dialog } = action;
@@ -44,7 +43,7 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
     setRunning(false);
   };
   return (
-    <UiRefBox ref={anchor}>
+    <div>
       {note && (
         <div className="qv-appointment__action-note">
           <UiText size="medium" color="text_light">
@@ -63,9 +62,7 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
       >
         {action.label(KIV)}
       </UiButton>
-      {Dialog && (
-        <Dialog reservation={reservation} open={asking} onClose={() => setAsking(false)} anchorEl={anchor.current} />
-      )}
-    </UiRefBox>
+      {Dialog && <Dialog reservation={reservation} open={asking} onClose={() => setAsking(false)} />}
+    </div>
   );
 }

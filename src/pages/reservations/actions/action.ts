@@ -20,8 +20,6 @@ export interface ActionDialogProps {
   reservation: ReservationFields;
   open: boolean;
   onClose: () => void;
-  /** The button that opened it. */
-  anchorEl: Element | null;
 }
 
 /** Something that a patient can do to an appointment. Each has a file of its own and a place in the list beside it. */

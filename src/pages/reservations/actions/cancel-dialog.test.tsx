@@ -42,7 +42,7 @@ test.each([
   render(
     <Provider store={createReservationsStore(KIV)}>
       <KivProvider value={KIV}>
-        <CancelDialog open reservation={reservation} onClose={() => {}} anchorEl={null} />
+        <CancelDialog open reservation={reservation} onClose={() => {}} />
       </KivProvider>
     </Provider>,
   );

@@ -13,7 +13,7 @@ import type { ActionDialogProps } from "./action.ts";
 import { cancellationText, carryOutCancellation, isImmediate } from "./cancellation.ts";
 
 /** Tells what a cancellation costs, asks for its reason and carries it out. */
-export function CancelDialog({ reservation: shown, open, onClose, anchorEl }: ActionDialogProps) {
+export function CancelDialog({ reservation: shown, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const [reservation, setReservation] = useState(shown);
@@ -62,7 +62,6 @@ export function CancelDialog({ reservation: shown, open, onClose, anchorEl }: Ac
       onClose={onClose}
       closeButton={false}
       fullScreen={KIV.config.isMobile() && hasReasons}
-      anchorEl={anchorEl}
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >

@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { constants } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
-import { UiButton, UiConfirmDialog, UiRefBox, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import {
@@ -64,7 +64,6 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   const [token, setToken] = useState<AccessToken>();
   const [isRenewing, setRenewing] = useState(false);
   const [isExpired, setExpired] = useState(false);
-  const anchor = useRef<HTMLDivElement>(null);
   const { resid } = reservation;
 
   useEffect(() => {
@@ -96,7 +95,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
     if (found) follow(found);
   };
   return (
-    <UiRefBox ref={anchor}>
+    <div>
       <UiButton
         type="light"
         width={KIV.config.isMobile() ? "100%" : undefined}
@@ -111,9 +110,8 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
         label={t("Kiv Token Expired Message")}
         confirmLabel={t("Kiv Token Expired Retry")}
         onConfirm={renew}
-        anchorEl={anchor.current}
       />
-    </UiRefBox>
+    </div>
   );
 }
 

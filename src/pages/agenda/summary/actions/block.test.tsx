@@ -20,7 +20,7 @@ test("a doctor with a tablet, which is neither a phone nor a desktop, can end an
     <KivProvider value={KIV}>
       <Provider store={store}>
         <OperationsContext value={summaryOperations(KIV, store)}>
-          <AgendaSummaryActions startButton={null} onStart={() => {}} />
+          <AgendaSummaryActions onStart={() => {}} />
         </OperationsContext>
       </Provider>
     </KivProvider>,

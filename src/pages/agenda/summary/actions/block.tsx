@@ -1,4 +1,3 @@
-import type { Ref } from "react";
 import { UiButton, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import {
@@ -16,14 +15,13 @@ import { mayCancel, NoShowButton, SummaryActionsMenu, SummaryCancelButton } from
 import { CustomButtonDialog } from "./custom-button.tsx";
 
 interface AgendaSummaryActionsProps {
-  startButton: Ref<HTMLButtonElement>;
   onStart: () => void;
   /** Missing while there is nothing to tell of a video visit. */
   onOutcome?: () => void;
 }
 
 /** Everything that a doctor can do for the patient of an appointment. */
-export function AgendaSummaryActions({ startButton, onStart, onOutcome }: AgendaSummaryActionsProps) {
+export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryActionsProps) {
   const KIV = useKiv();
   const reservation = useReservation();
   const { setSendLinkModalVisibility } = useOperations();
@@ -36,7 +34,7 @@ export function AgendaSummaryActions({ startButton, onStart, onOutcome }: Agenda
   return (
     <>
       {holdsMeetings && hasStart && (
-        <UiButton ref={startButton} width="100%" disabled={!meeting_start_url} onClick={onStart} e2eid="start-video">
+        <UiButton width="100%" disabled={!meeting_start_url} onClick={onStart} e2eid="start-video">
           {t("Kiv Resource Start Video Consultation")}
         </UiButton>
       )}

@@ -45,13 +45,7 @@ export function SendJoinLinkDialog() {
   };
   const send = () => void sendLinkRequest({ select: chosen, ...(channel?.address && { input }) });
   return (
-    <ContentDialog
-      KIV={KIV}
-      open={isOpen}
-      title={t("Kiv Resource Send Join Link Title")}
-      disableBackdropClick
-      openDialogButtonClass="qv-js-open-dialog-summary"
-    >
+    <ContentDialog KIV={KIV} open={isOpen} title={t("Kiv Resource Send Join Link Title")} disableBackdropClick>
       {isSending ? (
         <SvgSpinner />
       ) : (

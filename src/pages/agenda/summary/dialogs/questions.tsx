@@ -10,8 +10,6 @@ import { useOperations, useReservation } from "../context.ts";
 import { patientName } from "../patient.ts";
 import { useSummary } from "../store.ts";
 
-const OPENER = "qv-js-open-dialog-summary";
-
 /** Whom and when it is about. */
 const visitText = (reservation: ReservationFields): string =>
   `${patientName(reservation)}, ${reservation.start_date} ${reservation.startTime}`;
@@ -26,7 +24,7 @@ export function SummaryCancelDialog() {
     ? t("Kiv Resource Cancel Refund Warning")
     : t("Kiv Resource Cancel Warning");
   return (
-    <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick openDialogButtonClass={OPENER}>
+    <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
         <p className="qv-summary__whom">{visitText(reservation)}</p>
@@ -64,7 +62,6 @@ export function SummaryNoShowDialog() {
       cancelButtonLabel={t("Cancel")}
       cancelAction={() => setNoShowupDialogVisibility(false)}
       loaderActive={useSummary((state) => state.updateReservationRequest)}
-      openDialogButtonClass={OPENER}
     />
   );
 }

@@ -9,7 +9,7 @@ import { isOwnNote } from "../note-operations.ts";
 import { patientName } from "../patient.ts";
 import { NoteCopyButton } from "./copy-button.tsx";
 import type { NoteDrafts } from "./drafts.ts";
-import { NOTE_OPENER, noteTitle } from "./look.ts";
+import { noteTitle } from "./look.ts";
 
 interface ResourceNoteDialogProps {
   open: boolean;
@@ -54,7 +54,6 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
       fullScreen={KIV.config.isMobile()}
       onClose={onClose}
       onExited={props.onExited}
-      openDialogButtonClass={NOTE_OPENER}
     >
       <p className="qv-summary__whom">{patientName(reservation)}</p>
       <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>

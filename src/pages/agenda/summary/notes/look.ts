@@ -6,9 +6,6 @@ import type { ResourceNote } from "../note.ts";
 
 registerIcons({ stethoscope: faStethoscope, "notes-medical": faNotesMedical, user: faUser });
 
-/** The class of what opens the notes' dialogs. */
-export const NOTE_OPENER = "qv-js-open-dialog-resource-note";
-
 export const noteIcons: Record<number, string> = {
   [constants.NOTE_OWNER_RESOURCE]: "qv-icon-stethoscope",
   [constants.NOTE_OWNER_OPERATOR]: "qv-icon-notes-medical",

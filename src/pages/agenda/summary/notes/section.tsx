@@ -8,7 +8,7 @@ import { isOwnNote } from "../note-operations.ts";
 import { useSummary } from "../store.ts";
 import { ResourceNoteDialog } from "./dialog.tsx";
 import { noteDrafts } from "./drafts.ts";
-import { NOTE_OPENER, noteIcons, noteTitle } from "./look.ts";
+import { noteIcons, noteTitle } from "./look.ts";
 
 export function ResourceNotesSection() {
   const KIV = useKiv();
@@ -80,7 +80,7 @@ export function ResourceNotesSection() {
             </div>
           ) : (
             (mayAdd || unsaved !== undefined) && (
-              <button type="button" className={`qv-file-upload ${NOTE_OPENER}`} onClick={() => open()}>
+              <button type="button" className="qv-file-upload qv-js-open-dialog-resource-note" onClick={() => open()}>
                 <UiIcon name="PlusSolid" size="medium" />
                 {unsaved === undefined ? t("KIV Add Note") : t("KIV Continue Note")}
               </button>
@@ -106,7 +106,6 @@ export function ResourceNotesSection() {
         confirmAction={remove}
         cancelButtonLabel={t("KIV Delete Note Dialog Cancel Label")}
         cancelAction={() => setDeleting(false)}
-        openDialogButtonClass={NOTE_OPENER}
       />
     </section>
   );
