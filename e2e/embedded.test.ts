@@ -4,11 +4,11 @@ import { journeys, phone, sizes } from "./journey.ts";
 const app = journeys();
 
 /** A page of the clinic with the app in a frame as tall as the whole list of appointments. */
-async function embedded(viewport: typeof phone) {
+async function embedded(viewport: typeof phone, route = "#reservations/print/7003") {
   const page = await app.open("#login", viewport);
-  await app.signIn(page);
+  if (!route.startsWith("#login")) await app.signIn(page);
   const address = `${app.platform.url}/clinic.html`;
-  const source = `/kiv/index.php?parent_location=${encodeURIComponent(address)}#reservations/print/7003`;
+  const source = `/kiv/index.php?parent_location=${encodeURIComponent(address)}${route}`;
   await page.route(address, (route) =>
     route.fulfill({
       contentType: "text/html",
@@ -35,6 +35,17 @@ test.each(sizes)("in a tall frame on %s a dialog opens where the person looks", 
     })
     .toBeLessThan(viewport === phone ? 40 : 2);
   expect(await page.evaluate(() => window.scrollY)).toBe(scrolled);
+});
+
+test("so does a dialog of a classic page", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const { page, frame } = await embedded(phone, "#login");
+  await frame.getByRole("button", { name: "Sign in with SPID" }).click();
+  const box = await frame.getByRole("dialog").boundingBox();
+  expect(box?.y).toBeGreaterThan(0);
+  expect((box?.y ?? 0) + (box?.height ?? 0)).toBeLessThan(phone.height);
+  expect(await page.evaluate(() => window.scrollY)).toBeLessThan(phone.height);
 });
 
 test("a visit can be cancelled although its clinic's reasons cannot be had", async () => {
@@ -78,3 +89,12 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
     }
   },
 );
+
+test("on a phone the app takes the clinic's page over, with whom its link has signed in", async () => {
+  app.platform.control({ settings: { letKivIframeBecomeParentOnMobile: 1 } });
+  const page = await app.open("", phone);
+  const link = "token=demo-kez111&auth_mode=from_kez111&forcePage=reservations";
+  await page.goto(`${app.platform.url}/demo/embed.html?${link}`);
+  await page.waitForURL(/kiv\/index\.php.*#reservations/);
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+});

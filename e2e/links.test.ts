@@ -71,3 +71,37 @@ test("a link's message may be one of its page's own texts", async () => {
   const page = await app.open("?forcePage=login&forceMsg=Alert%20Title");
   await page.getByText("That did not work. Please try again in a moment.").waitFor();
 });
+
+test("a tapped notification that starts the app opens its page", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  // The phone's own page, and as much of its shell as the start needs.
+  await page.route(/index\.php/, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace("KIV_globals = {", 'KIV_globals = {"fromMobileApp":true,');
+    await route.fulfill({ response, body });
+  });
+  await page.context().addInitScript(() => {
+    const notification = { additionalData: { custom: { kiv: { forcePage: "reservations" } } } };
+    Object.assign(window, {
+      KIV_shell: {
+        isReady: true,
+        secureHttp: { trustPinnedCertificates: async () => {} },
+        push: {
+          register: (_: unknown, heard: { notification(one: object): void }) => heard.notification(notification),
+        },
+      },
+    });
+  });
+  // So that the first page is still on its way.
+  await page.route(/assets\/.*search.*\.js/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
+  await page.waitForURL(/#reservations/);
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await page.waitForLoadState("networkidle");
+  expect(page.url()).toMatch(/#reservations/);
+});

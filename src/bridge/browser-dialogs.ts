@@ -1,4 +1,5 @@
 import "./browser-dialogs.css";
+import { showModalInView } from "../utilities/seen-part.ts";
 import type { Dialogs } from "./bridge.ts";
 
 interface Question {
@@ -50,7 +51,7 @@ function ask({ message, title, buttons }: Question): Promise<number> {
       resolve(pressed);
     });
     document.body.append(dialog);
-    dialog.showModal();
+    showModalInView(dialog);
   });
 }
 

@@ -1,4 +1,5 @@
 import { animate, fadeIn, fadeOut, Region, type View } from "../../screen/index.ts";
+import { showModalInView } from "../../utilities/seen-part.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
 import { shieldFromSecondTap } from "./second-tap.ts";
@@ -101,7 +102,7 @@ class ModalRegion extends Region {
       if (this.dialog === dialog) this.reset();
     });
     this.dialog = dialog;
-    dialog.showModal();
+    showModalInView(dialog);
     shieldFromSecondTap(dialog);
   }
 

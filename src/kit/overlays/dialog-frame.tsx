@@ -1,14 +1,16 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
 import { t } from "../../phrases/translator.ts";
+import type { SeenPart } from "../../utilities/seen-part.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { classes } from "../elements.ts";
 import { useMobileLayout, useUiTheme } from "../theme/theme-context.tsx";
 import "../actions/button.css";
 import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
+
 import { useSecondTapShield } from "./second-tap-shield.tsx";
-import { type SeenPart, useSeenPart } from "./seen-part.ts";
+import { useSeenPart } from "./use-seen-part.ts";
 
 const FADE = 300;
 

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { seenPart } from "../../utilities/seen-part.ts";
 import { UiDialog } from "./dialog.tsx";
-import { seenPart } from "./seen-part.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();

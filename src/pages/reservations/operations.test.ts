@@ -228,9 +228,16 @@ it("stays with the appointment that was opened while another one was being cance
   expect(getState().reservation).toEqual({ resid: "6" });
 });
 
+async function leftPage() {
+  await undefined;
+  window.dispatchEvent(new Event("hashchange"));
+  throw { type: "maxExecutionTime" };
+}
+
 it.each([
   ["when all have arrived", () => Promise.resolve(), 1, "success"],
   ["unless they take too long", () => Promise.reject({ type: "maxExecutionTime" }), 0, "danger"],
+  ["without a word of it on the next page", leftPage, 0, "warning"],
   ["unless the question fails, which is no news", () => Promise.reject({}), 0, "warning"],
 ])("waits for the clinic's own appointments and fetches the list %s", async (_, outcome, fetched, told) => {
   sync = outcome();

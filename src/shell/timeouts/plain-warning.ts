@@ -1,4 +1,5 @@
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
+import { showModalInView } from "../../utilities/seen-part.ts";
 import { countDown } from "./clock.ts";
 import { type ShowWarning, warningTexts } from "./warning-content.ts";
 
@@ -28,7 +29,7 @@ export const showPlainWarning: ShowWarning = (KIV, { type, end, onConfirm }) => 
   content.append(...texts.lines.map((line) => element("span", "", line)), left, footer);
   dialog.append(content);
   document.body.append(dialog);
-  dialog.showModal();
+  showModalInView(dialog);
 
   const stop = countDown(end, (seconds) => {
     left.textContent = formatCountdown(KIV, seconds);

@@ -101,7 +101,6 @@ const sincro = recordField<BookingState["sincro"]>("sincro", {
   reservation: {},
   error: false,
 });
-export const changeSincro = sincro.change;
 
 export const bookingReducers: { [Name in keyof BookingState]: FieldReducer<BookingState[Name]> } = {
   selectedAvailabilities: selectedReducer,
