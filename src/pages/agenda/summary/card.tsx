@@ -49,10 +49,10 @@ export function AgendaSummaryCard() {
           <div className="qv-alert__content" dangerouslySetInnerHTML={safeMarkup(information)} />
         </div>
       )}
-      <article className="qv-summary__card qv-js-open-dialog-summary">
+      <article className="qv-agenda-visit__card qv-js-open-dialog-summary">
         <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>{status_text}</div>
-        <div className="qv-summary__body">
-          <div className="qv-summary__details">
+        <div className="qv-agenda-visit__body">
+          <div className="qv-agenda-visit__details">
             {isMobile && isReservationCancelled(reservation) && (
               <p className="qv-reservation-resource-summary-status--cancelled">{cancelLabel(KIV, reservation)}</p>
             )}
@@ -60,7 +60,7 @@ export function AgendaSummaryCard() {
             <ContactRows />
             <DetailsList />
           </div>
-          <div className="qv-summary__actions">
+          <div className="qv-agenda-visit__actions">
             <AgendaSummaryActions
               onStart={startVideo}
               onOutcome={isOutcomeDue ? () => setAsksForOutcome(true) : undefined}
@@ -82,7 +82,7 @@ function Header() {
   const { birthday, resourceid } = reservation;
   const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, resourceid ?? "");
   return (
-    <header className="qv-summary__header">
+    <header className="qv-agenda-visit__header">
       {!KIV.config.isMobile() && (
         <button
           type="button"
@@ -92,7 +92,7 @@ function Header() {
         />
       )}
       <UiIcon name="UserLight" color="manatee" size="xl" />
-      <div className="qv-summary__patient">
+      <div className="qv-agenda-visit__patient">
         <h1>{patientName(reservation)}</h1>
         {birthday && !empty(birthday) && <p>{t("KIV Summary Born", [birthday])}</p>}
         <VideoNote />

@@ -22,7 +22,7 @@ export function ContactRows() {
     <>
       <PhoneRow showsNumber={showsContacts} />
       {showsContacts && email && !empty(email) && (
-        <div className="qv-summary__contact">
+        <div className="qv-agenda-visit__contact">
           <UiIcon name="EnvelopeLight" color="manatee" size="medium" />
           <a href={`mailto:${encodeURIComponent(email).replace("%40", "@")}?subject=${subject}`}>{email}</a>
         </div>
@@ -42,7 +42,7 @@ function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
   if (empty(phone) || !target || empty(target) || !(showsNumber || mayCall) || isMobileApp()) return null;
   return (
     <>
-      <div className="qv-summary__contact">
+      <div className="qv-agenda-visit__contact">
         <UiIcon name="PhoneFlipSolid" color="manatee" size="medium" />
         {showsNumber && <span>{phone}</span>}
         {mayCall && (

@@ -26,13 +26,13 @@ export function AgendaSummaryPage() {
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
   return (
-    <div className="qv-summary" data-e2eid="agenda-summary">
+    <div className="qv-agenda-visit" data-e2eid="agenda-summary">
       {isFetching && <SvgSpinner />}
       {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
       {/* Stays while the appointment is fetched again: somebody may be writing. */}
       {isKnown && <ResourceNotesSection />}
       {isKnown && !isFetching && canSeeDocuments && (
-        <div className="qv-summary__box">
+        <div className="qv-agenda-visit__box">
           <ReservationDocumentsWidget
             id="agenda"
             title={t("KIV Document Widget Title")}
@@ -57,9 +57,9 @@ function MissingAppointment() {
   const KIV = useKiv();
   const { fetchReservationIfNeeded } = useOperations();
   return (
-    <div className="qv-summary__box qv-summary__missing">
+    <div className="qv-agenda-visit__box qv-agenda-visit__missing">
       <UiText size="medium">{t("KIV Summary Missing")}</UiText>
-      <div className="qv-summary__buttons">
+      <div className="qv-agenda-visit__buttons">
         <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>
         <UiButton type="light" onClick={() => KIV.trigger("agenda:show")}>
           {t("KIV Summary Back")}

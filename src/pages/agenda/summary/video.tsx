@@ -50,11 +50,11 @@ export function VideoNote() {
   const status = wholeNumber(reservation.meeting_status);
   if (!isInVideoWindow(KIV, reservation) || status === constants.MEETING_STATUS_STARTED) return null;
   return status === constants.MEETING_STATUS_WAITING_FOR_RESOURCE ? (
-    <p className="qv-summary__video-note" role="status">
+    <p className="qv-agenda-visit__video-note" role="status">
       {t("Kiv Video Consultation Patient Waiting")}
     </p>
   ) : (
-    <p className="qv-summary__video-note qv-summary__video-note--danger" role="status">
+    <p className="qv-agenda-visit__video-note qv-agenda-visit__video-note--danger" role="status">
       {t("Kiv Video Consultation Patient Not Present")}
     </p>
   );
@@ -107,7 +107,7 @@ export function VideoStatusDialog({ open, onClose }: VideoStatusDialogProps) {
       e2eid="video-status-dialog"
     >
       <UiDialog.Content>
-        <p className="qv-summary__whom">{patientName(reservation)}</p>
+        <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
         <UiOptionList
           options={options}
           selected={outcome}

@@ -81,7 +81,7 @@ const SCALE = 5;
 function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; areaid: Id }) {
   if (hours.length === 0) return <UiNotice>{t("Kiv Agenda Day Off")}</UiNotice>;
   return (
-    <div className="qv-agenda">
+    <div className="qv-doctor-day">
       <ol className="qv-agenda__hours">
         {hours.map((minutes) => (
           <li key={minutes}>{minutesToTime(minutes)}</li>

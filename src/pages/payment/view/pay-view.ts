@@ -3,6 +3,7 @@ import type { SuggestedPlace } from "../../../core/page/dom.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
+import { showModalInView } from "../../../utilities/seen-part.ts";
 import { closePage } from "../ends/ends.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentKind, PaymentModel } from "../model.ts";
@@ -181,7 +182,7 @@ export abstract class Pay extends View {
     dialog?.addEventListener("close", () => dialog.querySelector(".qv-js-scrollable-modal")?.scrollTo(0, 0), {
       once: true,
     });
-    dialog?.showModal();
+    if (dialog) showModalInView(dialog);
   }
 
   submitPaymentConditionButton(): void {

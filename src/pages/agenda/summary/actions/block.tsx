@@ -54,7 +54,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <NewAppointmentButton />
       <SummonPatientButton />
       {!KIV.config.isMobile() && !isOff && (
-        <div className="qv-summary__endings">
+        <div className="qv-agenda-visit__endings">
           {mayCancel(KIV, reservation) ? (
             <SummaryActionsMenu icon="CaretDownSolid">
               <SummaryCancelButton />

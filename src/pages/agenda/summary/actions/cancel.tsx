@@ -87,12 +87,12 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
     onClick?.();
   };
   return (
-    <div ref={hocRef} className="qv-summary__menu">
+    <div ref={hocRef} className="qv-agenda-visit__menu">
       {children}
       <button
         ref={setButton}
         type="button"
-        className="qv-summary__menu-button"
+        className="qv-agenda-visit__menu-button"
         aria-label={t("KIV Summary More Actions")}
         aria-expanded={open}
         onClick={() => onClick?.()}
@@ -100,7 +100,7 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
         <UiIcon name={icon} size="medium" />
       </button>
       <UiPopover open={open} anchorEl={button}>
-        <div className="qv-summary__menu-entries">
+        <div className="qv-agenda-visit__menu-entries">
           {KIV.config.isMobile() && <SummaryCancelButton onClick={choose} />}
           <NoShowButton link onClick={choose} />
         </div>

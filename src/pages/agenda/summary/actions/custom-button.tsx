@@ -45,7 +45,7 @@ export function CustomButtonDialog() {
       <UiDialog open={isOpen} title={t(label)} fullScreen outClick={false} onClose={() => setOpen(false)}>
         {isLoading && <UiSpinner />}
         <iframe
-          className="qv-summary__frame"
+          className="qv-agenda-visit__frame"
           title={t(label)}
           src={customPageAddress(KIV, url, reservation)}
           hidden={isLoading}

@@ -51,8 +51,8 @@ export function SendJoinLinkDialog() {
       ) : (
         <>
           <UiDialog.Content>
-            <p className="qv-summary__whom">{patientName(reservation)}</p>
-            <div className="qv-summary__field">
+            <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
+            <div className="qv-agenda-visit__field">
               <label htmlFor={`${id}media`}>{t("Kiv Resource Send Join Link Select Media")}</label>
               <select id={`${id}media`} value={chosen} onChange={({ target }) => choose(target.value)}>
                 {channels.map(({ value, label }) => (
@@ -63,7 +63,7 @@ export function SendJoinLinkDialog() {
               </select>
             </div>
             {channel?.address && (
-              <div className="qv-summary__field">
+              <div className="qv-agenda-visit__field">
                 <label htmlFor={`${id}address`}>{t("Kiv Resource Send Join Link Recipient")}</label>
                 <input
                   id={`${id}address`}

@@ -27,7 +27,7 @@ export function SummaryCancelDialog() {
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
-        <p className="qv-summary__whom">{visitText(reservation)}</p>
+        <p className="qv-agenda-visit__whom">{visitText(reservation)}</p>
         {isSending && <SvgSpinner />}
         {!isSending && showNonRefundableInfo(KIV, reservation) && (
           <UiText size="medium" color="text_light">
@@ -56,7 +56,7 @@ export function SummaryNoShowDialog() {
     <ConfirmActionDialog
       open={useSummary((state) => state.noShowupDialogVisibility)}
       title={t("Kiv Resource No Show Up Warning")}
-      description={`<p class="qv-summary__whom">${escapeMarkup(visitText(reservation))}</p>`}
+      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitText(reservation))}</p>`}
       confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
       confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
       cancelButtonLabel={t("Cancel")}

@@ -55,7 +55,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
       onClose={onClose}
       onExited={props.onExited}
     >
-      <p className="qv-summary__whom">{patientName(reservation)}</p>
+      <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
       <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>
       {isEditing ? (
         <NoteEditor key={note?.id ?? "new"} {...props} onCopied={copied} />
@@ -63,12 +63,12 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
         <>
           <div
             id="note"
-            className="qv-summary__note-body"
+            className="qv-agenda-visit__note-body"
             // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
             dangerouslySetInnerHTML={{ __html: noteMarkup(note.body) }}
           />
-          <div className="qv-summary__note-tools">
-            <span className="qv-summary__hint">{note.createDate}</span>
+          <div className="qv-agenda-visit__note-tools">
+            <span className="qv-agenda-visit__hint">{note.createDate}</span>
             <NoteCopyButton target="#note" disabled={!note.body.trim()} onCopied={copied} />
             {isOwnNote(note) && (
               <>
@@ -119,7 +119,7 @@ function NoteEditor({ note, drafts, hasFailed, onSave, onCopied }: ResourceNoteD
       <textarea
         ref={field}
         id="newNote"
-        className="ui-text-area qv-summary__note-field"
+        className="ui-text-area qv-agenda-visit__note-field"
         aria-label={t("KIV Note Dialog Title")}
         value={text}
         onChange={({ target }) => change(target.value)}

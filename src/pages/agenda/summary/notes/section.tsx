@@ -55,13 +55,13 @@ export function ResourceNotesSection() {
   const unsaved = drafts.read();
   const mayAdd = !data.some(isOwnNote);
   return (
-    <section className="qv-summary__box" data-e2eid="resource-notes">
+    <section className="qv-agenda-visit__box" data-e2eid="resource-notes">
       {loader ? (
         <SvgSpinner />
       ) : (
         <>
-          <h2 className="qv-summary__title">{t("KIV Note Section Title")}</h2>
-          <p className="qv-summary__hint">{t("KIV Note Section Description")}</p>
+          <h2 className="qv-agenda-visit__title">{t("KIV Note Section Title")}</h2>
+          <p className="qv-agenda-visit__hint">{t("KIV Note Section Description")}</p>
           <UiDivider />
           {data.map((note) => (
             <ResourceNoteRow
@@ -72,7 +72,7 @@ export function ResourceNotesSection() {
             />
           ))}
           {isMissing ? (
-            <div className="qv-summary__buttons">
+            <div className="qv-agenda-visit__buttons">
               <p>{t("KIV Notes Missing")}</p>
               <UiButton type="light" onClick={() => void getResourceNotes()}>
                 {t("Retry")}
@@ -120,13 +120,13 @@ interface ResourceNoteRowProps {
 
 function ResourceNoteRow({ note, isUnsaved, onClick }: ResourceNoteRowProps) {
   return (
-    <button type="button" className="qv-summary__note" onClick={onClick}>
+    <button type="button" className="qv-agenda-visit__note" onClick={onClick}>
       <span className={noteIcons[note.owner]} aria-hidden="true" />
-      <span className="qv-summary__note-text">
-        <span className="qv-summary__note-title">
+      <span className="qv-agenda-visit__note-text">
+        <span className="qv-agenda-visit__note-title">
           {isOwnNote(note) ? noteText(note.body) || t("KIV Note Empty") : noteTitle(note)}
         </span>
-        <span className="qv-summary__hint">
+        <span className="qv-agenda-visit__hint">
           {note.createDate}
           {isUnsaved && ` · ${t("KIV Note Unsaved")}`}
         </span>

@@ -1,6 +1,7 @@
 import { t } from "../../../../phrases/translator.ts";
 import { isReservationCancelled } from "../../../../records/reservation-status.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
+import { showModalInView } from "../../../../utilities/seen-part.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
 import { closePage } from "../../ends/ends.ts";
 import { goOnFromAppointment } from "../../kiosk.ts";
@@ -64,7 +65,7 @@ class ConektaView extends FormPostView {
       }
     }
     lockBodyScroll();
-    this.frame?.showModal();
+    if (this.frame) showModalInView(this.frame);
   }
 
   closeIframe(): void {
