@@ -32,7 +32,8 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\// },
     // The access tokens are small, and wanted by classic and newer pages alike.
     importedBy(["main.ts", "core/requests/token-service.ts"], "app", 6),
-    importedBy(["shell/frame.ts"], "frame", 5),
+    // So is the visit that a sign-in goes on with.
+    importedBy(["shell/frame.ts", "visit/visit.ts"], "frame", 5),
     importedBy(["visit/early-search.ts"], "early-search", 4),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     {
