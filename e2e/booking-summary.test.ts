@@ -119,7 +119,11 @@ test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (
 test("a questionnaire is answered on the page", async () => {
   const page = await openSummary(401, phone);
   await button(page, "Answer the questionnaire").click();
-  await page.frameLocator("iframe").getByRole("button", { name: "Done" }).click();
+  const done = page.frameLocator("iframe").getByRole("button", { name: "Done" });
+  await done.waitFor();
+  // A press that follows at once counts as a second tap on the button that has opened it.
+  await page.locator(".ui-dialog__shield").waitFor({ state: "detached" });
+  await done.click();
   await page.getByText("Questionnaire completed").waitFor();
   await bookButton(page).click();
   await page.waitForURL(/reservations\/.*print\/\d+/);
