@@ -10,7 +10,14 @@ export function platformAction<Value, Argument>(
   run: (KIV: Kiv, argument: Argument, state: () => unknown) => Promise<Value>,
 ) {
   const bind = (KIV: Kiv) =>
-    createAsyncThunk(type, (argument: Argument, { getState }): Promise<Value> => run(KIV, argument, getState));
+    createAsyncThunk(
+      type,
+      (argument: Argument, { getState }): Promise<Value> =>
+        run(KIV, argument, getState).catch((failure) => {
+          // Of a failure without a word the store would make the text "Rejected".
+          throw failure ?? new Error("");
+        }),
+    );
   const { pending, fulfilled, rejected } = createAsyncThunk<Value, Argument>(type, () => {
     throw new Error("This one only lends its types");
   });

@@ -6,6 +6,7 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv } from "../../core/testing.ts";
+import { t } from "../../phrases/translator.ts";
 import { KivProvider } from "../kiv-context.ts";
 import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";
 import { PatientSearchField } from "./patient-search-field.tsx";
@@ -52,6 +53,13 @@ test("an answer to an earlier search never replaces the latest one's, nor does a
   await store.dispatch(getPatients(KIV, { query: null }));
   expect(state().patients).toMatchObject({ error: null, data: [] });
   expect(ajaxRest).toHaveBeenCalledTimes(3);
+});
+
+test("a search that fails without a word says what to do", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  ajaxRest.mockRejectedValue(undefined);
+  await store.dispatch(getPatients(KIV, { query: "anna" }));
+  expect(state().patients.error).toBe(t("KIV Patient Search Failed"));
 });
 
 test("a patient is fetched by the id of the clinic's own system where it searches there", async () => {

@@ -81,6 +81,8 @@ function Documents(props: ReservationDocumentsWidgetProps) {
       dispatch(loadDocuments(KIV, { silent: true }));
       throw failure;
     }
+    // The connection is back, and with it what could not be had before.
+    if (apiStatus === ApiStatus.rejected) dispatch(loadDocuments(KIV, { silent: true }));
     // A new field takes the place of the one that holds the file, ready for another file.
     setAdded(added + 1);
   };
