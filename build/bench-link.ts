@@ -11,8 +11,8 @@ import type { Browser } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 
-const rounds = 5;
-const limit = 1.4;
+const rounds = 7;
+const limit = 1.25;
 const slowPhone = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
 
 /** Milliseconds from the tap on a link until its page shows what was looked for, with nothing kept from before. */
@@ -35,7 +35,8 @@ async function waitFor(browser: Browser, address: string, selector: string): Pro
   return { time, bytes };
 }
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+/** Whatever else runs on this machine can only make a round slower. */
+const quickest = (values: number[]) => Math.min(...values);
 
 const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
 await cp(builtApp, dist, { recursive: true });
@@ -60,8 +61,8 @@ try {
     app.push(measured.time);
     bytes = measured.bytes;
   }
-  const ratio = median(app) / median(bare);
-  const seconds = (values: number[]) => `${(median(values) / 1000).toFixed(1)} s`;
+  const ratio = quickest(app) / quickest(bare);
+  const seconds = (values: number[]) => `${(quickest(values) / 1000).toFixed(1)} s`;
   console.log(`On a slow phone a link to free times takes ${seconds(app)} and ${(bytes / 1024).toFixed(0)} KB in all;`);
   console.log(`a bare page with 300 KB of script ${seconds(bare)}: ${ratio.toFixed(2)} times (at most ${limit}).`);
   if (ratio > limit) process.exitCode = 1;
