@@ -8,9 +8,12 @@ export const withoutAccents = (text: string): string =>
 /** So that "pediatria" finds "Pediatría". */
 export const comparable = (text: string): string => withoutAccents(text.toLowerCase());
 
+/** Names of fields end otherwise in the names of their visits: "Cardiologia", "Visita cardiologica". */
+const stemOf = (group: string): string => (group.length > 7 ? group.slice(0, -2) : group);
+
 /** "Eye care: First visit", but "Eye care visit". */
 export const groupedTitle = (group: string, title: string, between = ": "): string =>
-  comparable(title).includes(comparable(group)) ? title : `${group}${between}${title}`;
+  comparable(title).includes(stemOf(comparable(group))) ? title : `${group}${between}${title}`;
 
 /** Whether a comparable text holds each of the typed words, in any order; nothing typed fits everything. */
 export function wordFilter(typed: string): (comparableText: string) => boolean {
