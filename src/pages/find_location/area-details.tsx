@@ -34,7 +34,7 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
     KIV.TM.isMenuPageVisibileForUserRole("search");
 
   return (
-    <div className="qv-places">
+    <div className="qv-page-stack qv-places">
       {!KIV.config.isMobile() && <UiBackButton onClick={() => KIV.navigateBack()}>{t("Go Back")}</UiBackButton>}
       <article className="qv-places__box qv-place">
         <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>

@@ -105,7 +105,7 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
   // The list is all that a person needs; the map is an offer.
   if (isMissing) {
     return (
-      <div id="map_view" className="qv-places">
+      <div id="map_view" className="qv-page-stack qv-places">
         <p className="qv-alert" role="status">
           {t("Find Location Map Issue")}
         </p>
@@ -146,7 +146,7 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
 }
 
 const PlacesPage = ({ shown, onShowAll }: ShownProps) => (
-  <div id="list_view" className="qv-places">
+  <div id="list_view" className="qv-page-stack qv-places">
     <PlaceList shown={shown} />
     <SwitchView to="map" onShowAll={onShowAll} />
   </div>

@@ -53,7 +53,7 @@ function Prescriptions() {
   };
 
   return (
-    <div className="qv-prescriptions">
+    <div className="qv-page-stack qv-prescriptions">
       {search ? (
         <Choice
           activities={search.activities ?? []}

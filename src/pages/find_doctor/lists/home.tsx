@@ -35,7 +35,7 @@ export function Home({ doctors, favourites }: HomeProps) {
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   return (
-    <div className={`qv-find qv-find--home ${isSearching ? "qv-find--searching" : ""}`}>
+    <div className={`qv-page-stack qv-find qv-find--home ${isSearching ? "qv-find--searching" : ""}`}>
       <h1 className="qv-find__title">{t("Find Doctors")}</h1>
       <search className="qv-find__field">
         <UiTextInput

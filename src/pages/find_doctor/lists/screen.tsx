@@ -9,7 +9,7 @@ export function Screen({ title, children }: { title?: string; children: ReactNod
   useKeptPlace(KIV);
   useEffect(() => void KIV.trigger("showBack", true, () => KIV.navigateBack()), [KIV]);
   return (
-    <div className="qv-find">
+    <div className="qv-page-stack qv-find">
       {!KIV.config.isMobile() && <UiBackButton onClick={() => KIV.navigateBack()}>{t("Go Back")}</UiBackButton>}
       {title && <h1 className="qv-find__title">{title}</h1>}
       {children}
