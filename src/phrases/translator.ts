@@ -14,10 +14,16 @@ type Phrases = Record<string, string>;
 const files = import.meta.glob<string>("./**/*.json", { query: "?url&no-inline", import: "default", eager: true });
 
 const phrases = new Map<string, string>();
+/** Keys whose text came with a page's code. Another page may word the same key otherwise. */
+const ofPages = new Set<string>();
+const folders = new Map<string, { texts: Phrases; pages: readonly string[] }>();
 
 /** Merges phrases over the known ones. */
 export function extendPhrases(more: Phrases | undefined | null): void {
-  for (const [key, text] of Object.entries(more ?? {})) phrases.set(key, String(text));
+  for (const [key, text] of Object.entries(more ?? {})) {
+    phrases.set(key, String(text));
+    ofPages.delete(key);
+  }
 }
 
 /** The text of a key, or the key itself when there is none: callers learn from that whether a text exists. */
@@ -60,10 +66,25 @@ export function loadPhrases(request: PhraseRequest): Promise<Phrases> {
   return readPhrases("", request);
 }
 
-/** The texts that only one page needs come with its code. What the clinic has worded itself stays. */
-export async function loadPagePhrases(page: string): Promise<void> {
-  for (const [key, text] of Object.entries(await readPhrases(`${page}/`, inForce))) {
-    if (!phrases.has(key)) phrases.set(key, text);
+/**
+ * The texts that only some pages need come with their code: the page that the folder is named after, unless others are
+ * given. What the clinic has worded itself stays.
+ */
+export async function loadPagePhrases(folder: string, ...pages: string[]): Promise<void> {
+  const texts = await readPhrases(`${folder}/`, inForce);
+  folders.set(folder, { texts, pages: pages.length > 0 ? pages : [folder] });
+  for (const [key, text] of Object.entries(texts)) {
+    if (phrases.has(key)) continue;
+    phrases.set(key, text);
+    ofPages.add(key);
+  }
+}
+
+/** From now on, keys that several pages word differently say what this page means by them. */
+export function speakAsPage(page: string): void {
+  for (const { texts, pages } of folders.values()) {
+    if (!pages.includes(page)) continue;
+    for (const [key, text] of Object.entries(texts)) if (ofPages.has(key)) phrases.set(key, text);
   }
 }
 

@@ -1,0 +1,16 @@
+import { expect, test, vi } from "vitest";
+import { extendPhrases, loadPagePhrases, speakAsPage, t } from "./translator.ts";
+
+test("a key that two pages word differently says what the page on show means, and the clinic's wording stays", async () => {
+  const texts = [{ Price: "To pay", Send: "Send" }, { Price: "Price" }];
+  vi.stubGlobal("fetch", async () => Response.json(texts.shift()));
+  extendPhrases({ Send: "Go" });
+  await loadPagePhrases("payment");
+  await loadPagePhrases("health-record", "dossier");
+  const said = ["payment", "dossier", "reservations", "payment"].map((page) => {
+    speakAsPage(page);
+    return t("Price");
+  });
+  expect(said).toEqual(["To pay", "Price", "Price", "To pay"]);
+  expect(t("Send")).toBe("Go");
+});
