@@ -91,6 +91,8 @@ export const startPlatform = async (options: PlatformOptions): Promise<Platform>
     server.once("error", reject);
     server.listen(port, host, resolve);
   });
+  // A browser sends a call again when its connection is closed under it; the platform would then act twice.
+  server.keepAliveTimeout = 600_000;
   const address = server.address() as AddressInfo;
   const state = createState(`${host}:${address.port}`, now);
   const answer = getRequestListener(createApp(state, options).fetch);
