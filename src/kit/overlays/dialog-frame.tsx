@@ -75,8 +75,8 @@ export function DialogFrame(props: UiDialogProps) {
           )}
           {children}
         </Dialog>
+        {shield}
       </Modal>
-      {shield}
     </ModalOverlay>
   );
 }

@@ -1,6 +1,18 @@
 import { useEffect, useRef, useState } from "react";
 import { SECOND_TAP, secondTapPlace } from "../../core/page/second-tap.ts";
 
+type Place = NonNullable<ReturnType<typeof secondTapPlace>>;
+
+/** A dialog that is moved by a transform counts its positions from its own corner. */
+function putAt({ left, top }: Place, shield: HTMLElement | null): void {
+  if (!shield) return;
+  shield.style.left = `${left}px`;
+  shield.style.top = `${top}px`;
+  const seen = shield.getBoundingClientRect();
+  shield.style.left = `${2 * left - seen.left}px`;
+  shield.style.top = `${2 * top - seen.top}px`;
+}
+
 /**
  * Whoever taps twice to open a dialog means neither to close it nor to press what has come up under the finger.
  * `isUp` tells whether a tap may still be such a second one.
@@ -17,5 +29,8 @@ export function useSecondTapShield(isOpen: boolean) {
     }, SECOND_TAP);
     return () => clearTimeout(timer);
   }, [isOpen]);
-  return { isUp: () => isUp.current, shield: place && <div className="ui-dialog__shield" style={place} /> };
+  return {
+    isUp: () => isUp.current,
+    shield: place && <div className="ui-dialog__shield" style={place} ref={(shield) => putAt(place, shield)} />,
+  };
 }

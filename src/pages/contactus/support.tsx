@@ -65,7 +65,7 @@ function Choice({ name, label, values, openerClass, show, choose }: ChoiceProps)
         type="button"
         className={`qv-input qv-support__choice ${openerClass}`}
         aria-haspopup="dialog"
-        aria-label={`${placeholder}: ${value || t("Kiv Support Form Select")}`}
+        aria-label={`${placeholder}: ${value} ${t("Kiv Support Form Select")}`}
         onClick={() => setOpen(true)}
       >
         <span>{value}</span>
