@@ -81,6 +81,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // Small, and wanted by many: one file for those that classic pages draw too.
     {
       name: (id, context) => (isOfKit(context.getModuleInfo(id)?.importers) ? null : "icons"),
+      debugName: "icons",
       test: /^\0icon:(?!.*brands)/,
       minShareCount: 2,
       priority: 4,

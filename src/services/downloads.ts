@@ -1,6 +1,7 @@
 import { requireApp } from "../core/app-argument.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { TokenService } from "../core/requests/token-service.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
 type DownloadQuery = Record<string, unknown>;
@@ -38,7 +39,6 @@ export async function getDownloadDocumentUrl(KIV: Kiv, id: Id, more: DownloadQue
   requireApp(KIV, MISSING_APP);
   const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;
   try {
-    const { TokenService } = await import("../core/requests/token-service.ts");
     const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_DOWNLOAD, id, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT);
     return accessPointAddress(KIV, "download_document", downloadQuery(KIV, { token, ...more }));
   } catch {

@@ -2,6 +2,7 @@ import type { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
 import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
@@ -50,7 +51,6 @@ async function requestToken(KIV: Kiv, kind: Kind, id: Id): Promise<string> {
     kind === constants.PAYMENT_DOCUMENT
       ? [constants.GET_TOKEN_ENTITY_DOWNLOAD, constants.TOKEN_REASON_PAYMENT_DOWNLOAD]
       : [constants.GET_TOKEN_ENTITY_RESERVATION, constants.TOKEN_REASON_PAYMENT_RESERVATION];
-  const { TokenService } = await import("../core/requests/token-service.ts");
   return (await TokenService(KIV, entity, id, reason, true)).token;
 }
 
