@@ -133,7 +133,7 @@ export function RequestForm({ onFound }: { onFound: (search: PrescriptionSearch)
         </Field>
       )}
       <button type="submit" className="qv-button qv-button--primary" aria-disabled={isSending} aria-busy={isSending}>
-        {t("Search")}
+        {t("Rx Find")}
         {isSending && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
       </button>
       <OtherSearch />
