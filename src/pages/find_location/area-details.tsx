@@ -39,18 +39,6 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
       <article className="qv-places__box qv-place">
         <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>
           <img src={picture || `${KIV.config.getKivImageBaseUrl()}/hospital-avatar-default.svg`} alt="" />
-          <div className="qv-place__contacts">
-            {landline && (
-              <a href={`tel:${landline}`} aria-label={t("KIV Call")} title={landline}>
-                <UiIcon name="PhoneSolid" size="large" />
-              </a>
-            )}
-            {adminEmail && (
-              <a href={`mailto:${adminEmail}`} aria-label={t("Find Location Write")} title={adminEmail}>
-                <UiIcon name="EnvelopeLight" size="large" />
-              </a>
-            )}
-          </div>
         </div>
         <div className="qv-place__texts">
           <h1>{webTitle || areaTitle}</h1>
@@ -58,6 +46,22 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
             <button type="button" className="qv-button qv-button--primary" onClick={() => bookAt(KIV, area)}>
               {t("Make a Reservation")}
             </button>
+          )}
+          {(landline || adminEmail) && (
+            <div className="qv-place__contacts">
+              {landline && (
+                <a className="qv-button" href={`tel:${landline}`} title={landline}>
+                  <UiIcon name="PhoneSolid" size="medium" />
+                  {t("KIV Call")}
+                </a>
+              )}
+              {adminEmail && (
+                <a className="qv-button" href={`mailto:${adminEmail}`} title={adminEmail}>
+                  <UiIcon name="EnvelopeLight" size="medium" />
+                  {t("Find Location Write")}
+                </a>
+              )}
+            </div>
           )}
           {address && (
             <div>

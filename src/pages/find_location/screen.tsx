@@ -60,7 +60,7 @@ function SwitchView({ to, onShowAll }: { to: ListKind; onShowAll: (type: ListKin
     <button
       type="button"
       id="switchView"
-      className="qv-button qv-places__switch"
+      className="qv-button qv-button--primary qv-places__switch"
       onClick={() => {
         KIV.navigate(`find_location/${to}`);
         onShowAll(to);
@@ -71,6 +71,26 @@ function SwitchView({ to, onShowAll }: { to: ListKind; onShowAll: (type: ListKin
     </button>
   );
 }
+
+function PlaceRow({ place, onLeave }: { place: ShownPlace; onLeave?: () => void }) {
+  const KIV = useKiv();
+  return (
+    <UiEntryRow
+      title={place.areaTitle ?? ""}
+      lines={[addressLine(place), place.distanceText]}
+      picture={<UiEntityPicture of="area" address={place.face_img_link} />}
+      id={place.areaid}
+      route={`find_location/area/${pathSegment(place.areaid)}`}
+      onOpen={() => {
+        onLeave?.();
+        KIV.trigger("find_location:showArea", place.areaid ?? "");
+      }}
+    />
+  );
+}
+
+/** The markers have no names, so the nearest places are readable at once. */
+const NAMED_BELOW_MAP = 2;
 
 function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUser, onPick }: ShownProps) {
   const KIV = useKiv();
@@ -114,33 +134,44 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
     );
   }
   return (
-    <div id="map_view" className="qv-places-map">
+    <div id="map_view" className="qv-page-stack">
       <h1 className="qv-visually-hidden">{t("Find Locations")}</h1>
-      <div id="map" ref={map} />
-      <div id="search_container">
-        <input
-          id="search_map"
-          ref={field}
-          className="qv-input"
-          type="text"
-          autoComplete="off"
-          aria-label={t("Find Location Map Custom Position")}
-          placeholder={t("Find Location Map Custom Position")}
-        />
+      <div className="qv-places-map">
+        <div id="map" ref={map} />
+        <div id="search_container">
+          <input
+            id="search_map"
+            ref={field}
+            className="qv-input"
+            type="text"
+            autoComplete="off"
+            aria-label={t("Find Location Map Custom Position")}
+            placeholder={t("Find Location Map Custom Position")}
+          />
+        </div>
+        <div className="qv-places-map__buttons">
+          <button
+            type="button"
+            id="getUserLocation"
+            className={`qv-places-map__user ${isAroundUser ? "active" : ""}`}
+            aria-label={t("Find Location Near Me")}
+            title={t("Find Location Near Me")}
+            onClick={onSearchUser}
+          >
+            <UiIcon name="LocationArrowSolid" size="large" />
+          </button>
+          <SwitchView to="list" onShowAll={onShowAll} />
+        </div>
       </div>
-      <div className="qv-places-map__buttons">
-        <button
-          type="button"
-          id="getUserLocation"
-          className={`qv-places-map__user ${isAroundUser ? "active" : ""}`}
-          aria-label={t("Find Location Near Me")}
-          title={t("Find Location Near Me")}
-          onClick={onSearchUser}
-        >
-          <UiIcon name="LocationArrowSolid" size="large" />
-        </button>
-        <SwitchView to="list" onShowAll={onShowAll} />
-      </div>
+      {shown.length > 0 && (
+        <div className="qv-places__box">
+          <UiEntryList
+            items={shown.slice(0, NAMED_BELOW_MAP)}
+            keyOf={({ areaid }) => areaid}
+            row={(place) => <PlaceRow place={place} />}
+          />
+        </div>
+      )}
     </div>
   );
 }
@@ -187,19 +218,7 @@ function PlaceList({ shown }: Pick<ShownProps, "shown">) {
             items={found}
             keyOf={({ areaid }) => areaid}
             height={keptListPlace().y}
-            row={(place) => (
-              <UiEntryRow
-                title={place.areaTitle ?? ""}
-                lines={[addressLine(place), place.distanceText]}
-                picture={<UiEntityPicture of="area" address={place.face_img_link} />}
-                id={place.areaid}
-                route={`find_location/area/${pathSegment(place.areaid)}`}
-                onOpen={() => {
-                  keepListPlace(KIV, typed);
-                  KIV.trigger("find_location:showArea", place.areaid ?? "");
-                }}
-              />
-            )}
+            row={(place) => <PlaceRow place={place} onLeave={() => keepListPlace(KIV, typed)} />}
           />
         </div>
       )}
