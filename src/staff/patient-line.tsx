@@ -20,7 +20,7 @@ export function PatientLine({ name, birthday, children }: PatientLineProps) {
       {birthday && (
         <span className="qv-staff-born">
           {t("Kiv Patient Born", [birthday])}
-          {age >= 0 && ` · ${t("Kiv Patient Age", [age])}`}
+          {age >= 0 && ` · ${t("Kiv Patient Age", [age]).replaceAll(" ", "\u00a0")}`}
         </span>
       )}
       {children}
