@@ -143,7 +143,7 @@ test.each(sizes)(
     const number = page.getByLabel("Prescription number");
     await number.fill("050A0000");
     await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
-    const submit = page.getByRole("button", { name: "Find the services" });
+    const submit = page.getByRole("button", { name: "Search", exact: true });
     await submit.click();
     await page.getByText("No prescription has this number.").waitFor();
     await expectNoBarriers(page);

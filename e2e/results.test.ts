@@ -12,7 +12,7 @@ test.each(sizes)("on %s a visitor opens a result with the code on a slip of pape
   await page.getByRole("heading", { name: "Test results" }).waitFor();
   expect(page.url()).not.toContain("TT-4821");
   await expectNoBarriers(page);
-  await press("Find my result");
+  await press("Search");
 
   const password = page.getByLabel("Password", { exact: true });
   await password.fill("quercia-99");

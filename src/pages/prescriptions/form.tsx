@@ -133,7 +133,7 @@ export function RequestForm({ onFound }: { onFound: (search: PrescriptionSearch)
         </Field>
       )}
       <button type="submit" className="qv-button qv-button--primary" aria-disabled={isSending} aria-busy={isSending}>
-        {t("Rx Find")}
+        {t("Search")}
         {isSending && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
       </button>
       <OtherSearch />
