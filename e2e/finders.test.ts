@@ -71,7 +71,7 @@ test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, 
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Via Mazzini, 37121 Verona, Italy" }).waitFor();
 
-  await page.getByRole("button", { name: "Show the list" }).click();
+  await page.getByRole("button", { name: "List", exact: true }).click();
   await page.waitForURL(/#find_location\/list$/);
   const places = page.locator("#list_areas a");
   await expect.poll(() => places.first().innerText()).toContain("Tre Tigli Padova\nCorso Stazione 21, Padova\n1.1 km");
