@@ -113,8 +113,16 @@ function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): Lo
   return { ...data, ...Object.fromEntries(custom), ...device };
 }
 
-/** Where a signed-in user goes: the first step that applies. */
-function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, alert: AlertOptions | null): () => void {
+/**
+ * Where a signed-in user goes: the first step that applies. `hasMovedOn`: the person has left the sign-in page before its
+ * answer came.
+ */
+function landing(
+  KIV: Kiv,
+  relative: Partial<UserFields> | null | undefined,
+  alert: AlertOptions | null,
+  hasMovedOn: boolean,
+): () => void {
   const language = KIV.checkUserLanguage();
   const user = KIV.getLoggedUserData() ?? {};
   const isPatient = !KIV.isAdminLoggedIn();
@@ -140,8 +148,11 @@ function landing(KIV: Kiv, relative: Partial<UserFields> | null | undefined, ale
   if (forcedPage) return to(forcedPage);
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
-    // A link that was followed meanwhile is what the person wants now.
-    if (KIV.isPageOpening && KIV.getPageFromRoute() !== "login" && !language) return;
+    // A link that was followed meanwhile is what the person wants now, but drawn for who they are.
+    if ((KIV.isPageOpening || hasMovedOn) && KIV.getPageFromRoute() !== "login" && !language) {
+      KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { force: true });
+      return;
+    }
     if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
       KIV.localStorage.set("anchorPage", "reservations");
       KIV.localStorage.unset("anchorPageRoute");
@@ -224,6 +235,7 @@ export function loginModule(KIV: Kiv): LoginModule {
   return {
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
+      const isOnSignInPage = KIV.getPageFromRoute() === "login";
       const answer = await ask(data, hidden || showError);
       if (answer.result !== "OK" || empty(answer.sessionid)) {
         if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
@@ -236,7 +248,8 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       signIn(data, answer);
       if (data.loginCodePending) KIV.demandLoginCode();
-      if (!hidden) landing(KIV, relative, alert)();
+      const hasMovedOn = isOnSignInPage && KIV.getPageFromRoute() !== "login";
+      if (!hidden) landing(KIV, relative, alert, hasMovedOn)();
       else if (switchLanguage()) return neverSettles();
       return true;
     },
