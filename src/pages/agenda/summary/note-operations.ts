@@ -3,7 +3,8 @@ import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
-import { bookingNote, type Observation, type ResourceNote, resourceNote } from "./note.ts";
+import { bookingNote, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
+import { noteDrafts } from "./notes/drafts.ts";
 import type { SummaryContext } from "./operations.ts";
 import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
 
@@ -17,7 +18,6 @@ export interface NoteOperations {
 }
 
 const withoutAnswer = () => undefined;
-const sameText = (one: string, other: string) => one.replace(/\s+/g, " ").trim() === other.replace(/\s+/g, " ").trim();
 
 export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteOperations {
   /** A list that was asked for before a change must not undo it on the page. */
@@ -39,6 +39,7 @@ export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteO
     const answer = await fetchNotes(KIV, resid, getState().memberid, silent).catch(withoutAnswer);
     if (turn === latest && answer?.result === "OK") {
       const own = itemsOf(answer.return).map((note) => resourceNote(KIV, note));
+      noteDrafts(KIV, resid).forgetStored(own);
       dispatch({ type: "SET_RESOURCE_NOTE", state: [...bookingNote(KIV, getState().reservation.data, resid), ...own] });
     } else if (turn === latest && !silent) {
       set("NOTES_MISSING", true);

@@ -41,6 +41,10 @@ export function bookingNote(KIV: Kiv, reservation: ReservationFields, id: Id): R
   return [buildResourceNote(KIV, summary, wholeNumber(created), id, owner)];
 }
 
+/** The platform may store other white space than it was sent. */
+export const sameText = (one: string, other: string): boolean =>
+  one.replace(/\s+/g, " ").trim() === other.replace(/\s+/g, " ").trim();
+
 /** A note without its markup, for a single line. */
 export function noteText(body: string): string {
   const spaced = noteMarkup(body).replace(/<br\s*\/?>|<\/(?:p|li)>/gi, " ");

@@ -4,6 +4,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { shellKiv } from "../../../shell/testing.ts";
+import { resourceNote } from "./note.ts";
+import { noteDrafts } from "./notes/drafts.ts";
 import { summaryOperations } from "./operations.ts";
 import { createSummaryStore } from "./store.ts";
 import { isInVideoWindow } from "./video.tsx";
@@ -38,6 +40,7 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
     config: { isPortalInstance: () => false },
     members: {
       isLoggedIn: () => true,
+      getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
@@ -65,8 +68,7 @@ const answerNext = async (call: string, given?: Partial<ResponseEnvelope>) => {
   await vi.advanceTimersByTimeAsync(0);
 };
 
-async function openPage() {
-  const KIV = clinic();
+async function openPage(KIV = clinic()) {
   const store = createSummaryStore("7");
   const operations = summaryOperations(KIV, store);
   operations.fetchReservationIfNeeded();
@@ -104,6 +106,16 @@ it("a new note whose answer is lost is looked up, and never written twice", asyn
   const again = operations.addResourceNote("Second");
   await answerNext("GET observations", { result: "OK", return: { results: [...stored, note("3", "Second")] } });
   expect([await again, bodies(), calls]).toEqual([true, ["Old", "Rash on the left arm", "Second"], []]);
+});
+
+it("what was being saved when the page was left is unsaved only where the clinic does not have it", async () => {
+  const KIV = clinic();
+  const drafts = noteDrafts(KIV, "7");
+  const old = resourceNote(KIV, note("1", "Old"));
+  drafts.keep("Old, changed", old);
+  drafts.keep("Old");
+  await openPage(KIV);
+  expect([drafts.read(), drafts.read(old)]).toEqual([undefined, "Old, changed"]);
 });
 
 it("a refusal and an exception leave the notes as they are, and the page hears of both", async () => {

@@ -1,13 +1,22 @@
 import type { Id } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { forgetDraft, keepDraft, readDraft } from "../../../../core/session/drafts.ts";
-import type { ResourceNote } from "../note.ts";
+import { type ResourceNote, sameText } from "../note.ts";
 
 const nameOf = (resid: Id, note?: ResourceNote) => `note-${resid}-${note?.id ?? "new"}`;
 
 /** What stands in the editor of a note and not yet at the clinic, by the appointment and the note that it changes. */
 export const noteDrafts = (KIV: Kiv, resid: Id) => ({
   read: (note?: ResourceNote): string | undefined => readDraft(KIV, nameOf(resid, note)).text as string | undefined,
+  /** Whoever left the page while a note was being saved did not hear that the clinic has it. */
+  forgetStored(notes: ResourceNote[]): void {
+    for (const stored of notes) {
+      for (const note of [undefined, stored]) {
+        const text = this.read(note);
+        if (text !== undefined && sameText(text, stored.body)) this.forget(note);
+      }
+    }
+  },
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
     else keepDraft(KIV, nameOf(resid, note), { text });
