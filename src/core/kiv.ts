@@ -53,6 +53,8 @@ export interface AppEvents {
   start: [];
   "subapp:start": [page: string];
   "subapp:stop": [page: string];
+  /** A route is about to show its page, or another state of the one that stands. */
+  "route:action": [];
   "search:change": [...unknown[]];
   "search:reset": [...unknown[]];
   "header:show": [disabled?: boolean];

@@ -8,7 +8,6 @@ import { startSessionTimeouts } from "./timeouts/index.ts";
 /** Puts what stands around every page in place: colours, layout, header and footer. */
 export function startFrame(KIV: Kiv): void {
   const { classList } = document.documentElement;
-  classList.toggle("qv-layout-mobile", KIV.config.isMobile());
   classList.toggle("qv-embedded", KIV.config.getInclusionType(KIV) === constants.KIV_LOCATION_EMBEDDED);
   applyAccent(KIV);
   registerHeader(KIV);

@@ -20,10 +20,13 @@ import { SearchSettings } from "./config-search.ts";
 export class EnvironmentSettings extends SearchSettings {
   /** The layout last announced. */
   from_mobile = this.isMobile();
+  /** The layout last announced stays, whatever the window's width: the page is in use. */
+  keepsLayout = false;
   from_mobile_app = isMobileApp();
   cookieEnabled: boolean | undefined;
 
   isMobile(): boolean {
+    if (this.keepsLayout) return this.from_mobile;
     return isMobileApp() || window.innerWidth < constants.WEB_MEDIA_MIN_WIDTH;
   }
   isDesktop = () => !this.isMobile() && !isMobileNavigator();

@@ -1,27 +1,46 @@
 import type { Kiv } from "../kiv.ts";
+import { hasUnwrittenDrafts } from "../session/drafts.ts";
+
+const signsOfUse = ["pointerdown", "keydown", "wheel", "input"];
 
 /**
- * Tells when a browser window crosses the border between the phone and the desktop layout. The app starts anew then, so
- * while something typed stands on the page, the new layout waits for the next page.
+ * Follows a browser window over the border between the phone and the desktop layout. The app starts anew then. On a page
+ * that the person already uses, this would take away what is typed, chosen, open or half read: there the layout stays as
+ * it is, and the next step brings the new one without a new start.
  */
 export function watchLayout(KIV: Kiv): void {
-  let isTyped = false;
+  let isUsed = false;
 
-  const follow = () => {
+  const wouldLose = () =>
+    // What is pressed inside a frame, such as a bank's, is heard of in no other way.
+    isUsed || document.activeElement instanceof HTMLIFrameElement || Boolean(KIV.VoipWidget) || hasUnwrittenDrafts();
+
+  window.addEventListener("resize", () => {
     const { config } = KIV;
-    if (!config || isTyped || config.isMobile() === config.from_mobile) return;
+    if (!config || config.isMobile() === config.from_mobile) return;
+    if (wouldLose()) {
+      config.keepsLayout = true;
+      return;
+    }
     config.from_mobile = config.isMobile();
     const layout = config.from_mobile ? "mobile" : "desktop";
     KIV.vent.trigger(`view:${layout}`);
     KIV.log(layout);
-  };
-
-  window.addEventListener("resize", follow);
-  document.addEventListener("input", () => {
-    isTyped = true;
   });
+
+  const noteUse = () => {
+    isUsed = true;
+  };
+  for (const sign of signsOfUse) document.addEventListener(sign, noteUse, { capture: true, passive: true });
   KIV.on("subapp:start", () => {
-    isTyped = false;
-    follow();
+    isUsed = false;
+  });
+  KIV.on("route:action", () => {
+    const { config } = KIV;
+    if (!config.keepsLayout) return;
+    config.keepsLayout = false;
+    if (config.isMobile() === config.from_mobile) return;
+    config.from_mobile = config.isMobile();
+    KIV.trigger("header:show");
   });
 }

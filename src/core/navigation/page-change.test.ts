@@ -3,6 +3,7 @@ import { addRoutes, history, Region, View } from "../../screen/index.ts";
 import { accessorMembers } from "../accessors.ts";
 import type { Kiv } from "../kiv.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
+import { forgetDrafts, keepDraft, UNWRITTEN } from "../session/drafts.ts";
 import { StorageModel } from "../session/storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
@@ -252,19 +253,47 @@ test("the app that takes its clinic page's place remembers that page's whole add
   expect([query.get("kivIframeReturnPage"), query.get("lang")]).toEqual([parent_location, null]);
 });
 
-test("a turned phone keeps what was typed until the next page", () => {
-  const KIV = app();
-  let isMobile = true;
-  Object.assign(KIV.config, { isMobile: () => isMobile, from_mobile: true });
-  const turned = vi.fn();
-  KIV.vent.on("view:desktop", turned);
-  watchLayout(KIV);
-  document.dispatchEvent(new Event("input"));
-  isMobile = false;
-  window.dispatchEvent(new Event("resize"));
-  expect(turned).not.toHaveBeenCalled();
-  KIV.trigger("subapp:start", "search");
-  expect(turned).toHaveBeenCalledOnce();
+describe("a phone that is turned", () => {
+  const turnable = () => {
+    const KIV = app();
+    let isNarrow = true;
+    Object.assign(KIV.config, { from_mobile: true, keepsLayout: false, isMobile: () => isNarrow });
+    const [restart, redraw] = [vi.fn(), vi.fn()];
+    KIV.vent.on("view:desktop", restart);
+    KIV.on("header:show", redraw);
+    watchLayout(KIV);
+    KIV.trigger("subapp:start", "search");
+    const turn = () => {
+      isNarrow = !isNarrow;
+      window.dispatchEvent(new Event("resize"));
+    };
+    return { KIV, restart, redraw, turn };
+  };
+
+  test("starts the app anew on a page that nobody has used yet", () => {
+    const { KIV, restart, redraw, turn } = turnable();
+    turn();
+    KIV.trigger("route:action");
+    expect([restart.mock.calls.length, redraw.mock.calls.length]).toEqual([1, 0]);
+  });
+
+  test.each<[string, (KIV: Kiv) => void]>([
+    ["typed text", () => document.dispatchEvent(new Event("input"))],
+    ["a choice or a place in a list", () => document.body.dispatchEvent(new Event("pointerdown", { bubbles: true }))],
+    ["a bank's form", () => document.body.appendChild(document.createElement("iframe")).focus()],
+    ["a call", (KIV) => Object.assign(KIV, { VoipWidget: {} })],
+    ["an unsent message of another page", (KIV) => keepDraft(KIV, `${UNWRITTEN}talk`, { message: "It hurts" }, "1001")],
+  ])("keeps %s, and has the new layout from the next step on", (_, use) => {
+    const { KIV, restart, redraw, turn } = turnable();
+    use(KIV);
+    turn();
+    expect([KIV.config.keepsLayout, redraw.mock.calls.length]).toEqual([true, 0]);
+    KIV.trigger("route:action");
+    expect([KIV.config.keepsLayout, redraw.mock.calls.length]).toEqual([false, 1]);
+    expect(restart).not.toHaveBeenCalled();
+    document.querySelector("iframe")?.remove();
+    forgetDrafts();
+  });
 });
 
 describe("changing the page", () => {

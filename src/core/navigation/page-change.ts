@@ -217,6 +217,7 @@ function subAppMembers(KIV: Kiv) {
       if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
       // The same button leads away from a page that still waits for an answer; its mask would cover this one for good.
       KIV.TM.unblockLoading();
+      KIV.trigger("route:action");
       KIV.startSubApp(name);
       action(...(parameters ?? ([] as never)));
     },

@@ -34,6 +34,7 @@ class HeaderView extends View {
 
   override onShow() {
     const { KIV } = this;
+    document.documentElement.classList.toggle("qv-layout-mobile", KIV.config.isMobile());
     const store = headerStore(KIV, this.forceDisabled);
     const actions = headerActions(KIV, store);
     connectHeader(KIV, this, store, actions);
@@ -55,7 +56,8 @@ class HeaderView extends View {
   }
 
   override onDestroy() {
-    if (this.KIV.config.isMobile()) this.KIV.mobileMenuRegion.reset();
+    // The layout may have changed since.
+    this.KIV.mobileMenuRegion.reset();
   }
 }
 
