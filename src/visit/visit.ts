@@ -25,6 +25,8 @@ export interface KeptForm {
   ownerid: Id | undefined;
   bookingData: BookingData;
   bookingMode: BookingMode | null;
+  /** The code of a coupon that was in use. What it takes off is asked anew, as other times may not allow it. */
+  coupon?: string | undefined;
   /** Upload fields with a file. */
   files: (string | undefined)[];
   /** What was to be booked: another time of the same service asks the same. */

@@ -4,6 +4,7 @@ import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { setBookingData, setCustomFields, updateSelectedAvailability } from "../../visit/store/index.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
+import { keepBooking } from "./kept-booking.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
 import { accepted, opened, refused, settled, withFakeTimers } from "./testing.ts";
 
@@ -86,6 +87,20 @@ describe("another slot that the patient opens", () => {
     expect(app.store.getState()).toMatchObject({ previousAvailability: null, coupon: { isLoading: false } });
     expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
   });
+});
+
+it.each([
+  ["after a reload", "s1"],
+  ["at another time", "s2"],
+])("a coupon in use is asked about again %s", async (_, id) => {
+  const app = await opened();
+  app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+  void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+  await settled();
+  app.store.dispatch(keepBooking(app.KIV, app.KIV.getLoggedUserId()));
+  const back = await app.comeBack({ activityid: "12" }, id);
+  expect(app.posts().map(({ data }) => data.code)).toEqual(["TEN", "TEN"]);
+  expect(back.getState().selectedAvailabilities[0]).toMatchObject({ id, couponid: "c1" });
 });
 
 describe("another person", () => {

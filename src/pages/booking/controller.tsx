@@ -27,6 +27,7 @@ import {
   setSelectedId,
 } from "../../visit/store/index.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
+import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
@@ -138,6 +139,7 @@ async function prepareForm(
     await store.dispatch(insertReservation(KIV));
     return;
   }
+  if (left?.coupon) void store.dispatch(validateCoupon(KIV, left.coupon));
   store.dispatch(setLoader(false));
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }

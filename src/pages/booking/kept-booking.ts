@@ -56,10 +56,12 @@ const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" 
 const saveSummaryBookingData =
   (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
   (_, getState) => {
-    const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = getState();
+    const state = getState();
+    const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
+    const coupon = state.previousAvailability || state.coupon.isLoading ? state.coupon.code : undefined;
     keptFiles = uploadDocument.documents.data;
     const files = keptFiles.map((file) => file.id);
-    changeVisit(KIV, { form: { id, ownerid, bookingData, bookingMode, files, ...askedFor(slots) } });
+    changeVisit(KIV, { form: { id, ownerid, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
   };
 
 /** For whoever goes back to the slots and finds that this one was right. */
