@@ -2,6 +2,10 @@ import { basename } from "node:path";
 import Handlebars from "handlebars";
 import type { Plugin } from "vite";
 
+/** What the compiler writes for each tag, but a release never reads: places in the source, and a stand-in for old engines. */
+const LEFT_OUT =
+  /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}|(?<=lookupProperty = container\.lookupProperty) \|\| function\([^}]*\}[^}]*\}/g;
+
 /**
  * Compiles `*.hbs` files while building, so that the browser gets the small runtime only and needs no eval.
  * Importing a template also registers it under its file name, where views look it up.
@@ -14,11 +18,11 @@ export function handlebarsTemplates(): Plugin {
       filter: { id: /\.hbs$/ },
       handler(source, id) {
         const name = basename(id, ".hbs");
-        const compiled = Handlebars.precompile(source, { srcName: undefined });
+        const compiled = Handlebars.precompile(source, { knownHelpers: { translate: true } });
         return {
           code: [
             `import { defineTemplate } from "/src/screen/templates.ts";`,
-            `export default defineTemplate(${JSON.stringify(name)}, ${compiled});`,
+            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(LEFT_OUT, "")});`,
           ].join("\n"),
           map: { mappings: "" },
         };
