@@ -54,7 +54,7 @@ export const pickCancelledReservations = (list: Reservation[]) => list.filter(is
  * lives in another zone, would lose an appointment hours before it begins.
  */
 export const getReservationStartDate = (KIV: Kiv, { start_date, startTime }: Reservation): Date =>
-  toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV)).toDate();
+  toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV));
 
 /** An appointment without an end is as long as the moment of its start. */
 export const getReservationEndDate = (KIV: Kiv, { start_date, startTime, end_date, endTime }: Reservation): Date =>

@@ -1,68 +1,62 @@
-import dayjs, { type ConfigType, type Dayjs } from "dayjs";
-import customParseFormat from "dayjs/plugin/customParseFormat.js";
-import timezone from "dayjs/plugin/timezone.js";
-import utc from "dayjs/plugin/utc.js";
 import { t } from "../../phrases/translator.ts";
-import { convertTimeInMinutes, getTimestamp, readClockTime, requireDuration } from "../../utilities/clock.ts";
+import { convertTimeInMinutes, getTimestamp, requireDuration } from "../../utilities/clock.ts";
 import { SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import { twoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
-import { dateStyle, getMonthsArray, inDateOrder } from "./human-dates.ts";
-
-dayjs.extend(customParseFormat);
-dayjs.extend(utc);
-dayjs.extend(timezone);
-
-export type { Dayjs } from "dayjs";
+import {
+  dateObjToHumanDate,
+  dateObjToHumanDateLongFormat,
+  dateStyle,
+  getMonthsArray,
+  humanDateParts,
+  humanDateToDateObj,
+} from "./human-dates.ts";
 
 const DAY_IN_MINUTES = 1440;
 
-const dayKey = (value: Dayjs) => WEEK_DAYS[value.day()] ?? "";
-const dayName = (value: Dayjs) => t(dayKey(value));
-const monthName = (KIV: Kiv, value: Dayjs) => getMonthsArray(KIV)[value.month()] ?? "";
-const shortMonth = (value: Dayjs) => t(SHORT_MONTHS[value.month()] ?? "");
+const dayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
+const monthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
+const shortMonth = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
+const fromSeconds = (seconds: number) => new Date(seconds * 1000);
 
 export const getInstanceDatePattern = (KIV: Kiv): string => dateStyle(KIV).pattern;
 export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).order];
 
-export const parseInstanceDate = (KIV: Kiv, text: string): Dayjs => dayjs(text, getInstanceDatePattern(KIV));
-export const formatInstanceDate = (KIV: Kiv, date?: ConfigType): string =>
-  dayjs(date).format(getInstanceDatePattern(KIV));
+export const parseInstanceDate = (KIV: Kiv, text: string): Date => humanDateToDateObj(KIV, text);
+export const formatInstanceDate = (KIV: Kiv, date: Date): string => dateObjToHumanDate(KIV, date);
 /** The day that it is at the clinic: for whoever is abroad, or on a device set to another zone, it may be another one. */
 export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, toInstanceClock(KIV, new Date()));
 
 export function toIsoDate(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return value.isValid() ? value.toISOString() : value.format();
+  return Number.isNaN(value.getTime()) ? String(value) : value.toISOString();
 }
 
 export const toEuropeanDate = (KIV: Kiv, text: string): string =>
-  text ? parseInstanceDate(KIV, text).format("DD/MM/YYYY") : text;
+  text ? dateObjToHumanDate(KIV, parseInstanceDate(KIV, text), "eu") : text;
 
-export function formatDayMonthYear(KIV: Kiv, text: string): string {
-  const value = parseInstanceDate(KIV, text);
-  return inDateOrder(KIV, { d: value.format("D"), m: monthName(KIV, value), Y: value.format("YYYY") }, " ");
-}
+export const formatDayMonthYear = (KIV: Kiv, text: string): string =>
+  dateObjToHumanDateLongFormat(KIV, parseInstanceDate(KIV, text));
 
 export function formatDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return `${value.date()} ${shortMonth(value)}`;
+  return `${value.getDate()} ${shortMonth(value)}`;
 }
 
 export function formatWeekdayDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
-  return `${dayName(value)} ${value.date()} ${monthName(KIV, value)}`;
+  return `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
 }
 
 export const formatWeekdayDayAndWord = (KIV: Kiv, text: string, weekDay: string, lastWord: string): string =>
-  `${weekDay}, ${parseInstanceDate(KIV, text).date()} ${lastWord}`;
+  `${weekDay}, ${parseInstanceDate(KIV, text).getDate()} ${lastWord}`;
 
-export const formatWeekdayDateMonth = (KIV: Kiv, value: Dayjs): string =>
-  `${dayName(value)} ${value.date()} ${monthName(KIV, value)}`;
+export const formatWeekdayDateMonth = (KIV: Kiv, value: Date): string =>
+  `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
 
 export function formatLongDateFromTimestamp(KIV: Kiv, seconds: number): string {
-  const value = dayjs.unix(seconds);
-  return `${dayName(value)}, ${value.date()} ${monthName(KIV, value)}`;
+  const value = fromSeconds(seconds);
+  return `${dayName(value)}, ${value.getDate()} ${monthName(KIV, value)}`;
 }
 
 export interface DayParts {
@@ -78,18 +72,19 @@ export function getDayParts(KIV: Kiv, text: string): DayParts {
   const value = parseInstanceDate(KIV, text);
   return {
     day: dayName(value),
-    dayAbbr: t(SHORT_WEEK_DAYS[value.day()] ?? ""),
-    dayNum: value.format("DD"),
+    dayAbbr: t(SHORT_WEEK_DAYS[value.getDay()] ?? ""),
+    dayNum: twoDigits(value.getDate()),
     monthAbbr: shortMonth(value),
     month: monthName(KIV, value),
-    year: value.format("YYYY"),
+    year: String(value.getFullYear()),
   };
 }
 
+export const formatHourMinute = (value: Date): string =>
+  `${twoDigits(value.getHours())}:${twoDigits(value.getMinutes())}`;
+export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string => formatHourMinute(fromSeconds(seconds));
 export const formatDateTimeFromTimestamp = (KIV: Kiv, seconds: number): string =>
-  dayjs.unix(seconds).format(`${getInstanceDatePattern(KIV)} - HH:mm`);
-export const formatHourMinute = (value: Dayjs): string => value.format("HH:mm");
-export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string => formatHourMinute(dayjs.unix(seconds));
+  `${formatInstanceDate(KIV, fromSeconds(seconds))} - ${formatTimeFromTimestamp(KIV, seconds)}`;
 
 export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
   requireDuration(seconds);
@@ -117,34 +112,54 @@ export function formatCountdown(_KIV: Kiv, seconds: number): string {
 
 const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
-const isSameDay = (one: ConfigType, other: ConfigType): boolean => dayjs(one).isSame(dayjs(other), "day");
-export const isDateToday = (date: ConfigType): boolean => isSameDay(date, dayjs());
-export const isBeforeToday = (value: ConfigType): boolean => dayjs(value).isBefore(dayjs(), "day");
+export const isDateToday = (date: Date): boolean => date.toDateString() === new Date().toDateString();
+export const isBeforeToday = (value: Date): boolean => value.getTime() < new Date().setHours(0, 0, 0, 0);
 
 /** Undefined where the clinic has set none; the device's own zone counts then. */
 export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
   (KIV.config.getInstanceConfig("timeZone") as string | undefined) || undefined;
 
+/** Making one takes a phone long, and a list asks for each of its appointments. */
+const clocks = new Map<string | undefined, Intl.DateTimeFormat>();
+
+type ClockTime = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
+
+/** What the clocks of a zone show at a moment; months count from 0. */
+function readClock(zone: string | undefined, moment: number): ClockTime {
+  let clock = clocks.get(zone);
+  if (!clock) {
+    const [date, time] = [
+      { year: "numeric", month: "numeric", day: "numeric" } as const,
+      { hour: "numeric", minute: "numeric", second: "numeric", hourCycle: "h23" } as const,
+    ];
+    clock = new Intl.DateTimeFormat("en-US", { ...date, ...time, timeZone: zone });
+    clocks.set(zone, clock);
+  }
+  // A moment that is none has no time.
+  const shown = Number.isNaN(moment) ? [] : (clock.format(moment).match(/\d+/g) ?? []);
+  const [month = Number.NaN, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = shown.map(Number);
+  return [year, month - 1, day, hours, minutes, seconds];
+}
+
+/** The moment at which the clocks of a zone show a time, which is given and answered as milliseconds. */
+function momentOfClock(zone: string | undefined, clockTime: number): number {
+  const lead = (moment: number) => Date.UTC(...readClock(zone, moment)) - moment;
+  // The first guess can lie on the other side of a clock change.
+  return clockTime - lead(clockTime - lead(clockTime));
+}
+
 /**
  * How far an appointment is from now, in seconds. The platform stamps appointments with the clinic's clock counted as
  * if it were UTC, so the stamp is read as a clock time of the clinic's zone, with the offset of that very day.
  */
-export function getTimeZoneOffsetSeconds(KIV: Kiv, stamp: number): number {
-  const clockTime = dayjs.unix(stamp).utc().format("YYYY-MM-DDTHH:mm:ss");
-  return Math.abs(Math.floor(nowUnix()) - dayjs.tz(clockTime, getInstanceTimeZone(KIV)).unix());
-}
+export const getTimeZoneOffsetSeconds = (KIV: Kiv, stamp: number): number =>
+  Math.abs(Math.floor(nowUnix()) - momentOfClock(getInstanceTimeZone(KIV), stamp * 1000) / 1000);
 
-export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone?: string): Dayjs {
-  const { hours, minutes } = readClockTime(time);
-  const clockTime = `${date} ${hours}:${twoDigits(minutes)}`;
-  // One letter reads days and months with and without a leading zero.
-  const pattern = `${getInstanceDatePattern(KIV).replace(/DD|MM/g, ([letter]) => letter ?? "")} H:mm`;
-  const onDevice = dayjs(clockTime, pattern);
-  return zone && onDevice.isValid() ? dayjs.tz(clockTime, pattern, zone) : onDevice;
+/** The moment at which the clocks of a zone show the date and time; without a zone, those of the device. */
+export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone?: string): Date {
+  return new Date(momentOfClock(zone, Date.UTC(...humanDateParts(KIV, date, time))));
 }
 
 /** A date that reads as the clinic's clock does at that moment, for the helpers that write dates. */
-export function toInstanceClock(KIV: Kiv, moment: Date): Date {
-  const there = dayjs(moment).tz(getInstanceTimeZone(KIV));
-  return new Date(there.year(), there.month(), there.date(), there.hour(), there.minute(), there.second());
-}
+export const toInstanceClock = (KIV: Kiv, moment: Date): Date =>
+  new Date(...readClock(getInstanceTimeZone(KIV), moment.getTime()));

@@ -49,7 +49,7 @@ describe("dates in the clinic's format", () => {
     expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(words);
     expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(long);
     expect(humanDateToDateObj(KIV, text)).toEqual(date);
-    expect(DateHelpers.parseInstanceDate(KIV, text).toDate()).toEqual(date);
+    expect(DateHelpers.parseInstanceDate(KIV, text)).toEqual(date);
     expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(words);
     expect(DateHelpers.toEuropeanDate(KIV, text)).toBe("05/03/2024");
   });
@@ -176,7 +176,14 @@ describe("the clinic's time zone", () => {
     ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
     ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
   ])("%s: %s %s", (zone, date, time, moment) => {
-    expect(DateHelpers.toInstanceTimeZoneDate(clinic(), date, time, zone).toDate()).toEqual(new Date(moment));
+    expect(DateHelpers.toInstanceTimeZoneDate(clinic(), date, time, zone)).toEqual(new Date(moment));
+  });
+
+  it("takes a date that is none for what it is, also for an appointment without one", () => {
+    const KIV = clinic({ timeZone: "Asia/Tokyo" });
+    const none = DateHelpers.toInstanceTimeZoneDate(KIV, "", "09:00", "Asia/Tokyo");
+    expect(none.getTime()).toBeNaN();
+    expect(DateHelpers.toInstanceClock(KIV, none).getTime()).toBeNaN();
   });
 });
 

@@ -65,7 +65,13 @@ export function dateObjToHumanDateTime(
   return `${dateObjToHumanDate(KIV, date, format)} ${dateObjToHumanTime(KIV, date, timeFormat)}`;
 }
 
-export function humanDateToDateObj(KIV: Kiv, date: string, time?: string | null, format?: string | null): Date {
+/** Year, month from 0, day, hours and minutes, as both dates and moments are made of them. */
+export function humanDateParts(
+  KIV: Kiv,
+  date: string,
+  time?: string | null,
+  format?: string | null,
+): [year: number, month: number, day: number, hours: number, minutes: number] {
   if ([date, time, format].some((text) => !empty(text) && typeof text !== "string")) {
     throw new TypeError("The parameter has to be a String");
   }
@@ -73,7 +79,11 @@ export function humanDateToDateObj(KIV: Kiv, date: string, time?: string | null,
   const { order } = dateStyle(KIV, format);
   const part = (name: "d" | "m" | "Y") => written[order.indexOf(name)] ?? Number.NaN;
   const { hours, minutes } = empty(time) ? { hours: 0, minutes: 0 } : readClockTime(String(time));
-  return new Date(part("Y"), part("m") - 1, part("d"), hours, minutes);
+  return [part("Y"), part("m") - 1, part("d"), hours, minutes];
+}
+
+export function humanDateToDateObj(KIV: Kiv, date: string, time?: string | null, format?: string | null): Date {
+  return new Date(...humanDateParts(KIV, date, time, format));
 }
 
 export function humanDateToDateObjDate(KIV: Kiv, date: string, time?: string | null, format?: string | null): number {

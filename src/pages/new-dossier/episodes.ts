@@ -21,7 +21,7 @@ export interface Episode extends Pick<EpisodeFields, "episodeid" | "created" | "
 /** An episode that says no day of its own takes that of its first document. */
 function startOf(KIV: Kiv, { start, end, downloads = [], created }: EpisodeFields): string {
   const dates = downloads.flatMap(({ date }) => (date && !empty(date) ? [date] : []));
-  const time = (date: string) => parseInstanceDate(KIV, date).unix();
+  const time = (date: string) => parseInstanceDate(KIV, date).getTime();
   const [earliest] = dates.sort((one, other) => time(one) - time(other));
   return [start, end, earliest, created].find((date) => !empty(date)) ?? "";
 }

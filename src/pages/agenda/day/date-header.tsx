@@ -19,7 +19,7 @@ export function AgendaDateHeader() {
   const { start_date } = useAgenda((state) => state.reservations.querystring);
   const [isOpen, setOpen] = useState(false);
   const shown = start_date || formatTodayInstanceDate(KIV);
-  const date = parseInstanceDate(KIV, shown).toDate();
+  const date = parseInstanceDate(KIV, shown);
   const show = (day: Date) => {
     setOpen(false);
     dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));

@@ -61,7 +61,7 @@ function DateField({ field, disabled }: FieldProps<"expiration">) {
 
   useEffect(() => {
     if (!isOpen) return;
-    const day = value ? parseInstanceDate(KIV, value).toDate() : new Date();
+    const day = value ? parseInstanceDate(KIV, value) : new Date();
     Datepicker({
       selector: `[data-qv-calendar="${CALENDAR}"]`,
       months: getMonthsArray(KIV),

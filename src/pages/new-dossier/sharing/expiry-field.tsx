@@ -23,8 +23,8 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
 
   useEffect(() => {
     if (!isOpen) return;
-    const today = parseInstanceDate(KIV, formatTodayInstanceDate(KIV)).toDate();
-    const day = value ? parseInstanceDate(KIV, value).toDate() : today;
+    const today = parseInstanceDate(KIV, formatTodayInstanceDate(KIV));
+    const day = value ? parseInstanceDate(KIV, value) : today;
     Datepicker({
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),

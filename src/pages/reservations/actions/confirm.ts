@@ -1,18 +1,14 @@
-import {
-  formatHourMinute,
-  formatWeekdayDateMonth,
-  getInstanceTimeZone,
-  toInstanceTimeZoneDate,
-} from "../../../core/formats/date-helpers.ts";
+import { formatHourMinute, formatWeekdayDateMonth, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
-import { ReservationConfirmability } from "../../../records/reservation-status.ts";
+import { getReservationStartDate, ReservationConfirmability } from "../../../records/reservation-status.ts";
 import { confirmAppointment } from "../operations.ts";
 import type { ReservationsState } from "../store.ts";
 import type { AppointmentAction } from "./action.ts";
 
+const HOUR = 3_600_000;
 const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationConfirmability;
 
 /** Says from when on the patient can confirm; nothing where the clinic has not told. */
@@ -20,8 +16,8 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   const settings = state.additionalData.kiv_configurations?.[KIV.getDBNameById(resid ?? "")];
   const hours = wholeNumber(settings?.confirmable_time_frame);
   if (Number.isNaN(hours)) return "";
-  const start = toInstanceTimeZoneDate(KIV, start_date ?? "", startTime ?? "", getInstanceTimeZone(KIV));
-  const from = start.subtract(hours, "hour");
+  const start = getReservationStartDate(KIV, { start_date, startTime });
+  const from = toInstanceClock(KIV, new Date(start.getTime() - hours * HOUR));
   return t("KIV Patient Out Confirmation Window Label", [formatWeekdayDateMonth(KIV, from), formatHourMinute(from)]);
 }
 
