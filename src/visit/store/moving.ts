@@ -48,7 +48,7 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
  */
 export async function recallMoved(KIV: Kiv, resid: Id): Promise<boolean> {
   const answer = await readReservation(KIV, resid);
-  if (!answer || answer.exception === NO_ANSWER) return false;
+  if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) return false;
   if (answer.result !== "OK" || empty(answer.return?.is_reschedulable)) return true;
   KIV.localStorage.set("rescheduleReservation", { ...answer.return, resid });
   for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);

@@ -1,9 +1,11 @@
 import { describe, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
+import { recallMoved } from "./moving.ts";
 
 type Setup = Parameters<typeof slotKiv>;
 
@@ -308,5 +310,16 @@ describe("a chosen slot", () => {
     expect(late.alerts).toHaveLength(1);
     expect(late.made.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
     expect(late.next().path).toBe("availabilities");
+  });
+
+  it.each<[string, boolean, ResponseEnvelope]>([
+    ["the clinic's system fails", false, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
+    ["nobody answers", false, { result: "ERROR", exception: "NO_ANSWER" }],
+    ["there is none", true, { result: "ERROR" }],
+  ])("books nothing besides an appointment that cannot be read: %s", async (_, isSure, answer) => {
+    const { KIV, next } = slotKiv();
+    const recalled = recallMoved(KIV, "77");
+    await next().answer(answer);
+    expect(await recalled).toBe(isSure);
   });
 });
