@@ -154,6 +154,19 @@ it("an appointment that is not found ends the waiting, and a silent refresh keep
   expect([store.getState().reservation.isFetching, alerts.length]).toEqual([false, 1]);
 });
 
+it("an appointment that a doctor has just booked with a colleague is not called missing", async () => {
+  const KIV = clinic();
+  found = [];
+  for (const [resourceid, count] of [
+    ["302", 0],
+    ["301", 1],
+  ] as const) {
+    KIV.localStorage.set("last_reservation_added", { resid: "7", resourceid });
+    await summaryOperations(KIV, createSummaryStore("7")).fetchReservationIfNeeded();
+    expect(alerts).toHaveLength(count);
+  }
+});
+
 it("a change that is refused while the page loads anew does not keep it waiting", async () => {
   const { operations, store } = await openPage();
   const [ended, cancelled] = [operations.updateReservations({ is_pending: 5 }), operations.cancelReservation()];

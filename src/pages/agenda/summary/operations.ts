@@ -8,7 +8,7 @@ import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
-import { patientId, patientName } from "./patient.ts";
+import { bookedWithColleague, patientId, patientName } from "./patient.ts";
 import { certain, fetchAppointment, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { type WidgetOperations, widgetOperations } from "./widgets/operations.ts";
@@ -82,7 +82,8 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       set("FETCH_RESERVATION", false);
       // Of an exception the person knows already.
       const isLost = found?.answer.exception === NO_ANSWER;
-      if (found) tell("danger", isLost ? found.answer.msg : t("Reservation Not Available"));
+      if (isLost) tell("danger", found.answer.msg);
+      else if (found && !bookedWithColleague(KIV, resid)) tell("danger", t("Reservation Not Available"));
     }
   };
 

@@ -1,6 +1,9 @@
 import { useEffect } from "react";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
@@ -8,6 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
+import { bookedWithColleague, patientName } from "./patient.ts";
 import { useSummary } from "./store.ts";
 import "./summary.css";
 
@@ -53,12 +57,23 @@ export function AgendaSummaryPage() {
   );
 }
 
+const bookedText = (KIV: Kiv, booked: ReservationFields): string =>
+  t("KIV Summary Booked Elsewhere", [
+    patientName(booked),
+    formatAppointmentTime(KIV, booked.start_date ?? "", booked.startTime),
+    booked.resourceName,
+  ]);
+
 function MissingAppointment() {
   const KIV = useKiv();
   const { fetchReservationIfNeeded } = useOperations();
+  const booked = bookedWithColleague(
+    KIV,
+    useSummary((state) => state.reservationid),
+  );
   return (
     <div className="qv-agenda-visit__box qv-agenda-visit__missing">
-      <UiText size="medium">{t("KIV Summary Missing")}</UiText>
+      <UiText size="medium">{booked ? bookedText(KIV, booked) : t("KIV Summary Missing")}</UiText>
       <div className="qv-agenda-visit__buttons">
         <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>
         <UiButton type="light" onClick={() => KIV.trigger("agenda:show")}>

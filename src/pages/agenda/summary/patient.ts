@@ -9,3 +9,10 @@ export const patientName = ({ fname, social_name, lname }: ReservationFields): s
 /** A portal knows its patients by ids of its own. */
 export const patientId = (KIV: Kiv, { portal_memberid, memberid }: ReservationFields): Id | null =>
   (KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid) ?? null;
+
+/** What was booked last, if that is it: a doctor may book with colleagues, whose appointments do not open for them. */
+export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
+  const booked = KIV.localStorage.get<ReservationFields>("last_reservation_added");
+  const isIt = String(booked?.resid) === String(resid) && String(booked?.resourceid) !== String(KIV.getLoggedUserId());
+  return isIt ? booked : undefined;
+}
