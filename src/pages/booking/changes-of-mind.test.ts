@@ -1,12 +1,17 @@
 import { describe, expect, it } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
-import { setBookingData, setCustomFields, updateSelectedAvailability } from "../../visit/store/index.ts";
+import {
+  setBookingData,
+  setBookingMode,
+  setCustomFields,
+  updateSelectedAvailability,
+} from "../../visit/store/index.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
-import { accepted, opened, refused, settled, withFakeTimers } from "./testing.ts";
+import { accepted, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
 
@@ -101,6 +106,19 @@ it.each([
   const back = await app.comeBack({ activityid: "12" }, id);
   expect(app.posts().map(({ data }) => data.code)).toEqual(["TEN", "TEN"]);
   expect(back.getState().selectedAvailabilities[0]).toMatchObject({ id, couponid: "c1" });
+});
+
+it.each([
+  ["stays chosen", 1, "BOOK"],
+  ["gives way where that time is paid in advance", 2, "PAY"],
+])("paying at the clinic, at another time, %s", async (_, payment_required, mode) => {
+  const app = await opened();
+  app.store.dispatch(setBookingMode("BOOK"));
+  app.store.dispatch(keepBooking(app.KIV, app.KIV.getLoggedUserId()));
+  app.KIV.AvailabilitiesApp.store = undefined;
+  const store = withSlots(app, slot({ id: "s2", payment_required, activityPrice: 20 }));
+  await app.open({ activityid: "12" }, "s2");
+  expect(store.getState().bookingMode).toBe(mode);
 });
 
 describe("another person", () => {

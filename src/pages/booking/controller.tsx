@@ -32,7 +32,7 @@ import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
-import { getInitialBookingMode, isCardMissing } from "./rules.ts";
+import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
 
@@ -109,7 +109,8 @@ async function prepareForm(
   const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = left?.documents.length === left?.files.length;
-  const mode = kept?.bookingMode ?? getInitialBookingMode(KIV, isMultiple, slots);
+  const paysLater = left?.bookingMode === "BOOK" && !slots.some(isPaymentCompulsory);
+  const mode = kept?.bookingMode ?? (paysLater ? "BOOK" : getInitialBookingMode(KIV, isMultiple, slots));
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
   const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
