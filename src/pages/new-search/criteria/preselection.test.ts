@@ -41,6 +41,13 @@ test.each<[string, Partial<SearchSettings>, CriterionName, Wishes, unknown]>([
     { item: { id: "navarra" }, subItem: { id: "CRITERION_SUBDATA_NO_SELECTION" } },
   ],
   [
+    "a place without its province",
+    { locationName: "provinces_areas" },
+    "provinces_areas",
+    { areaid: "3" },
+    { item: { id: "" }, subItem: { id: "3" } },
+  ],
+  [
     "the patient's position",
     {},
     "areas",

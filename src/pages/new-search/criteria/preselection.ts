@@ -40,8 +40,8 @@ export function readDoublePreselection(criterion: Criterion, wishes: Wishes): Pr
   const [groups, members] = entities as [Entity, Entity];
   const group = wishes[idKeyLogic(name, keys, groups)];
   const member = [wishes[idKeyLogic(name, keys, members)]].flat()[0];
-  // A link may name the service alone, which says its group too.
-  const isAlone = !isGiven(group) && isGiven(member) && !isGroupedLocation(name);
+  // A link may name the service or the place alone, which says its group too.
+  const isAlone = !isGiven(group) && isGiven(member);
   if (!isGiven(group) && !isAlone) return null;
   const item = { id: isAlone ? "" : String(group).toLowerCase() };
   if (isGiven(member)) return { item, subItem: { id: String(member).toLowerCase() } };
