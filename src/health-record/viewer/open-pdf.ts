@@ -1,5 +1,12 @@
-import { getDocument, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
+import {
+  getDocument,
+  PDFDataRangeTransport,
+  type PDFDocumentLoadingTask,
+  PDFWorker,
+  TextLayer,
+} from "pdfjs-dist/legacy/build/pdf.mjs";
 import PdfWorker from "pdfjs-dist/legacy/build/pdf.worker.mjs?worker";
+import { type FileInParts, openFile } from "./file-bytes.ts";
 
 /** What some files leave out: common fonts, tables of Asian letters, readers for rare kinds of pictures. */
 const supplies = import.meta.glob<string>(
@@ -20,16 +27,45 @@ class Supplies {
   }
 }
 
-/** Resolves when the first page can be drawn; the rest of the file comes as it is reached. */
-export function openPdf(url: string) {
+/** Gives the library the parts that it asks for, and meanwhile all others in their order. */
+class Parts extends PDFDataRangeTransport {
+  constructor(
+    private readonly file: FileInParts,
+    private readonly onRefusal: () => void,
+  ) {
+    super(file.length, null);
+    file.readAll((bytes) => this.onDataProgressiveRead(bytes)).then(() => this.onDataProgressiveDone(), onRefusal);
+  }
+
+  override requestDataRange(begin: number, end: number): void {
+    this.file.readPart(begin, end).then((part) => this.onDataRange(begin, part), this.onRefusal);
+  }
+}
+
+/**
+ * Resolves when the first page can be drawn; the rest of the file comes as it is reached. `onRefusal` hears when the
+ * platform gives no more of it.
+ */
+export function openPdf(url: string, onRefusal: () => void) {
   const port = new PdfWorker();
-  const task = getDocument({ url, worker: PDFWorker.create({ port }), BinaryDataFactory: Supplies });
+  const worker = PDFWorker.create({ port });
+  const left = new AbortController();
+  const refused = () => !left.signal.aborted && onRefusal();
+  let task: PDFDocumentLoadingTask | undefined;
+  const open = async () => {
+    const file = await openFile(url, left.signal);
+    left.signal.throwIfAborted();
+    const source = file instanceof Uint8Array ? { data: file } : { range: new Parts(file, refused) };
+    task = getDocument({ ...source, worker, BinaryDataFactory: Supplies });
+    return task.promise;
+  };
   return {
-    pdf: task.promise,
+    pdf: open(),
     close() {
+      left.abort();
       TextLayer.cleanup();
       // All that the file took goes with its worker.
-      task.destroy().finally(() => port.terminate());
+      Promise.resolve(task?.destroy()).finally(() => port.terminate());
     },
   };
 }

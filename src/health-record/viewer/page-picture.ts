@@ -34,10 +34,13 @@ class Layer {
     private readonly name: string,
   ) {}
 
-  /** `scale` is pixels a point; `area`, in pixels too, is the part of the page that is drawn. */
+  /**
+   * `scale` is pixels a point; `area`, in pixels too, is the part of the page that is drawn. Resolves when the latest
+   * drawing stands, or cannot be had.
+   */
   async draw(scale: number, area: Area): Promise<void> {
     const wanted = [scale, ...Object.values(area)].map(Math.round).join() + scale.toFixed(3);
-    if (wanted === this.#drawn) return;
+    if (wanted === this.#drawn) return this.#latest();
     this.#task?.cancel();
     this.#drawn = wanted;
     const viewport = this.page.getViewport({ scale });
@@ -57,13 +60,21 @@ class Layer {
       await task.promise;
     } catch {
       giveBack(canvas);
-      if (this.#task === task) this.#drawn = "";
+      if (this.#task !== task) return this.#latest();
+      this.#drawn = "";
       return;
     }
-    if (this.#task !== task) return giveBack(canvas);
+    if (this.#task !== task) {
+      giveBack(canvas);
+      return this.#latest();
+    }
     this.holder.append(canvas);
     giveBack(this.#canvas);
     this.#canvas = canvas;
+  }
+
+  #latest(): Promise<void> | undefined {
+    return this.#task?.promise.catch(() => {});
   }
 
   clear(): void {
@@ -91,19 +102,20 @@ export class PagePicture {
     this.#detail = new Layer(page, holder, "document-viewer__detail");
   }
 
-  /** `width` is how wide the page stands, in CSS pixels. */
-  draw(width: number, seen: Area | undefined): void {
+  /** `width` is how wide the page stands, in CSS pixels. Resolves when the whole page is drawn, or cannot be. */
+  draw(width: number, seen: Area | undefined): Promise<void> {
     const { width: points, height } = this.page.getViewport({ scale: 1 });
     const ratio = window.devicePixelRatio || 1;
     const sharp = (width / points) * ratio;
     const scale = Math.min(sharp, Math.sqrt(PAGE_PIXELS / (points * height)));
-    void this.#whole.draw(scale, { left: 0, top: 0, width: points * scale, height: height * scale });
+    const whole = this.#whole.draw(scale, { left: 0, top: 0, width: points * scale, height: height * scale });
     if (scale === sharp || !seen) {
       this.#detail.clear();
-      return;
+      return whole;
     }
     const [left, top] = [Math.floor(seen.left * ratio), Math.floor(seen.top * ratio)];
     void this.#detail.draw(sharp, { left, top, width: seen.width * ratio, height: seen.height * ratio });
+    return whole;
   }
 
   clear(): void {

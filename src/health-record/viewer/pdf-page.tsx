@@ -1,5 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
-import { memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { memo, type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../phrases/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
 import { type Area, PagePicture } from "./page-picture.ts";
@@ -32,10 +32,11 @@ interface ContentProps {
   scroller: RefObject<HTMLElement | null>;
   /** Changes when scrolling and zooming have come to rest. */
   rest: number;
+  onDrawn(): void;
 }
 
 /** What a page holds while it is near: its picture, and over it the same text for screen readers and for copying. */
-function PageContent({ page, Text, scroller, rest }: ContentProps) {
+function PageContent({ page, Text, scroller, rest, onDrawn }: ContentProps) {
   const pictures = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
   const picture = useRef<PagePicture>(null);
@@ -51,7 +52,7 @@ function PageContent({ page, Text, scroller, rest }: ContentProps) {
   useEffect(() => {
     const holder = pictures.current;
     if (holder && scroller.current) {
-      picture.current?.draw(holder.clientWidth, areaInView(holder, scroller.current));
+      picture.current?.draw(holder.clientWidth, areaInView(holder, scroller.current)).then(onDrawn);
     }
   }, [page, rest]);
 
@@ -75,7 +76,7 @@ function PageContent({ page, Text, scroller, rest }: ContentProps) {
   );
 }
 
-interface PdfPageProps extends Omit<ContentProps, "page"> {
+interface PdfPageProps extends Omit<ContentProps, "page" | "onDrawn"> {
   pdf: PDFDocumentProxy;
   number: number;
   /** Of the first page, which most others share. */
@@ -97,26 +98,32 @@ export const PdfPage = memo(function PdfPage({
 }: PdfPageProps) {
   const [size, setSize] = useState(usualSize);
   const [page, setPage] = useState<PDFPageProxy>();
+  /** Its part of the file is still on the way. */
+  const [isAwaited, setIsAwaited] = useState(false);
+  const onDrawn = useCallback(() => setIsAwaited(false), []);
 
   useEffect(() => {
     if (!isNear) return;
     let isGone = false;
+    setIsAwaited(true);
     const timer = setTimeout(async () => {
       const found = await pdf.getPage(number).catch(() => undefined);
-      if (isGone || !found) return;
+      if (isGone) return;
+      if (!found) return onDrawn();
       setSize(sizeOf(found));
       setPage(found);
     }, PASSING);
     return () => {
       isGone = true;
       clearTimeout(timer);
+      onDrawn();
       setPage((found) => {
         // After the drawing has been given up
         if (found) setTimeout(() => found.cleanup());
         return undefined;
       });
     };
-  }, [pdf, number, isNear]);
+  }, [pdf, number, isNear, onDrawn]);
 
   const scale = Math.min(room / size.width, mostScale);
   const style = {
@@ -130,10 +137,11 @@ export const PdfPage = memo(function PdfPage({
       className="document-viewer__page"
       role="group"
       aria-label={t("Document Page", [number])}
+      aria-busy={isAwaited}
       data-page={number}
       style={style}
     >
-      {isNear && page && <PageContent page={page} {...rest} />}
+      {isNear && page && <PageContent page={page} onDrawn={onDrawn} {...rest} />}
     </div>
   );
 });

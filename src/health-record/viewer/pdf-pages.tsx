@@ -56,7 +56,7 @@ export function PdfPages({ address, onOpen, onFailure, ...rest }: PdfPagesProps)
     const load = async () => {
       const { openPdf, TextLayer } = await import("./open-pdf.ts");
       if (isGone) return;
-      const opening = openPdf(address);
+      const opening = openPdf(address, () => told.current.onFailure());
       close = opening.close;
       const pdf = await opening.pdf;
       const usualSize = sizeOf(await pdf.getPage(1));
