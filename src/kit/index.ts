@@ -62,4 +62,5 @@ export * from "./theme/theme.ts";
 export { type ThemeBuilder, themeBuilder } from "./theme/theme-builder.ts";
 export { UiThemeProvider, useMobileLayout, useUiTheme } from "./theme/theme-context.tsx";
 export { useBinaryFetch } from "./use-binary-fetch.ts";
+export { useWindowForm } from "./window-form.ts";
 export { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";

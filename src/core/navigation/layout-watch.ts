@@ -3,6 +3,14 @@ import { hasUnwrittenDrafts } from "../session/drafts.ts";
 
 const signsOfUse = ["pointerdown", "keydown", "wheel", "input"];
 
+/** What somebody is writing stays before their eyes when the page takes another shape. */
+function revealField(): void {
+  const field = document.activeElement;
+  if (!field?.matches("input, textarea")) return;
+  const { top, bottom } = field.getBoundingClientRect();
+  if (top < 0 || bottom > window.innerHeight) field.scrollIntoView({ block: "center" });
+}
+
 /**
  * Follows a browser window over the border between the phone and the desktop layout. The app starts anew then. On a page
  * that the person already uses, this would take away what is typed, chosen, open or half read: there the layout stays as
@@ -12,11 +20,19 @@ export function watchLayout(KIV: Kiv): void {
   let isUsed = false;
 
   const wouldLose = () =>
+    isUsed ||
     // What is pressed inside a frame, such as a bank's, is heard of in no other way.
-    isUsed || document.activeElement instanceof HTMLIFrameElement || Boolean(KIV.VoipWidget) || hasUnwrittenDrafts();
+    document.activeElement instanceof HTMLIFrameElement ||
+    // An outcome is told only once.
+    Boolean(KIV.alertRegion.currentView || KIV.VoipWidget) ||
+    hasUnwrittenDrafts();
 
+  let width = window.innerWidth;
   window.addEventListener("resize", () => {
     const { config } = KIV;
+    // Once the page has been drawn in its new shape.
+    if (width !== window.innerWidth) requestAnimationFrame(() => requestAnimationFrame(revealField));
+    width = window.innerWidth;
     if (!config || config.isMobile() === config.from_mobile) return;
     if (wouldLose()) {
       config.keepsLayout = true;

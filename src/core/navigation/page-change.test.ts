@@ -71,6 +71,7 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
       isMenuPageVisibileForUserRole: () => true,
     },
     mainRegion: new Region("#main-region"),
+    alertRegion: new Region("#alert-region"),
   });
   KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:clearAlert": vi.fn() });
   return Object.assign(
@@ -281,6 +282,7 @@ describe("a phone that is turned", () => {
     ["typed text", () => document.dispatchEvent(new Event("input"))],
     ["a choice or a place in a list", () => document.body.dispatchEvent(new Event("pointerdown", { bubbles: true }))],
     ["a bank's form", () => document.body.appendChild(document.createElement("iframe")).focus()],
+    ["what has been told", ({ alertRegion }) => Object.assign(alertRegion, { currentView: new View() })],
     ["a call", (KIV) => Object.assign(KIV, { VoipWidget: {} })],
     ["an unsent message of another page", (KIV) => keepDraft(KIV, `${UNWRITTEN}talk`, { message: "It hurts" }, "1001")],
   ])("keeps %s, and has the new layout from the next step on", (_, use) => {

@@ -1,5 +1,4 @@
 import { createContext, useContext } from "react";
-import { useKiv, useMobileLayout } from "../../../kit/index.ts";
 
 const MobileForm = createContext(false);
 
@@ -8,10 +7,3 @@ export const MobileFormProvider = MobileForm.Provider;
 
 /** Whether to draw the phone form. */
 export const useMobileForm = (): boolean => useContext(MobileForm);
-
-/** Follows the window's width; the phone app always has the phone form. */
-export function useWindowForm(): boolean {
-  const KIV = useKiv();
-  useMobileLayout();
-  return KIV.config.isMobile();
-}

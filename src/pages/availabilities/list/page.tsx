@@ -1,5 +1,5 @@
 import { type ComponentType, useLayoutEffect } from "react";
-import { useKiv } from "../../../kit/index.ts";
+import { useKiv, useWindowForm } from "../../../kit/index.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   handleBackButton,
@@ -8,7 +8,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { InsuranceComparisonSideBySide } from "../comparison/side-by-side.tsx";
-import { MobileFormProvider, useWindowForm } from "./mobile-form.ts";
+import { MobileFormProvider } from "./mobile-form.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
   MultipleSolutionList,

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { UiButton, UiDialog, UiIcon, type UiIconName, useMobileLayout } from "../../../kit/index.ts";
+import { UiButton, UiDialog, UiIcon, type UiIconName, useWindowForm } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -154,10 +154,8 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
 }
 
 function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
-  const isMobile = useMobileLayout();
+  const isMobile = useWindowForm();
   const [isOpen, setOpen] = useState(false);
-  /** Outlives the list, which is drawn anew when the phone is turned. */
-  const typed = useRef("");
   const card = useRef<HTMLDivElement>(null);
   const { name, labels } = criterion;
 
@@ -173,10 +171,6 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
     return () => document.removeEventListener("mousedown", closeOutside);
   }, [isOpen, isMobile]);
 
-  useEffect(() => {
-    if (!isOpen) typed.current = "";
-  }, [isOpen]);
-
   const close = () => {
     setOpen(false);
     showNext(name, isMobile);
@@ -185,7 +179,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
     name === "dates" ? (
       <DateAnswers criterion={criterion} onChosen={close} />
     ) : (
-      <CriterionSelector criterion={criterion} typedBefore={typed} onChosen={close} onAddress={onAddress} />
+      <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
     );
   return (
     <div ref={card}>

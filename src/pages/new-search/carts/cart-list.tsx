@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from "react";
-import { UiButton, UiDialog, UiIcon, useMobileLayout } from "../../../kit/index.ts";
+import { UiButton, UiDialog, UiIcon, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Criterion, Item, Selection } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
@@ -90,7 +90,7 @@ interface AddEntryProps {
 
 /** Offers what can be added: a button, then the list. */
 export function AddEntry({ criterion, data, label, isOpen, setOpen, add }: AddEntryProps) {
-  const isMobile = useMobileLayout();
+  const isMobile = useWindowForm();
   if (data.length === 0) return null;
   const list = (
     <CriterionSelector

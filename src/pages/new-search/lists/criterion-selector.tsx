@@ -18,22 +18,20 @@ interface CriterionSelectorProps {
   choose?: (selection: Selection) => void;
   /** An operator wants to type an address. */
   onAddress?: () => void;
-  /** Keeps what was typed when the list is drawn anew. */
-  typedBefore?: { current: string };
 }
 
 /**
  * The possible answers to a question, which can be searched, and opened group by group. The box for two questions shows
  * one of them at a time, and searches both.
  */
-export function CriterionSelector({ criterion, onChosen, choose, onAddress, typedBefore }: CriterionSelectorProps) {
+export function CriterionSelector({ criterion, onChosen, choose, onAddress }: CriterionSelectorProps) {
   const search = useSearch();
   const { settings } = search;
   const { labels, combinedCriteria } = criterion;
   const [tab, setTab] = useState(0);
   const shown = combinedCriteria[tab] ?? criterion;
   const answers = useMemo(() => answerList(shown, settings), [shown, settings]);
-  const [text, setText] = useState(typedBefore?.current ?? "");
+  const [text, setText] = useState("");
   const [open, setOpen] = useState<Item[]>(() => answers.opened());
   /** The one of two questions whose finds are all shown. */
   const [whole, setWhole] = useState<Criterion>();
@@ -52,7 +50,6 @@ export function CriterionSelector({ criterion, onChosen, choose, onAddress, type
 
   const change = (next: string) => {
     setText(next);
-    if (typedBefore) typedBefore.current = next;
     setWhole(undefined);
   };
 

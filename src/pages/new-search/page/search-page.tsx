@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useMobileLayout } from "../../../kit/index.ts";
+import { useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -11,7 +11,7 @@ import "./search-page.css";
 
 export function SearchPage() {
   const search = useSearch();
-  const isMobile = useMobileLayout();
+  const isMobile = useWindowForm();
   const criteria = useSearchState((state) => state.criteria);
   const code = String(search.searchObject.get("prescription_code") ?? "");
   const prescriptionFlow = derivePrescriptionFlow(criteria, code, search.settings.searchesByPrescription);

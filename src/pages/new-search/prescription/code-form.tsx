@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { UiButton, UiDivider, UiTextInput, useMobileLayout } from "../../../kit/index.ts";
+import { UiButton, UiDivider, UiTextInput, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
@@ -12,7 +12,7 @@ import "./prescription.css";
 /** Takes a prescription's code and the patient's identity number: typed, or on a phone read by its camera. */
 export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const search = useSearch();
-  const isMobile = useMobileLayout();
+  const isMobile = useWindowForm();
   const [isTyping, setTyping] = useState(false);
   const [code, setCode] = useState("");
   const [idnumber, setIdnumber] = useState("");

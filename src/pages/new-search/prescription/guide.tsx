@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { UiButton, UiDialog, useMobileLayout } from "../../../kit/index.ts";
+import { UiButton, UiDialog, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { UrlHelpers } from "../../../utilities/url-helpers.ts";
@@ -7,7 +7,7 @@ import { UrlHelpers } from "../../../utilities/url-helpers.ts";
 /** Shows where the codes stand on paper. */
 export function PrescriptionInfoDialog() {
   const [isOpen, setOpen] = useState(false);
-  const isMobile = useMobileLayout();
+  const isMobile = useWindowForm();
   const close = () => setOpen(false);
   const folder = `${UrlHelpers.getImageBaseUrl(isMobileApp())}/new-search/prescription`;
   const picture = (name: string) => <img src={`${folder}/${name}.svg`} alt={name} width="480" height="260" />;
