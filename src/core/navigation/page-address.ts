@@ -19,6 +19,16 @@ export function dropFromAddress(name: string): void {
   window.history.replaceState(window.history.state, "", address);
 }
 
+/**
+ * Clinics' sites and newsletters add a slash or their own parameters to the app's routes. Behind a page's plain name
+ * they would make it another page.
+ */
+export function tidyRoute(): void {
+  const { hash } = window.location;
+  const route = hash.replace(/\/+(?=\?|$)/, "").replace(/^(#\/?\w+)[?&].*/, "$1");
+  if (route !== hash) window.history.replaceState(window.history.state, "", route || "#");
+}
+
 function baseAddress(KIV: Kiv, external: boolean): string {
   if (isMobileApp(true) && !external) return "index.html?";
   const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";

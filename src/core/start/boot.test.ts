@@ -153,6 +153,18 @@ test("a password in the address is dropped before anything can store it", async 
   expect(window.location.hash).toBe("#login");
 });
 
+test.each([
+  ["#find_doctor/", "#find_doctor"],
+  ["#find_doctor?utm_source=letter&a=b/c", "#find_doctor"],
+  ["#search&fbclid=1", "#search"],
+  ["#find_doctor/resource/302/?utm_source=letter", "#find_doctor/resource/302?utm_source=letter"],
+  ["#availabilities/query/activityid=102&resourceid=301", "#availabilities/query/activityid=102&resourceid=301"],
+])("the route %s of a clinic's site opens %s", async (link, route) => {
+  history.replaceState(null, "", link);
+  await enter(app().KIV);
+  expect(window.location.hash).toBe(route);
+});
+
 test("a link that opens the app is logged without what it carries", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   vi.useFakeTimers();

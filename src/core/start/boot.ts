@@ -5,7 +5,7 @@ import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import { toInstanceClock } from "../formats/date-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
-import { dropFromAddress } from "../navigation/page-address.ts";
+import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
@@ -23,6 +23,7 @@ export async function enter(KIV: Kiv): Promise<void> {
   const gate = passStartGate();
   if (!gate.starts) return;
 
+  tidyRoute();
   extendPhrases(startPhrases);
   window.handleOpenURL = (url) => {
     setTimeout(() => {
