@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { shownPage } from "../../core/navigation/page-problem.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
 import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
@@ -26,9 +27,9 @@ function showHomeInstead(KIV: Kiv): void {
   KIV.trigger("find_doctor:home");
 }
 
-function goHome(KIV: Kiv, refusal?: ResponseEnvelope): void {
+function goHome(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
   showHomeInstead(KIV);
-  KIV.execute("KIV:alert", { type: "warning", msg: refusal?.msg || t("No Results") });
+  KIV.execute("KIV:alert", { type: alert.type ?? "warning", msg: alert.msg || t("No Results") });
 }
 
 /** A missing answer comes with a text of its own, which nobody has shown yet. */
@@ -58,7 +59,7 @@ async function readList<Entry>(KIV: Kiv, ...wanted: ListRequest<Entry>): Promise
   const route = KIV.getCurrentRoute();
   const read = await waitForList(KIV, ...wanted);
   if (read && "entries" in read) return read.entries;
-  if (read) goHome(KIV, read.refusal);
+  if (read) goHome(KIV, { msg: read.refusal.msg });
   // The reason stands above the page already.
   else if (KIV.getCurrentRoute() === route && hasFailed(KIV)) showHomeInstead(KIV);
   return undefined;
@@ -99,10 +100,9 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
     return;
   }
   const [doctor] = read.entries;
+  // Links outlive the doctors whom they lead to.
   if (!doctor) {
-    KIV.mainRegion.reset();
-    KIV.trigger("showBack", true, () => KIV.navigateBack());
-    KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
+    goHome(KIV, { type: "danger", msg: t("No results") });
     return;
   }
   KIV.TM.scrollTop();

@@ -133,8 +133,9 @@ export async function showArea(
   const [area] = read.entries as Place[];
   if (area) KIV.mainRegion.show(kitView(KIV, <AreaDetails area={area} fromPage={fromPage} />));
   else {
-    KIV.mainRegion.reset();
-    KIV.trigger("showBack", true, () => KIV.navigateBack());
+    // Links outlive the places that they lead to. The list takes the place of this one: Back would lead here again.
+    KIV.navigate("find_location/list", { replace: true });
+    KIV.trigger("find_location:home", "list");
     KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
   }
 }
