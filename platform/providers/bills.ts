@@ -36,7 +36,7 @@ const bills =
       ]),
     );
 
-export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic(
+export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic((clinic) =>
   bills(
     ["8101", "Copy of your X-ray pictures", "18.00", "braintree"],
     ["8102", "Medical certificate", "25.00", "redsys"],
@@ -44,9 +44,15 @@ export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = perClinic(
     ["8104", "Travel vaccination kit", "12.50", "getnet"],
     ["8105", "Insurance report", "40.00", "ppplus"],
     ["8106", "Parking card", "5.00", "paypal-pro"],
-    ["8107", "Health certificate for school", "15.00", "braintree", { payment_status: 2, payment_timestamp: 1 }],
+    [
+      "8107",
+      "Health certificate for school",
+      "15.00",
+      "braintree",
+      { payment_status: 2, payment_timestamp: clinic.unix() - 2 * DAY },
+    ],
     ["8108", "Last year's report", "15.00", "braintree", { expired: true }],
-  ),
+  )(clinic),
 );
 
 export const documents: (clinic: Clinic) => Map<string, Bill> = perClinic(
