@@ -1,5 +1,8 @@
+import { messages } from "./italian-messages.ts";
+
 /** What the clinic says in Italian, by its English words. Names, and what is not here, stay as they are. */
 const wordings: Record<string, string> = {
+  ...messages,
   "Tre Tigli Clinic": "Clinica Tre Tigli",
   "Back to Tre Tigli Clinic": "Torna alla Clinica Tre Tigli",
   "Tre Tigli Laboratory": "Tre Tigli Laboratorio",
@@ -123,8 +126,8 @@ const wordings: Record<string, string> = {
   "<p>Opposite the railway station, second floor, lift.</p>":
     "<p>Di fronte alla stazione, secondo piano, con ascensore.</p>",
   "<p>Entrance from the garden. Blood tests from 7:30.</p>": "<p>Ingresso dal giardino. Prelievi dalle 7:30.</p>",
-  "<p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>":
-    "<p>L'accettazione risponde da lunedì a venerdì, dalle 8:00 alle 19:00, e il sabato fino alle 13:00.</p>",
+  '<p>Call us on <a href="tel:+390455550100">+39 045 555 0100</a>.</p><p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>':
+    '<p>Chiami il <a href="tel:+390455550100">+39 045 555 0100</a>.</p><p>L\'accettazione risponde da lunedì a venerdì, dalle 8:00 alle 19:00, e il sabato fino alle 13:00.</p>',
 
   // Who pays
   "I pay myself": "Pago io",
@@ -260,6 +263,7 @@ const wordings: Record<string, string> = {
 
 /** The same for texts that name a number or a date. */
 const patterns: [RegExp, string][] = [
+  [/^the number ending in (\d+)$/, "un numero che finisce con $1"],
   [
     /^Appointments can be cancelled until (\d+) hours before\. Please call (.+)\.$/,
     "Gli appuntamenti si annullano fino a $1 ore prima. Chiami il $2.",

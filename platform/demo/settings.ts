@@ -22,7 +22,8 @@ const clinic: Settings = {
   kiv_buttonBckgnd: "1f6f78",
   adminPhone: "+39 045 555 0100",
   adminEmail: "welcome@tretigli.example",
-  kivContactsDescription: "<p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>",
+  kivContactsDescription:
+    '<p>Call us on <a href="tel:+390455550100">+39 045 555 0100</a>.</p><p>Our front desk answers Monday to Friday, 8:00 to 19:00, and Saturday until 13:00.</p>',
   appleAppLink: "",
   androidAppLink: "",
   enableAppRating: 0,

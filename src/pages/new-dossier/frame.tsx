@@ -1,6 +1,6 @@
 import { faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
-import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
 import "./dossier.css";
@@ -105,9 +105,7 @@ export function BackLink({ children, onClick }: { children: string; onClick: () 
   if (KIV.config.isMobile()) return null;
   return (
     <div>
-      <UiButton type="text" icon="ArrowLeftLight" onClick={onClick}>
-        {children}
-      </UiButton>
+      <UiBackButton onClick={onClick}>{children}</UiBackButton>
     </div>
   );
 }

@@ -52,7 +52,7 @@ export function DocumentHeader({ document, episode }: { document: DossierDocumen
     <Header
       kind={documentKind(document)}
       title={documentName(document) || serviceTitle(episode)}
-      day={[dayNum, month, year].filter(Boolean).join(" ")}
+      day={[Number(dayNum) || "", month, year].filter(Boolean).join(" ")}
     />
   );
 }
