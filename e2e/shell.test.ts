@@ -222,3 +222,21 @@ test("what the page before could not load is no message of the page that the per
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
   expect(await page.locator("#alert-region").innerText()).toBe("");
 });
+
+test("a phone that is turned keeps the page in use, and the next one has the other layout", async () => {
+  const page = await app.open("#contactus", phone);
+  const message = page.getByLabel("Your message");
+  await page.getByRole("button", { name: /^Reason/ }).click();
+  await page.getByText("A bill", { exact: true }).click();
+  await message.fill("I cannot find my bill.");
+  await page.setViewportSize({ width: phone.height, height: phone.width });
+  await expect.poll(() => message.evaluate((field) => field.getBoundingClientRect().bottom)).toBeLessThan(phone.width);
+  expect(await message.inputValue()).toBe("I cannot find my bill.");
+  await page.getByRole("button", { name: /^Reason: A bill/ }).waitFor();
+
+  // The keyboard had taken the menu's place.
+  await message.blur();
+  await bottomBar(page).getByText("Book a visit").click();
+  await mainMenu(page).waitFor();
+  expect(await bottomBar(page).count()).toBe(0);
+});

@@ -104,8 +104,14 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   document.addEventListener("focusin", followFocus, { signal });
   document.addEventListener("focusout", followFocus, { signal });
 
-  const { innerWidth, innerHeight } = window;
-  const hasFullSize = () => window.innerWidth === innerWidth && window.innerHeight === innerHeight;
-  // Some phones close their keyboard and leave the focus in the field.
-  window.addEventListener("resize", () => !isHeld && hasFullSize() && actions.setHideBottomBar(false), { signal });
+  // Some phones close their keyboard and leave the focus in the field. Turned, the keyboard may have been open from the start.
+  const fullHeights = new Map([[window.innerWidth, window.innerHeight]]);
+  const followKeyboard = () => {
+    const { innerWidth, innerHeight } = window;
+    const fullHeight = fullHeights.get(innerWidth);
+    if (innerHeight < (fullHeight ?? 0)) return;
+    fullHeights.set(innerWidth, innerHeight);
+    if (fullHeight && !isHeld) actions.setHideBottomBar(false);
+  };
+  window.addEventListener("resize", followKeyboard, { signal });
 }

@@ -146,6 +146,24 @@ test("the bottom bar makes room for the keyboard, unless a page has hidden it", 
   expect([focus("#text"), focus("#tick")]).toEqual([false, false]);
 });
 
+test("a keyboard that closes brings the bar back, also on a phone that was turned over it", () => {
+  show(undefined);
+  const text = find("#text");
+  const isShownAt = (innerWidth: number, innerHeight: number) => {
+    Object.assign(window, { innerWidth, innerHeight });
+    window.dispatchEvent(new Event("resize"));
+    return find(".qv-bottom-nav-list") !== null;
+  };
+  const { innerWidth, innerHeight } = window;
+  text?.focus();
+  vi.runAllTimers();
+  expect([isShownAt(innerWidth, 300), isShownAt(740, 160), isShownAt(740, 360)]).toEqual([false, false, true]);
+  text?.blur();
+  text?.focus();
+  vi.runAllTimers();
+  expect([isShownAt(740, 160), isShownAt(innerWidth, innerHeight)]).toEqual([false, true]);
+});
+
 test("unread messages put a dot on the menu that leads to the profile", async () => {
   const { KIV, stored, loggedUser } = show({ sessionid: "s", userid: 5 });
   const dot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
