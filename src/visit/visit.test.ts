@@ -35,3 +35,16 @@ test("another page begins a visit with its answers, and with none of the visit b
     time,
   ]);
 });
+
+test.each<[string, object, string[]]>([
+  ["a doctor", { resourceid: "7" }, ["areaid", "insuranceid"]],
+  ["a place", { areaid: ["3"] }, ["insuranceid"]],
+  ["nothing but a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
+])("a visit that begins with %s is not that of the link which opened the app", (_, answers, kept) => {
+  const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };
+  const { KIV } = slotKiv({}, { querystring: { ...link }, isKioskKiv: () => false });
+  window.history.replaceState(null, "", `?${new URLSearchParams(link)}`);
+  startVisit(KIV, answers);
+  expect(Object.keys(KIV.querystring)).toEqual(kept);
+  expect([...new URLSearchParams(window.location.search).keys()]).toEqual(kept);
+});

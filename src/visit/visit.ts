@@ -1,10 +1,20 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { DeferredObject } from "../services/deferred.ts";
+import { realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
-import { type AnswerEvent, type Answers, changeAnswers, type VisitFields, withoutFilledIn } from "./answers.ts";
+import {
+  type AnswerEvent,
+  type Answers,
+  changeAnswers,
+  type Question,
+  questions,
+  type VisitFields,
+  withoutFilledIn,
+} from "./answers.ts";
 import type { KeptAnswers } from "./deferred/kept-answers.ts";
 import type { Availability, SlotAnswer, Solution } from "./slot.ts";
 import type { BookingData, BookingMode } from "./store/booking-state.ts";
@@ -136,12 +146,24 @@ export interface VisitStart {
   alert?: AlertOptions;
 }
 
+/**
+ * What the address that opened the app asks for holds for every search, whatever a person chooses there. Another doctor
+ * than that of the link would be booked. A link's place stays for other doctors: it may stand for a clinic's branch.
+ */
+function leaveLink(KIV: Kiv, answers: VisitFields): void {
+  const isGiven = (question: Question) => questions[question].some((name) => !realEmpty(answers[name]));
+  const names = (...ended: Question[]) => ended.flatMap((question) => [...questions[question]]);
+  if (isGiven("place")) endOfLink(KIV, names("service", "doctor", "place"));
+  else if (isGiven("service") || isGiven("doctor")) endOfLink(KIV, names("service", "doctor"));
+}
+
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
 export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", entity, ...options }: VisitStart = {}) {
   const query = encodeQuery(encodeFormData(answers) || "&");
   const page = at === "search" ? "search" : "availabilities";
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
+  leaveLink(KIV, answers);
   // The chosen time stays for whoever goes back to it.
   changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
   KIV.changePage(page, `${page}/${beginning}query/${query}`, options);

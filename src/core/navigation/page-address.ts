@@ -20,6 +20,22 @@ export function dropFromAddress(name: string): void {
 }
 
 /**
+ * Ends what the address that opened the app has asked for, also for a reload. The next person at a kiosk begins with it
+ * again.
+ */
+export function endOfLink(KIV: Kiv, names: readonly string[]): void {
+  const { querystring } = KIV;
+  const asked = names.filter((name) => querystring[name] !== undefined);
+  if (asked.length === 0) return;
+  const before = { ...querystring };
+  for (const name of asked) {
+    delete querystring[name];
+    if (!KIV.isKioskKiv()) dropFromAddress(name);
+  }
+  if (KIV.isKioskKiv()) KIV.vent.once("session:reset", () => Object.assign(querystring, before));
+}
+
+/**
  * Clinics' sites and newsletters add a slash or their own parameters to the app's routes. Behind a page's plain name
  * they would make it another page.
  */
