@@ -118,6 +118,26 @@ test.each(skins)("in the %s console a late answer never stands under the next pa
   expect(await patientBar(page).innerText()).toContain("Petra Lenz");
 });
 
+test("data that were being entered when the session ended are saved after the sign-in, and the patient stands there", async () => {
+  const page = await openConsole();
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  await button(page, "Edit details").click();
+  await page.getByLabel("Town").fill("Padova");
+  const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" };
+  app.platform.control({ fail: [{ match: "PUT users", answer: over }] });
+  await button(page, "Save").click();
+  await page.waitForURL(/#login/);
+  // The session may be gone again before the patient's data are there.
+  app.platform.control({ fail: [{ match: "GET users/1001", answer: over }] });
+  await app.signIn(page, "operator");
+  await page.waitForURL(/#login/);
+  await app.signIn(page, "operator");
+  await expect.poll(() => page.getByLabel("Town").inputValue()).toBe("Padova");
+  await button(page, "Save").click();
+  await page.getByText("The patient has been saved.").waitFor();
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+});
+
 test("an operator with few rights sees patients and changes nothing; a patient gets nowhere", async () => {
   // The session has ended on a patient's page, which comes back.
   const page = await app.open("#patients/user/1001");

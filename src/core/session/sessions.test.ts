@@ -117,6 +117,13 @@ test.each([
     {},
     "patients patients/user/42",
   ],
+  [
+    "the patient's data that were being entered",
+    { anchorPage: "profile", anchorPageRoute: "profile/admin/profile/42" },
+    {},
+    "profile profile/admin/profile/42",
+  ],
+  ["no page of their own profile", { anchorPage: "profile", anchorPageRoute: "profile/edit" }, {}, "patients query/&"],
   ["a doctor", { anchorPage: "search" }, { position: "resource" }, "agenda"],
   ["an operator", { anchorPage: "search" }, {}, "patients query/&"],
 ])("a back-office user lands on %s", (_case, stored, user, expected) => {

@@ -160,6 +160,9 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
       if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
+      // A patient's data that somebody was entering when the session ended.
+      else if (anchor === "profile" && route.startsWith("profile/admin/"))
+        KIV.goToAnchorPage(null, "patients", language);
       else if (anchor === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
       else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
       else KIV.changePage("patients", "query/&", { language });

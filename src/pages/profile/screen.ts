@@ -15,14 +15,16 @@ export function screenOpener(KIV: Kiv, appName: string) {
     latest += 1;
     const opening = latest;
     const route = KIV.getCurrentRoute() ?? "";
+    const isSignedIn = KIV.isLoggedIn();
     const isWanted = () => opening === latest && KIV.currentApp?.name === appName;
     try {
       const screen = await KIV.retryLoad(load);
       if (!isWanted()) return;
       const result = await screen(KIV, parameters);
       if (!isWanted()) return;
-      if (typeof result === "function") result();
-      else KIV.mainRegion.show(result);
+      if (typeof result !== "function") KIV.mainRegion.show(result);
+      // A session that has ended meanwhile leads to the sign-in, and from there back to this page.
+      else if (KIV.isLoggedIn() === isSignedIn) result();
     } catch (failure) {
       KIV.log(failure);
       if (isWanted()) showFailedPage(KIV, "profile", route);

@@ -154,5 +154,5 @@ export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm />);
 export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
   const patient = await findUser(KIV, id);
   if (patient) return kitView(KIV, <PatientForm patient={patient} />);
-  return () => returnWithPatient(KIV, undefined, { type: "danger", msg: t("Something Went Wrong") });
+  return () => returnWithPatient(KIV, id, { type: "danger", msg: t("Something Went Wrong") });
 };

@@ -16,13 +16,15 @@ import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
 
 /** To the patients' console on that patient, or to the page that wanted one. */
 export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions): void {
-  if (KIV.getLastPage() !== "patients") {
-    goBackToAnchorPageWithUserID(KIV, userid, alert);
-  } else if (empty(userid) || !alert) {
+  const comesFromConsole = KIV.getLastPage() === "patients";
+  if (comesFromConsole && (empty(userid) || !alert)) {
     KIV.goToLastPage(alert);
-  } else {
+  } else if (comesFromConsole || !KIV.localStorage.get("anchorPage")) {
+    // After a sign-in or a link no page waits for the patient.
     const route = usesNewerPage(KIV, "patients") ? `user/${pathSegment(userid)}` : `query/userid=${userid}`;
-    KIV.changePage("patients", route, { alert });
+    KIV.changePage("patients", empty(userid) ? null : route, { alert });
+  } else {
+    goBackToAnchorPageWithUserID(KIV, userid, alert);
   }
 }
 
