@@ -57,12 +57,20 @@ it("changes only the password, and empties its field", async () => {
   expect(form.clearPassword).toHaveBeenCalled();
 });
 
-it("saves nothing else after a refused password", async () => {
-  const { KIV, steps } = clinic({ password: { result: "ERROR", msg: "Too old" } });
+it.each<[string, ResponseEnvelope, string, string]>([
+  ["a refused password", { result: "ERROR", msg: "Too old" }, "danger", "Too old"],
+  [
+    "one that may have been stored",
+    { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" },
+    "warning",
+    "Kiv Expired Password Update Unknown",
+  ],
+])("saves nothing else after %s", async (_, password, type, msg) => {
+  const { KIV, steps } = clinic({ password });
   await saveEditedProfile(KIV, { password: "Old1", city: "Roma" }, form);
   expect(steps).toEqual([
     ["password", { password: "Old1" }],
-    ["alert", "danger", "Too old"],
+    ["alert", type, msg],
   ]);
   expect(form.clearPassword).not.toHaveBeenCalled();
 });

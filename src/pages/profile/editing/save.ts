@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import type { FormHandle, FormValues } from "../form/index.tsx";
@@ -11,7 +12,11 @@ async function changePassword(KIV: Kiv, password: string, form: FormHandle): Pro
   try {
     await KIV.getLoggedUser().updatePassword({ password });
   } catch (refusal) {
-    tellRefusal(KIV, refusal as ResponseEnvelope | undefined, "danger");
+    const answer = refusal as ResponseEnvelope | undefined;
+    // No look-up tells a person's passwords: whoever took the new one for refused could not sign in the next time.
+    const isUnknown = answer?.exception === NO_ANSWER;
+    if (isUnknown) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Expired Password Update Unknown") });
+    else tellRefusal(KIV, answer, "danger");
     return false;
   }
   // A second "Save" must not change it again: the clinic may forbid the same password twice.
