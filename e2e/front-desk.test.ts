@@ -188,6 +188,13 @@ test.each([
   await button(page, "Back to the agenda").click();
   await visits.first().waitFor();
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
+
+  const day = await page.getByRole("heading", { level: 2 }).last().innerText();
+  await visits.last().click();
+  await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
+  await page.reload();
+  await button(page, "Back to the agenda").click();
+  await page.getByRole("heading", { name: day.split("\n")[0] }).waitFor();
 });
 
 test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {

@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
 import { decodeQuery } from "../../utilities/query.ts";
+import { listText } from "./day/operations.ts";
 import { showDayList } from "./day/view.tsx";
 import { agendaGuard } from "./guard.ts";
 import { showSummary } from "./summary/view.tsx";
@@ -16,7 +17,8 @@ export interface AgendaApp extends SubApp {
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
-    "agenda:show": [];
+    /** `day` is for whoever opened an appointment without a list before. */
+    "agenda:show": [day?: string | null];
   }
 }
 
@@ -59,5 +61,5 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  KIV.on("agenda:show", () => openList(app.list ?? "", false));
+  KIV.on("agenda:show", (day) => openList(app.list ?? listText(day ? { start_date: day } : {}), false));
 }

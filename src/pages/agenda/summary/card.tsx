@@ -88,7 +88,7 @@ function Header() {
           type="button"
           className="ui-square-button qv-icon-arrow-left"
           aria-label={t("KIV Summary Back")}
-          onClick={() => KIV.trigger("agenda:show")}
+          onClick={() => KIV.trigger("agenda:show", reservation.start_date)}
         />
       )}
       <UiIcon name="UserLight" color="manatee" size="xl" />
