@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
 import { expectNoBarriers, journeys, sizes } from "./journey.ts";
@@ -99,7 +100,16 @@ test("whoever has to sign in again finds the question, the message and the suppo
   expect(stores).not.toMatch(/Before dinner|cannot find my bill/);
 });
 
-test("whoever follows a link while the sign-in is on its way gets there, signed in", async () => {
+test.each([
+  ["follows a link", (page: Page) => page.evaluate(() => location.assign("#talk_doctor"))],
+  [
+    "uses the menu",
+    async (page: Page) => {
+      await page.getByRole("button", { name: "More" }).click();
+      await page.getByRole("menuitem", { name: "Talk to a doctor" }).click();
+    },
+  ],
+])("whoever %s while the sign-in is on its way gets there, signed in", async (_name, goOn) => {
   const page = await app.open("#login");
   let letIn = () => {};
   const isAnswered = new Promise<void>((resolve) => {
@@ -120,6 +130,6 @@ test("whoever follows a link while the sign-in is on its way gets there, signed 
   const asked = page.waitForRequest(/fn=login/);
   await form.getByRole("button", { name: "Sign in" }).click();
   await asked;
-  await page.evaluate(() => location.assign("#talk_doctor"));
+  await goOn(page);
   await page.getByRole("button", { name: /Dr. Elena Marchetti/ }).waitFor();
 });

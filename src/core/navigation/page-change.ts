@@ -57,6 +57,8 @@ export interface PageChangeMembers {
   ): void;
   /** True while a page's code is on its way. */
   isPageOpening: boolean;
+  /** That page, or the latest one that was opened. */
+  openedPage?: PageRoute;
   /** Settles when that page, or a later one, has taken its place in the address. */
   pageOpening?: Promise<void>;
   startSubApp(name?: string, options?: unknown, force?: boolean): void;
@@ -87,6 +89,7 @@ function pageOpener(KIV: Kiv) {
     const opening = latest;
     const before = KIV.getCurrentRoute();
     KIV.isPageOpening = true;
+    KIV.openedPage = { page, route };
     KIV.execute("KIV:clearAlert");
     showStoredAlert(KIV);
     KIV.TM.unblockLoading();

@@ -113,15 +113,22 @@ function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): Lo
   return { ...data, ...Object.fromEntries(custom), ...device };
 }
 
-/**
- * Where a signed-in user goes: the first step that applies. `hasMovedOn`: the person has left the sign-in page before its
- * answer came.
- */
+/** The page to which a person has gone on before the sign-in was answered. */
+function askedMeanwhile(KIV: Kiv, wasOnSignInPage: boolean): { page?: string; route?: string } | undefined {
+  // That of a menu entry stands in no address until its code is there.
+  const coming = wasOnSignInPage && KIV.isPageOpening ? KIV.openedPage : undefined;
+  if (coming && coming.page !== "login") return coming;
+  const page = KIV.getPageFromRoute();
+  const hasMovedOn = (KIV.isPageOpening || wasOnSignInPage) && page !== "login";
+  return hasMovedOn ? { page, route: KIV.getCurrentRoute() } : undefined;
+}
+
+/** Where a signed-in user goes: the first step that applies. */
 function landing(
   KIV: Kiv,
   relative: Partial<UserFields> | null | undefined,
   alert: AlertOptions | null,
-  hasMovedOn: boolean,
+  wasOnSignInPage: boolean,
 ): () => void {
   const language = KIV.checkUserLanguage();
   const user = KIV.getLoggedUserData() ?? {};
@@ -148,9 +155,10 @@ function landing(
   if (forcedPage) return to(forcedPage);
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
-    // A link that was followed meanwhile is what the person wants now, but drawn for who they are.
-    if ((KIV.isPageOpening || hasMovedOn) && KIV.getPageFromRoute() !== "login" && !language) {
-      KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { force: true });
+    const asked = language ? undefined : askedMeanwhile(KIV, wasOnSignInPage);
+    if (asked) {
+      // That is what the person wants now, but drawn for who they are.
+      KIV.changePage(asked.page, asked.route, { force: true });
       return;
     }
     if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
@@ -235,7 +243,7 @@ export function loginModule(KIV: Kiv): LoginModule {
   return {
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
-      const isOnSignInPage = KIV.getPageFromRoute() === "login";
+      const wasOnSignInPage = KIV.getPageFromRoute() === "login";
       const answer = await ask(data, hidden || showError);
       if (answer.result !== "OK" || empty(answer.sessionid)) {
         if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
@@ -248,8 +256,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       signIn(data, answer);
       if (data.loginCodePending) KIV.demandLoginCode();
-      const hasMovedOn = isOnSignInPage && KIV.getPageFromRoute() !== "login";
-      if (!hidden) landing(KIV, relative, alert, hasMovedOn)();
+      if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
       else if (switchLanguage()) return neverSettles();
       return true;
     },
