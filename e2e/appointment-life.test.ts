@@ -114,6 +114,17 @@ test.each(sizes)(
   },
 );
 
+test("whoever has come by a link to a service moves another appointment with that one's own service", async () => {
+  const page = await app.open("?activityid=301&resourceid=309#reservations/print/7003");
+  await app.signIn(page);
+  await button(page, "Change date").click();
+  await times(page).first().waitFor();
+  expect(await idOf(page)).toMatch(new RegExp(`^${FOLLOW_UP}-\\d+-301-`));
+  await page.reload();
+  await times(page).first().waitFor();
+  expect(await idOf(page)).toMatch(new RegExp(`^${FOLLOW_UP}-`));
+});
+
 test("the browser's way back from a moved appointment moves it again, and books no other", async () => {
   const page = await openTimes();
   await nextWeek(page);

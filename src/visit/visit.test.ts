@@ -39,6 +39,7 @@ test("another page begins a visit with its answers, and with none of the visit b
 test.each<[string, object, string[]]>([
   ["a doctor", { resourceid: "7" }, ["areaid", "insuranceid"]],
   ["a place", { areaid: ["3"] }, ["insuranceid"]],
+  ["an appointment that is moved", { reservationid: "9" }, []],
   ["nothing but a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
 ])("a visit that begins with %s is not that of the link which opened the app", (_, answers, kept) => {
   const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };

@@ -148,13 +148,20 @@ export interface VisitStart {
 
 /**
  * What the address that opened the app asks for holds for every search, whatever a person chooses there. Another doctor
- * than that of the link would be booked. A link's place stays for other doctors: it may stand for a clinic's branch.
+ * than that of the link would be booked, and an appointment would be moved to the link's service. A link's place stays
+ * for other doctors: it may stand for a clinic's branch.
  */
-function leaveLink(KIV: Kiv, answers: VisitFields): void {
-  const isGiven = (question: Question) => questions[question].some((name) => !realEmpty(answers[name]));
-  const names = (...ended: Question[]) => ended.flatMap((question) => [...questions[question]]);
-  if (isGiven("place")) endOfLink(KIV, names("service", "doctor", "place"));
-  else if (isGiven("service") || isGiven("doctor")) endOfLink(KIV, names("service", "doctor"));
+export function leaveLink(KIV: Kiv, answers: VisitFields): void {
+  const isMoving = !realEmpty(answers.reservationid);
+  const ended = (Object.keys(questions) as Question[]).filter(
+    (question) => isMoving || questions[question].some((name) => !realEmpty(answers[name])),
+  );
+  if (ended.some((question) => question === "place" || question === "doctor")) ended.push("service");
+  if (ended.some((question) => question === "place" || question === "service")) ended.push("doctor");
+  endOfLink(
+    KIV,
+    ended.flatMap((question) => [...questions[question]]),
+  );
 }
 
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */

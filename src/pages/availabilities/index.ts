@@ -8,7 +8,7 @@ import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-quer
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
-import { changeVisit, followAddress } from "../../visit/visit.ts";
+import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
@@ -25,7 +25,12 @@ function queryText(segment: Segment): string {
 }
 
 const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
-const readVisited = (KIV: Kiv, query: Segment): SearchCriteria => followAddress(KIV, readQuery(queryText(query)));
+function readVisited(KIV: Kiv, query: Segment): SearchCriteria {
+  const criteria = readQuery(queryText(query));
+  // Whoever moves an appointment keeps its service.
+  if (!empty(criteria.reservationid)) leaveLink(KIV, criteria);
+  return followAddress(KIV, criteria);
+}
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
 

@@ -5,6 +5,8 @@ import { useKiv, useUiTheme } from "../../../kit/index.ts";
 import { accentColor, contrast, readable } from "../../../kit/theme/contrast.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { decodeQuery, parseQueryString } from "../../../utilities/query.ts";
+import { leaveLink } from "../../../visit/visit.ts";
 import type { Campaign } from "../store.ts";
 
 const marks = {
@@ -51,6 +53,7 @@ function open(KIV: Kiv, campaign: Campaign): void {
   }
   const { page, query = "" } = internal;
   const isSearch = ["search", "availabilities"].includes(page) && !empty(query);
+  if (isSearch) leaveLink(KIV, parseQueryString(decodeQuery(query)));
   KIV.changePage(page, isSearch ? `query/${query}` : query);
 }
 

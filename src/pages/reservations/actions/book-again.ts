@@ -11,6 +11,7 @@ import {
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { leaveLink } from "../../../visit/visit.ts";
 import type { AppointmentAction } from "./action.ts";
 import { patientOf } from "./pay.ts";
 
@@ -47,6 +48,8 @@ export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Pro
   const route = searchRoute(KIV, reservation);
   if (!KIV.isFromKEZ111()) {
     const patient = patientOf(KIV, reservation);
+    const { activityid, resourceid, areaid, insuranceid } = reservation;
+    leaveLink(KIV, { activityid, resourceid, areaid, insuranceid });
     const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
     KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
     return;
