@@ -105,3 +105,16 @@ test("a tapped notification that starts the app opens its page", async () => {
   await page.waitForLoadState("networkidle");
   expect(page.url()).toMatch(/#reservations/);
 });
+
+test.each(["", "&enableNewSearch=1"])(
+  "a link to a service that is no longer offered is no dead end %s",
+  async (front) => {
+    const page = await app.open(`?activityid=999${front}`, phone);
+    await page.getByRole("button", { name: "Search again" }).click();
+    await page
+      .getByRole("button", { name: /^(Which service|What are you looking for)/ })
+      .first()
+      .waitFor();
+    expect(page.url()).not.toContain("activityid=999");
+  },
+);

@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { DeferredObject } from "../services/deferred.ts";
-import { realEmpty } from "../utilities/emptiness.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import {
   type AnswerEvent,
@@ -163,6 +163,14 @@ export function leaveLink(KIV: Kiv, answers: VisitFields): void {
     ended.flatMap((question) => [...questions[question]]),
   );
 }
+
+const linked = Object.entries(questions).flatMap(([question, names]) => (question === "patient" ? [] : names));
+
+/** Whether the address that opened the app narrows every search. */
+export const isNarrowedByLink = ({ querystring }: Kiv): boolean => linked.some((name) => !empty(querystring[name]));
+
+/** For a link to what the clinic no longer has: every search would find nothing. */
+export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);
 
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
 export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", entity, ...options }: VisitStart = {}) {

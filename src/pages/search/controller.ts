@@ -7,6 +7,7 @@ import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { followAddress } from "../../visit/visit.ts";
+import { EntityBase } from "./engine/entity-base.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -49,6 +50,14 @@ function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
 /** Answers that an earlier visit, a link or the way back brings along; the day is there without anybody's choice. */
 const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
   answered.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
+
+/** Nothing is found although the patient has chosen nothing yet: it is the link that asks for what is not there. */
+export function isLinkOutdated({ constants, searchObject, widgets }: Kiv): boolean {
+  const findsNothing = Object.values(widgets).some(
+    (widget) => widget instanceof EntityBase && widget.status === constants.WIDGET_STATUS_FILL && widget.view.isEmpty(),
+  );
+  return findsNothing && !hasAnswers(searchObject?.attributes ?? {}, searchObject?.preFilters ?? {});
+}
 
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {

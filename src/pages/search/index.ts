@@ -4,8 +4,9 @@ import { addRoutes } from "../../screen/index.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
+import { forgetLink } from "../../visit/visit.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
-import { search } from "./controller.ts";
+import { isLinkOutdated, search } from "./controller.ts";
 import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { searchProgress } from "./engine/progress.ts";
@@ -125,8 +126,9 @@ export function register(KIV: Kiv): void {
   );
 
   KIV.on("search:query", open);
-  KIV.on("search:change", (query, keepsRunning, dropsList) =>
-    restart(typeof query === "string" ? query : undefined, keepsRunning === true, dropsList === true),
-  );
+  KIV.on("search:change", (query, keepsRunning, dropsList) => {
+    if (isLinkOutdated(KIV)) forgetLink(KIV);
+    restart(typeof query === "string" ? query : undefined, keepsRunning === true, dropsList === true);
+  });
   registerMultipleBooking(KIV, restart);
 }

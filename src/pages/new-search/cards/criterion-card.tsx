@@ -3,6 +3,7 @@ import { UiButton, UiDialog, UiIcon, type UiIconName, useWindowForm } from "../.
 import { safeMarkup } from "../../../kit/markup.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { forgetLink, isNarrowedByLink } from "../../../visit/visit.ts";
 import { isCriterionBlocked } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { wishTitle } from "../criteria/items.ts";
@@ -140,6 +141,10 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
     search.KIV.execute("KIV:clearAlert");
     retryCriterion(search, name);
   };
+  const searchAgain = () => {
+    forgetLink(search.KIV);
+    search.KIV.trigger("search:reset");
+  };
   return (
     <div className="criterion-card__row" data-state={compulsory || reason ? "problem" : undefined} role="status">
       <Icons icon={icon} />
@@ -147,6 +152,11 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
       {reason && (
         <UiButton type="light" size="small" onClick={retry}>
           {t("Retry")}
+        </UiButton>
+      )}
+      {!reason && isHopeless && isNarrowedByLink(search.KIV) && (
+        <UiButton type="light" size="small" onClick={searchAgain}>
+          {t("Search Again")}
         </UiButton>
       )}
     </div>

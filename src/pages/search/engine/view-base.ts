@@ -130,7 +130,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
     this.focus();
   }
 
-  protected isEmpty(): boolean {
+  isEmpty(): boolean {
     const { collection, oneItemAutomaticSelectionEnabled = true } = this.options;
     return collection.length === 0 && oneItemAutomaticSelectionEnabled;
   }
