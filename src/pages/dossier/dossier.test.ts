@@ -8,6 +8,7 @@ import { type DossierApp, routes } from "./app.ts";
 import { orderDocuments, rowState } from "./episode/documents.ts";
 import { groupByTags } from "./lists/groups.ts";
 import { refreshRecord, withEpisodes } from "./record.ts";
+import { showSendByEmail } from "./sharing/send-by-email.ts";
 
 const KIV = fakeKiv({ constants });
 
@@ -93,6 +94,14 @@ describe("the episodes of a person", () => {
     await answer(2, "late");
     expect(show).not.toHaveBeenCalled();
   });
+});
+
+it("offers nobody else a document that the patient cannot open", () => {
+  const navigate = vi.fn();
+  const episodes = [{ episodeid: "3", downloads: [{ downloadid: "9", is_downloadable: 0 as const }] }];
+  const state = { record: { userid: "1", episodes, fetched: 0 } };
+  showSendByEmail(fakeKiv({ constants, navigate }), { name: "DossierApp", page: "dossier", state }, "1", "9");
+  expect(navigate).toHaveBeenCalledWith("dossier/user/1/documents/9", { trigger: true, replace: true });
 });
 
 it("opens nothing over the page that the person has gone to while the terms were on their way", async () => {

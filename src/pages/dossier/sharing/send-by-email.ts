@@ -13,9 +13,9 @@ import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepic
 import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { type DossierApp, documentBehind, goTo } from "../app.ts";
+import { type DossierApp, documentBehind, goTo, leadTo, routes } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
-import { documentTexts } from "../episode/documents.ts";
+import { documentTexts, rowState } from "../episode/documents.ts";
 import { serviceOf } from "../lists/kinds.ts";
 import { withEpisodes } from "../record.ts";
 import { RecordView } from "../record-view.ts";
@@ -172,6 +172,11 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     const found = findDocument(episodes, downloadid);
     if (!found) {
       leaveUnknownDocument(KIV, userid);
+      return;
+    }
+    // Nobody can open what the patient cannot: its own page says why.
+    if (rowState(KIV, found.document) !== "open") {
+      leadTo(KIV, routes.document(userid, downloadid));
       return;
     }
     const view = new SendByEmail(KIV, userid, found.episode, found.document, documentBehind(app, userid, downloadid));
