@@ -42,6 +42,14 @@ describe("after signing in, the way leads", () => {
     expect(place()).toBe("reservations");
   });
 
+  test.each([0, 4])("to the page that was chosen meanwhile (is_admin %i)", async (is_admin) => {
+    const { KIV, place } = sessionKiv({ answers: accepted({ is_admin }) });
+    const signingIn = KIV.LM.doLogin(data);
+    Object.assign(KIV, { isPageOpening: true, openedPage: { page: "agenda", route: "agenda/day" } });
+    await signingIn;
+    expect(place()).toBe("agenda agenda/day");
+  });
+
   test("past a relative, who is saved first, without sparing the code", async () => {
     const answers = {
       ...accepted({ pwd_expired: 1 }),

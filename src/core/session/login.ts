@@ -113,14 +113,13 @@ function loginRequest(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): Lo
   return { ...data, ...Object.fromEntries(custom), ...device };
 }
 
-/** The page to which a person has gone on before the sign-in was answered. */
-function askedMeanwhile(KIV: Kiv, wasOnSignInPage: boolean): { page?: string; route?: string } | undefined {
+/** The page to which a person has gone on from the sign-in page before the answer came. */
+function askedMeanwhile(KIV: Kiv): { page?: string; route?: string } | undefined {
   // That of a menu entry stands in no address until its code is there.
-  const coming = wasOnSignInPage && KIV.isPageOpening ? KIV.openedPage : undefined;
+  const coming = KIV.isPageOpening ? KIV.openedPage : undefined;
   if (coming && coming.page !== "login") return coming;
   const page = KIV.getPageFromRoute();
-  const hasMovedOn = (KIV.isPageOpening || wasOnSignInPage) && page !== "login";
-  return hasMovedOn ? { page, route: KIV.getCurrentRoute() } : undefined;
+  return page === "login" ? undefined : { page, route: KIV.getCurrentRoute() };
 }
 
 /** Where a signed-in user goes: the first step that applies. */
@@ -153,14 +152,11 @@ function landing(
   }
   if (owesCode) return to("login", "otp");
   if (forcedPage) return to(forcedPage);
+  const asked = wasOnSignInPage && !language ? askedMeanwhile(KIV) : undefined;
+  // That is what the person wants now, but drawn for who they are.
+  if (asked) return () => KIV.changePage(asked.page, asked.route, { force: true });
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
-    const asked = language ? undefined : askedMeanwhile(KIV, wasOnSignInPage);
-    if (asked) {
-      // That is what the person wants now, but drawn for who they are.
-      KIV.changePage(asked.page, asked.route, { force: true });
-      return;
-    }
     if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
       KIV.localStorage.set("anchorPage", "reservations");
       KIV.localStorage.unset("anchorPageRoute");
