@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { demoPassword } from "../platform/demo/people.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -199,10 +198,7 @@ test("who has booked for a child finds the child's appointments, and then the ow
 test("a one-time user sees the appointment, cannot change it, and ends the session", async () => {
   const page = await openTimes();
   await times(page).first().click();
-  const form = page.getByRole("main");
-  await form.getByLabel(/^Email or mobile/).fill("eva.novak@demo.example");
-  await form.locator("input[type=password]").fill(demoPassword);
-  await form.getByRole("button", { name: "Sign in" }).click();
+  await app.signIn(page, "eva.novak");
   await book(page);
   await page.getByText("You cannot change this appointment in the app.").waitFor();
   expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
@@ -210,7 +206,7 @@ test("a one-time user sees the appointment, cannot change it, and ends the sessi
   await page.getByRole("main").getByRole("button", { name: "End session" }).click();
   await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
   await page.goBack();
-  await form.locator("input[type=password]").waitFor();
+  await page.getByRole("main").locator("input[type=password]").waitFor();
 });
 
 test.each(sizes)("on %s it is plain to see that an appointment can no longer be cancelled", async (_, viewport) => {

@@ -39,5 +39,6 @@ export async function signIn(page: Page, who = "patient"): Promise<void> {
   await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);
   await form.getByRole("button", { name: "Sign in" }).click();
-  await form.locator("input[type=password]").waitFor({ state: "detached" });
+  // The form hides already while the answer is on its way; only a signed-in person is led on.
+  await page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
 }

@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { demoPassword } from "../platform/demo/people.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
@@ -11,11 +10,7 @@ const follow = (page: Page, route: string) => page.goto(page.url().replace(/#.*/
 /** Opens a route of the app as somebody, who comes to it through the sign-in. */
 async function openAs(user: string, route: string, viewport = desktop): Promise<Page> {
   const page = await run.open(`#${route}`, viewport);
-  const form = page.getByRole("main");
-  await form.getByLabel(/^Email or mobile/).fill(user);
-  await form.locator("input[type=password]").fill(demoPassword);
-  await form.getByRole("button", { name: "Sign in" }).click();
-  await form.locator("input[type=password]").waitFor({ state: "detached" });
+  await run.signIn(page, user);
   return page;
 }
 
@@ -28,7 +23,7 @@ const sent = (call: string) =>
 const alert = (page: Page, text: RegExp) => hook(page, "alert-message").getByText(text).waitFor();
 
 test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", async (_, viewport) => {
-  const page = await openAs("patient@demo.example", "profile/details", viewport);
+  const page = await openAs("patient", "profile/details", viewport);
   const street = page.getByLabel("Street");
   await street.fill("Via Cappello");
   // Typed and not saved: a reload must not cost it.
@@ -47,7 +42,7 @@ test.each([
   ["no answer", "no JSON", /cannot be reached/],
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("%s to a save leaves the form as it was, and the next one works", async (_, answer, text) => {
-  const page = await openAs("patient@demo.example", "profile/details");
+  const page = await openAs("patient", "profile/details");
   run.platform.control({ fail: [{ match: "PUT users/1001", answer }] });
   await page.getByLabel("Street").fill("Via Cappello");
   const save = page.getByRole("button", { name: "Save", exact: true });
@@ -59,7 +54,7 @@ test.each([
 });
 
 test("somebody whose profile lacks a document gives it and comes to where the way led", async () => {
-  const page = await openAs("diego.fabbri@demo.example", "reservations", phone);
+  const page = await openAs("diego.fabbri", "reservations", phone);
   await page.getByRole("heading", { name: "A few details are missing" }).waitFor();
   await expectNoBarriers(page);
   const proceed = page.getByRole("button", { name: "Continue" });
@@ -91,7 +86,7 @@ test("what a relative's profile lacks is asked on the way through a booking, whi
 });
 
 test("a relative is added, changed and removed", async () => {
-  const page = await openAs("patient@demo.example", "profile/family/new", phone);
+  const page = await openAs("patient", "profile/family/new", phone);
   await page.getByLabel(/^First name/).fill("Nora");
   await page.getByLabel(/^Last name/).fill("Rinaldi");
   await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
@@ -116,7 +111,7 @@ test("a relative is added, changed and removed", async () => {
 
 test("consents are saved as they are given, and the account goes for good", async () => {
   run.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
-  const page = await openAs("patient@demo.example", "profile/edit", phone);
+  const page = await openAs("patient", "profile/edit", phone);
   await expectNoBarriers(page);
   await page.getByRole("button", { name: /deletion of my data/ }).click();
   const news = page.getByLabel(/offers and news/);
@@ -138,7 +133,7 @@ test("consents are saved as they are given, and the account goes for good", asyn
 });
 
 test("a changed privacy policy is accepted once", async () => {
-  const page = await openAs("patient@demo.example", "reservations", phone);
+  const page = await openAs("patient", "reservations", phone);
   const minDate = Math.floor(run.platform.clinic.now().getTime() / 1000) - 60;
   run.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
   await page.reload();
@@ -151,7 +146,7 @@ test("a changed privacy policy is accepted once", async () => {
 });
 
 test("the front desk registers a patient in spite of a likeness, and changes another", async () => {
-  const page = await openAs("operator@demo.example", "login");
+  const page = await openAs("operator", "login");
   await page.locator("#main-region").getByRole("heading").first().waitFor();
   await follow(page, "profile/admin/profile/new");
   await page.getByLabel(/^First name/).fill("Paola");
@@ -181,7 +176,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
 });
 
 test("a new telephone number is confirmed with a code", async () => {
-  const page = await openAs("patient@demo.example", "profile/details", phone);
+  const page = await openAs("patient", "profile/details", phone);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await alert(page, /sent a code to your new contact/);
@@ -191,7 +186,7 @@ test("a new telephone number is confirmed with a code", async () => {
 });
 
 test("a new e-mail address whose answer was lost is confirmed with the code that went there", async () => {
-  const page = await openAs("patient@demo.example", "profile/details", phone);
+  const page = await openAs("patient", "profile/details", phone);
   await page.route("**/users/1001?*", async (route) => {
     if (route.request().method() !== "PUT") return route.continue();
     await route.fetch();
@@ -205,7 +200,7 @@ test("a new e-mail address whose answer was lost is confirmed with the code that
 
 test("staff without a telephone number give one before anything else", async () => {
   run.platform.control({ settings: { backofficeUsersVcodeEnabled: 1 }, people: { 201: { phone: "" } } });
-  const page = await openAs("operator@demo.example", "login", phone);
+  const page = await openAs("operator", "login", phone);
   const proceed = page.getByRole("button", { name: "Continue" });
   await proceed.click();
   await page
