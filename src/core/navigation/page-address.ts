@@ -36,12 +36,15 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
 }
 
 /**
- * Clinics' sites and newsletters add a slash or their own parameters to the app's routes. Behind a page's plain name
- * they would make it another page.
+ * Clinics' sites and newsletters add a slash or their own parameters to the app's routes, and write days into them as
+ * people do. All of these would make it another page.
  */
 export function tidyRoute(): void {
   const { hash } = window.location;
-  const route = hash.replace(/\/+(?=\?|$)/, "").replace(/^(#\/?\w+)[?&].*/, "$1");
+  const route = hash
+    .replace(/\/+(?=\?|$)/, "")
+    .replace(/^(#\/?\w+)[?&].*/, "$1")
+    .replace(/(=|%3D)(\d+)\/(\d+)\/(\d+)/gi, "$1$2%2F$3%2F$4");
   if (route !== hash) window.history.replaceState(window.history.state, "", route || "#");
 }
 

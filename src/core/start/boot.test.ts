@@ -158,7 +158,7 @@ test.each([
   ["#find_doctor?utm_source=letter&a=b/c", "#find_doctor"],
   ["#search&fbclid=1", "#search"],
   ["#find_doctor/resource/302/?utm_source=letter", "#find_doctor/resource/302?utm_source=letter"],
-  ["#availabilities/query/activityid=102&resourceid=301", "#availabilities/query/activityid=102&resourceid=301"],
+  ["#availabilities/query/a=102&start_date=01/02/2027", "#availabilities/query/a=102&start_date=01%2F02%2F2027"],
 ])("the route %s of a clinic's site opens %s", async (link, route) => {
   history.replaceState(null, "", link);
   await enter(app().KIV);
