@@ -9,7 +9,7 @@ interface UiPopoverProps {
   maxHeight?: string;
 }
 
-/** A box just below its anchor. It is placed once, when it opens. */
+/** A box just below its anchor. It is placed when it opens, and anew only when the window takes another width. */
 export function UiPopover({ open, anchorEl, children, ...rest }: UiPopoverProps) {
   if (!open || !anchorEl || !children) return null;
   return (
@@ -34,15 +34,26 @@ function PlacedBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PlacedBox
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an open box must not move under the user's finger
   useLayoutEffect(() => {
-    const left = anchor.getBoundingClientRect().left;
-    const beyond = left + (box.current?.offsetWidth ?? 0) + EDGE - document.documentElement.clientWidth;
-    setPlace({
-      left: `${anchor.offsetLeft}px`,
-      top: `${anchor.offsetTop + anchor.offsetHeight + DISTANCE}px`,
-      // A menu at the right edge of a phone would make the page scroll sideways.
-      transform: beyond > 0 && !sameWidthOfAnchor ? `translateX(-${Math.min(beyond, left - EDGE)}px)` : undefined,
-    });
-    if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth - 2 * BORDER}px`);
+    let windowWidth = window.innerWidth;
+    const findPlace = () => {
+      const left = anchor.getBoundingClientRect().left;
+      const beyond = left + (box.current?.offsetWidth ?? 0) + EDGE - document.documentElement.clientWidth;
+      setPlace({
+        left: `${anchor.offsetLeft}px`,
+        top: `${anchor.offsetTop + anchor.offsetHeight + DISTANCE}px`,
+        // A menu at the right edge of a phone would make the page scroll sideways.
+        transform: beyond > 0 && !sameWidthOfAnchor ? `translateX(-${Math.min(beyond, left - EDGE)}px)` : undefined,
+      });
+      if (sameWidthOfAnchor) setWidth(`${anchor.offsetWidth - 2 * BORDER}px`);
+    };
+    const follow = () => {
+      if (windowWidth === window.innerWidth) return;
+      windowWidth = window.innerWidth;
+      findPlace();
+    };
+    findPlace();
+    window.addEventListener("resize", follow);
+    return () => window.removeEventListener("resize", follow);
   }, []);
 
   return (

@@ -1,5 +1,5 @@
 import { type ComponentType, useLayoutEffect } from "react";
-import { useKiv, useWindowForm } from "../../../kit/index.ts";
+import { useKiv } from "../../../kit/index.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   handleBackButton,
@@ -8,7 +8,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { InsuranceComparisonSideBySide } from "../comparison/side-by-side.tsx";
-import { MobileFormProvider } from "./mobile-form.ts";
+import { MobileFormProvider, useTimesForm } from "./mobile-form.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
   MultipleSolutionList,
@@ -56,6 +56,6 @@ export function AvailabilitiesPage() {
   const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.loader);
   useHeaderWithBack();
-  const isMobile = useWindowForm();
+  const isMobile = useTimesForm();
   return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
 }
