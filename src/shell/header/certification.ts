@@ -41,13 +41,16 @@ function certificationLogo(KIV: Kiv): string {
   return `${KIV.config.getKivImageBaseUrl()}/certification-widget/${country}.svg`;
 }
 
-/** Shows itself once the score is there. Without a score there is nothing to show, and nothing to report either. */
+/**
+ * Keeps its row free until the score is there, so that the page below stays where it is. Without a score there is
+ * nothing to show, and nothing to report either.
+ */
 export class CertificationStrip extends View {
   override template: Template | undefined = undefined;
   private score: CertificationScore | undefined;
 
   constructor(private readonly KIV: Kiv) {
-    super({ className: "qv-certification" });
+    super({ className: "qv-certification noprint" });
   }
 
   override data() {
@@ -79,7 +82,11 @@ export class CertificationStrip extends View {
       bypassCheckResponse: true,
     };
     const answer = await this.KIV.ajaxRest<CertificationScore>(request, false).catch(() => undefined);
-    if (answer?.result !== "OK" || !answer.return || this.isDestroyed) return;
+    if (this.isDestroyed) return;
+    if (answer?.result !== "OK" || !answer.return) {
+      this.el.hidden = true;
+      return;
+    }
     this.score = answer.return;
     this.template = certificationStrip;
     this.render();

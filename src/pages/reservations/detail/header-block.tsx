@@ -1,4 +1,3 @@
-import { Fragment } from "react";
 import { UiAvatarText, type UiIconName, UiOneTimeSessionBanner, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { activityTitle, insuranceTitle, pictureAddress, resourceName, startText } from "../appointment-texts.ts";
@@ -45,7 +44,7 @@ function Facts({ reservation }: { reservation: ReservationFields }) {
       {lines.map(
         ({ text, icon, e2eid }) =>
           text && (
-            <Fragment key={icon}>
+            <div key={icon}>
               <UiText size="medium" icon={{ name: icon, color: "primary" }} e2eid={e2eid}>
                 {text}
               </UiText>
@@ -54,7 +53,7 @@ function Facts({ reservation }: { reservation: ReservationFields }) {
                   {address}
                 </UiText>
               )}
-            </Fragment>
+            </div>
           ),
       )}
     </div>
