@@ -36,12 +36,18 @@ test("a document that cannot be sent or removed leaves its dialog usable", async
     .locator("input[type=file]")
     .setInputFiles({ name: "letter.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") });
   await dialog.getByRole("checkbox").click();
-  await page.route("**/reservations/*/downloads?*", (route) =>
-    route.request().method() === "POST" ? route.abort() : route.fallback(),
-  );
+  const breakLine = (isStored: boolean) =>
+    page.route("**/reservations/*/downloads?*", async (route) => {
+      if (route.request().method() !== "POST") return route.fallback();
+      if (isStored) await route.fetch();
+      await route.abort();
+    });
+  await breakLine(false);
   await dialog.getByRole("button", { name: "Save" }).click();
   await dialog.getByText("The document could not be sent").waitFor();
   await page.unrouteAll();
+  // The clinic has it now, though its answer gets lost.
+  await breakLine(true);
   await dialog.getByRole("button", { name: "Save" }).click();
   await dialog.waitFor({ state: "detached" });
 
