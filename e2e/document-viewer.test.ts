@@ -27,7 +27,7 @@ test("300 pages open before they have all come, and take no more memory than a f
 
   const line = await page.context().newCDPSession(page);
   const speed = { offline: false, latency: 50, uploadThroughput: -1 };
-  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: 400_000 });
+  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: 250_000 });
   let hasAllCome = false;
   page.on("requestfinished", (request) => {
     hasAllCome ||= request.url().includes("readonly=1") && !request.headers().range;

@@ -112,13 +112,19 @@ async function accessibilityFaults(page: Page): Promise<string[]> {
   await comeToRest(page);
   // As the very same text, it is compiled only once for all the pages of a person.
   if (!(await page.evaluate(() => "axe" in window))) await page.evaluate(axe);
-  return page.evaluate(async () => {
-    const { axe } = window as unknown as { axe: typeof import("axe-core") };
-    const { violations } = await axe.run();
-    return violations
-      .filter(({ impact }) => impact === "serious" || impact === "critical")
-      .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`));
-  });
+  const examine = () =>
+    page.evaluate(async () => {
+      const { axe } = window as unknown as { axe: typeof import("axe-core") };
+      const { violations } = await axe.run();
+      return violations
+        .filter(({ impact }) => impact === "serious" || impact === "critical")
+        .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`));
+    });
+  const faults = await examine();
+  if (faults.length === 0) return [];
+  // A message that began to fade away in the meantime was pale only for a moment.
+  await comeToRest(page);
+  return examine();
 }
 
 /** Nothing in anybody's way, and nothing beyond the edge of the screen. */

@@ -80,7 +80,7 @@ test.each<[Person, string, string]>([
   if (person === "visitor") return;
   await toggle.click();
   await hook(page, "logout-button").click();
-  await hook(page, "goto-search").waitFor();
+  await page.waitForURL(/#login/);
   await toggle.click();
   await hook(page, "side-menu-language").waitFor();
   expect(await hook(page, "side-menu-user-info").count()).toBe(0);
