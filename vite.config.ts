@@ -21,6 +21,8 @@ export default defineConfig({
     compressedFiles(),
     scriptPolicy(),
   ],
+  // Its own modules: the ready-made ones also serve older tools, which makes them larger.
+  resolve: { alias: { "handlebars/runtime": "handlebars/lib/handlebars.runtime.js" } },
   build: {
     target: Object.entries(oldestBrowsers).map(([name, version]) => `${name}${version}`),
     sourcemap: false,

@@ -33,7 +33,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // The access tokens are small, and wanted by classic and newer pages alike.
     importedBy(["main.ts", "core/requests/token-service.ts"], "app", 6),
     // So is the visit that a sign-in goes on with.
-    importedBy(["shell/frame.ts", "visit/visit.ts"], "frame", 5),
+    importedBy(["shell/frame.ts", "shell/late-screen.ts", "visit/visit.ts"], "frame", 5),
     importedBy(["visit/early-search.ts"], "early-search", 4),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     {

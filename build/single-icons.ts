@@ -30,7 +30,9 @@ export function singleIcons(): Plugin {
       filter: { id: /^\0icon:/ },
       handler(id) {
         const [, library = "", name = ""] = ICON.exec(id) ?? [];
-        return `export const ${name} = ${JSON.stringify(require(library)[name])};`;
+        const { iconName, icon } = require(library)[name];
+        const [width, height, , , path] = icon;
+        return `export const ${name} = ${JSON.stringify({ iconName, icon: [width, height, [], "", path] })};`;
       },
     },
   };

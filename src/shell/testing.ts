@@ -43,6 +43,7 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
     isLoggedIn: no,
     isKioskKiv: no,
     getDbName: () => "demo",
+    retryLoad: (load: () => Promise<unknown>) => load(),
     ...members,
   });
   KIV.templateModule = KIV.TM = templateModule(KIV);

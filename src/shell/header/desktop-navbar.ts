@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
-import { CertificationStrip, isCertificationWidgetEnabled } from "./certification.ts";
+import { showCertification } from "./certification.ts";
 import desktopNavbar from "./desktop-navbar.hbs";
 import { dropdowns } from "./dropdowns.ts";
 import { offeredLanguages, switchLanguage } from "./languages.ts";
@@ -25,7 +25,6 @@ export class DesktopNavbar extends View {
   override template = desktopNavbar;
   private readonly menu: ReturnType<typeof menuEntries>;
   private readonly lifetime = new AbortController();
-  private certification: CertificationStrip | undefined;
   private closeMenus = () => {};
 
   constructor(
@@ -68,18 +67,13 @@ export class DesktopNavbar extends View {
       const overhang = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().bottom;
       if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN);
     });
-    if (isCertificationWidgetEnabled(KIV)) {
-      this.certification = new CertificationStrip(KIV);
-      this.el.append(this.certification.render().el);
-      this.certification.show();
-    }
+    void showCertification(KIV, this.lifetime.signal, (strip) => this.el.append(strip));
     this.store.subscribe(() => this.update());
     this.update();
   }
 
   override onDestroy() {
     this.lifetime.abort();
-    this.certification?.destroy();
   }
 
   private isLeftOut(): boolean {

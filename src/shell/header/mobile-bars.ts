@@ -5,7 +5,7 @@ import type { HeaderActions } from "./actions.ts";
 import { isActive } from "./active-page.ts";
 import backBar from "./back-bar.hbs";
 import bottomBar from "./bottom-bar.hbs";
-import { CertificationStrip, isCertificationWidgetEnabled } from "./certification.ts";
+import { showCertification } from "./certification.ts";
 import clinicBar from "./clinic-bar.hbs";
 import { menuEntries } from "./menu-entries.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
@@ -38,7 +38,6 @@ export class MobileBars extends View {
   private readonly size = new ResizeObserver(() => this.fit());
   private readonly lifetime = new AbortController();
   private bar: HTMLElement | null = null;
-  private certification: CertificationStrip | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -67,11 +66,7 @@ export class MobileBars extends View {
     this.bar = this.find(".qv-js-bottom-nav-container");
     const { signal } = this.lifetime;
     document.addEventListener("keydown", ({ key }) => key === "Escape" && this.closeSideMenu(), { signal });
-    if (this.bar && isCertificationWidgetEnabled(this.KIV)) {
-      this.certification = new CertificationStrip(this.KIV);
-      this.bar.firstElementChild?.prepend(this.certification.render().el);
-      this.certification.show();
-    }
+    void showCertification(this.KIV, signal, (strip) => this.bar?.firstElementChild?.prepend(strip));
     this.sideMenu.render();
     for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.size.observe(bar);
     this.store.subscribe(() => this.update());
@@ -81,7 +76,6 @@ export class MobileBars extends View {
   override onDestroy() {
     this.lifetime.abort();
     this.size.disconnect();
-    this.certification?.destroy();
     this.sideMenu.destroy();
     fitPage(0, 0);
   }

@@ -4,7 +4,6 @@ import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Visit } from "../../../visit/visit.ts";
-import { sentPasswordContext } from "../sent-password/controls.ts";
 import { waysIn } from "../single-sign-on/offer.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -79,7 +78,6 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const otherWays = waysIn(KIV);
   return {
     ...otherWays,
-    ...sentPasswordContext(KIV, parameters),
     signupLink: t("Kiv External Signup Link"),
     bookingText: bookingText(parameters),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),

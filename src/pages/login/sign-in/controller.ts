@@ -1,11 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
+import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
-import { spidFromApp } from "../single-sign-on/redirection.ts";
+import { signOn } from "../single-sign-on/controls.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
-import { signInView } from "./view.ts";
+import { type SentPassword, signInView } from "./view.ts";
 
 export type { SignInParameters };
 
@@ -31,11 +32,27 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
 export function signInController(KIV: Kiv) {
   function login(given?: SignInParameters): void {
     const parameters = collectParameters(KIV, given);
-    const view = signInView(KIV, parameters);
-    view.on("form:submit", (data: LoginData) => {
-      KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
-    });
-    KIV.mainRegion.show(view);
+    const show = (sentPassword?: SentPassword) => {
+      const view = signInView(KIV, parameters, sentPassword);
+      view.on("form:submit", (data: LoginData) => {
+        KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
+      });
+      KIV.mainRegion.show(view);
+    };
+    if (!parameters.status && !parameters.media) {
+      show();
+      return;
+    }
+    // Whoever has to load the page again must still hear of it.
+    KIV.localStorage.set("forgotPasswordOptions", parameters);
+    void showLateScreen(
+      KIV,
+      () => import("../sent-password/controls.ts"),
+      (sentPassword) => {
+        KIV.localStorage.unset("forgotPasswordOptions");
+        show(sentPassword);
+      },
+    );
   }
 
   return {
@@ -43,7 +60,7 @@ export function signInController(KIV: Kiv) {
     /** The form stands behind it, for the case that the sign-on leads nowhere. */
     spidFromApp(redirection: { url: string; params: SsoParameters }): void {
       login();
-      spidFromApp(KIV, redirection);
+      void signOn(KIV, ({ spidFromApp }) => spidFromApp(KIV, redirection));
     },
   };
 }

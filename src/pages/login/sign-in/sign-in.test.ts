@@ -23,6 +23,8 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     changePage,
     setLocalStorageDisposable: vi.fn(),
     querystring: {},
+    getCurrentPage: () => "login",
+    getCurrentRoute: () => "login",
     ...state.members,
   };
   const { KIV, store } = shellKiv({ ...state, members });
@@ -165,9 +167,19 @@ test("an insurer's clinic leads to the insurer's accounts, unless the password f
   expect(opened({ members }, { forced: true }).field("password")).not.toBeNull();
 });
 
-test("a contact that somebody else uses opens the question for another one", () => {
-  const { dialogs, view } = opened({}, { status: "duplicates" });
+test("a contact that somebody else uses opens the question for another one", async () => {
+  const { dialogs } = opened({}, { status: "duplicates" });
+  await vi.waitFor(() => expect(dialogs).toHaveLength(1));
   const dialog = (dialogs[0] as View).render();
   expect(dialog.find("#newNumberDuplicate")?.classList.contains("qv-hide")).toBe(false);
-  expect(view.find(".qv-sent-password")).toBeNull();
+  expect(document.querySelector("#inputUserAddress")).not.toBeNull();
+  expect(document.querySelector(".qv-sent-password")).toBeNull();
+});
+
+test("a sent password is told of once, also when the page has to be loaded again for it", async () => {
+  const sent = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
+  const interrupted = opened({ members: { retryLoad: () => new Promise(() => {}) } }, sent);
+  const { store } = opened({ stored: Object.fromEntries(interrupted.store) });
+  await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
+  expect(store.has("forgotPasswordOptions")).toBe(false);
 });

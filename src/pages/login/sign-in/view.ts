@@ -5,7 +5,6 @@ import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { askForOtherAddress, sentPasswordEvents } from "../sent-password/controls.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
 import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
@@ -17,6 +16,8 @@ import "./sign-in-form.hbs";
 import "./sign-in-register.hbs";
 import "./sign-in.css";
 
+export type SentPassword = typeof import("../sent-password/controls.ts");
+
 /** Refusals whose reason the platform words itself. */
 const EXPLAINED_REFUSALS = ["VELQUIN_CONNECTION_BLOCKING_CREDENTIALS", "VELQUIN_OPS_DEDUPLICATION_LOGIN_ERROR"];
 
@@ -26,6 +27,8 @@ class SignInView extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly parameters: SignInParameters,
+    /** Tells what has become of a new password, where one was asked for. */
+    private readonly sentPassword?: SentPassword,
   ) {
     super();
     this.on("form:data:invalid", (answer: ResponseEnvelope) => this.onFormDataInvalid(answer));
@@ -38,14 +41,15 @@ class SignInView extends View {
   }
 
   override data() {
-    return signInContext(this.KIV, this.parameters);
+    const { KIV, parameters, sentPassword } = this;
+    return { ...signInContext(KIV, parameters), ...sentPassword?.sentPasswordContext(KIV, parameters) };
   }
 
   override events() {
     const { KIV } = this;
     return {
       ...signOnEvents(KIV, this),
-      ...sentPasswordEvents(KIV, this),
+      ...this.sentPassword?.sentPasswordEvents(KIV, this),
       "submit form": (event: Event) => {
         event.preventDefault();
         this.submit(event.target as HTMLFormElement);
@@ -69,7 +73,7 @@ class SignInView extends View {
 
   override onShow() {
     const { KIV } = this;
-    if (this.parameters.status === "duplicates") askForOtherAddress(KIV, this, true);
+    if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
     if (KIV.localStorage.get("anchorPage") !== "availabilities") {
       KIV.trigger("showBack", false);
       return;
@@ -132,4 +136,5 @@ class SignInView extends View {
   }
 }
 
-export const signInView = (KIV: Kiv, parameters: SignInParameters) => new SignInView(KIV, parameters);
+export const signInView = (KIV: Kiv, parameters: SignInParameters, sentPassword?: SentPassword) =>
+  new SignInView(KIV, parameters, sentPassword);

@@ -1,10 +1,10 @@
 import { faIdCard } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { externalLogin, externalPasswordRecovery, externalRegistration } from "./external-login.ts";
 import { spidProviders } from "./offer.ts";
-import { loginWithSaml, spidLoginProvider } from "./redirection.ts";
 import "./login-mobile-spid-providers-dialog.hbs";
 import "./saml-buttons.hbs";
 import "./single-sign-on.css";
@@ -15,6 +15,21 @@ registerIcons({ "id-card": faIdCard });
 
 /** Room below the list of providers in a frame that has to grow for it, in px. */
 const FRAME_MARGIN = 10;
+
+/** Goes to the provider by code that most people, who have a password, never need. */
+export async function signOn(KIV: Kiv, go: (by: typeof import("./redirection.ts")) => Promise<void>): Promise<void> {
+  KIV.TM.blockLoading();
+  try {
+    await go(await KIV.retryLoad(() => import("./redirection.ts")));
+  } catch (failure) {
+    KIV.log(failure);
+    KIV.TM.unblockLoading();
+    KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+  }
+}
+
+const toSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
+  signOn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
 
 class SpidProvidersDialog extends View {
   override template = "login-mobile-spid-providers-dialog";
@@ -29,9 +44,9 @@ class SpidProvidersDialog extends View {
 
   override events() {
     return {
-      "click .qv-js-modal-spid-button": (_: Event, { dataset }: HTMLElement) => {
+      "click .qv-js-modal-spid-button": (_: Event, button: HTMLElement) => {
         this.KIV.execute("KIV:dialog:destroy");
-        spidLoginProvider(this.KIV, dataset.idp ?? "");
+        void toSpidProvider(this.KIV, button);
       },
     };
   }
@@ -58,9 +73,10 @@ export function signOnEvents(KIV: Kiv, view: View): ViewEvents {
     action(KIV);
   };
   return {
-    "click .qv-js-loginWithSaml": (_, button) => loginWithSaml(KIV, Number(button.getAttribute("saml-id"))),
+    "click .qv-js-loginWithSaml": (_, button) =>
+      signOn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
     "click .qv-js-loginWithSpid": (_, button) => chooseSpidProvider(KIV, view, button),
-    "click .qv-js-spid-button": (_, { dataset }) => spidLoginProvider(KIV, dataset.idp ?? ""),
+    "click .qv-js-spid-button": (_, button) => toSpidProvider(KIV, button),
     "click #externalLoginBtn": instead(externalLogin),
     "click #externalRegisterBtn": instead(externalRegistration),
     "click #externalForgotPwdBtn": instead(externalPasswordRecovery),

@@ -28,24 +28,12 @@ export function addressWith(url: string, params: SsoParameters): string {
   return `${url}${url.includes("?") ? "&" : "?"}${query}`;
 }
 
-async function attempt(KIV: Kiv, action: () => Promise<void>): Promise<void> {
-  KIV.TM.blockLoading();
-  try {
-    await action();
-  } catch (failure) {
-    KIV.log(failure);
-    KIV.TM.unblockLoading();
-    KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
-  }
-}
-
 /** `idp` is the button's place among those shown. */
-export const loginWithSaml = (KIV: Kiv, idp: number): Promise<void> =>
-  attempt(KIV, async () => {
-    const { isPost, url, params } = targetOf(KIV, await getSaml2Redirection(KIV, idp));
-    if (isPost) handleSSOPostRedirection(KIV, url, params);
-    else leaveTo(addressWith(url, params));
-  });
+export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
+  const { isPost, url, params } = targetOf(KIV, await getSaml2Redirection(KIV, idp));
+  if (isPost) handleSSOPostRedirection(KIV, url, params);
+  else leaveTo(addressWith(url, params));
+}
 
 /** Where the person goes on after the sign-in: where they were going, where they were, or where the menu begins. */
 function landingPlace(KIV: Kiv): { page: string; route?: string } {
@@ -81,16 +69,15 @@ async function openInPhone(KIV: Kiv, address: string): Promise<void> {
   }
 }
 
-export const spidLoginProvider = (KIV: Kiv, idp: string): Promise<void> =>
-  attempt(KIV, async () => {
-    const target = targetOf(KIV, await getSpidRedirection(KIV, spidQuery(KIV, idp)));
-    const address = addressWith(target.url, target.params);
-    if (KIV.config.isMobileApp()) await openInPhone(KIV, target.isPost ? postingPage(KIV, target) : address);
-    else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
-    else if (KIV.getParentLocation()) KIV.embeddingPage.goTo(address);
-    else leaveTo(address);
-    KIV.TM.unblockLoading();
-  });
+export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
+  const target = targetOf(KIV, await getSpidRedirection(KIV, spidQuery(KIV, idp)));
+  const address = addressWith(target.url, target.params);
+  if (KIV.config.isMobileApp()) await openInPhone(KIV, target.isPost ? postingPage(KIV, target) : address);
+  else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
+  else if (KIV.getParentLocation()) KIV.embeddingPage.goTo(address);
+  else leaveTo(address);
+  KIV.TM.unblockLoading();
+}
 
 const placeOf = (address: string) => {
   const { origin, pathname } = new URL(address);
@@ -112,6 +99,7 @@ export async function spidFromApp(KIV: Kiv, { url, params }: { url: string; para
     );
   } catch (failure) {
     KIV.log(failure);
+    KIV.TM.unblockLoading();
     KIV.execute("KIV:alert:danger", { msg: t("Sign On Failed") });
     return;
   }

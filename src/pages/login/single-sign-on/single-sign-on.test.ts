@@ -61,6 +61,7 @@ test.each([
       ajaxRest: async () => answer,
       getLastPage: () => "search",
       getLastPageRoute: () => "",
+      loadingRegion: { reset: vi.fn() },
     },
   );
   const alert = vi.fn();
