@@ -4,6 +4,7 @@ import type { View } from "../../screen/index.ts";
 import { shellKiv } from "../../shell/testing.ts";
 import { unsentWords } from "../../shell/unsent.ts";
 import { showIssuesForResource, startTalk } from "./controller.ts";
+import { showIssue } from "./conversation/controller.ts";
 import { conversationMessages } from "./conversation/messages.ts";
 import type { TalkDoctorApp } from "./index.ts";
 
@@ -95,4 +96,14 @@ it("keeps no list that arrives after its page was left", async () => {
   shown = {} as View;
   await reading;
   expect(left.resources).toBeNull();
+});
+
+it("names the patient to the doctor who writes the answer", async () => {
+  vi.spyOn(KIV, "isResourceLoggedIn").mockReturnValueOnce(true);
+  answers = [
+    ok({ id: "5", status: 1, resource_name: "Dr. Marchetti", notes: [] }),
+    ok({ results: [4, 5].map((id) => ({ id, user_name: `Patient ${id}` })) }),
+  ];
+  await showIssue(KIV, "5");
+  expect(shown?.render().el.querySelector("h1")?.textContent).toBe("Patient 5");
 });
