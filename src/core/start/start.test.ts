@@ -32,6 +32,7 @@ const person = (fields: Partial<UserFields> = {}) => ({ userid: 7, fname: "Ana",
 
 beforeEach(() => {
   window.KIV_globals = { dbName: "demo", hostname: "clinic.example" };
+  window.history.replaceState(null, "", window.location.pathname);
 });
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
@@ -197,6 +198,17 @@ test.each([
   expect([addresses.length, hasStarted]).toEqual([requests, !isListed]);
   expect(vi.mocked(KIV.goToSelectedInstance).mock.calls.length).toBe(isListed ? 1 : 0);
   expect(localStorage.getItem("selectedInstance") !== null).toBe(isListed);
+});
+
+test.each<[string, Record<string, string>, string]>([
+  ["leads to a page", {}, "#find_doctor/resource/302"],
+  ["names a service", { activityid: "102" }, ""],
+  ["names a centre", { dbName: "north" }, ""],
+])("a link that %s is not taken to the centre chosen before", async (_, query, route) => {
+  window.location.hash = route;
+  const members = { portalInstances: [{ instance: "north" }, { instance: "south" }] };
+  const { KIV, hasStarted } = await start({ query, members, chosen: JSON.stringify({ instance: "south" }) });
+  expect([hasStarted, vi.mocked(KIV.goToSelectedInstance).mock.calls.length]).toEqual([true, 0]);
 });
 
 describe("a start that the platform refuses", () => {

@@ -51,6 +51,10 @@ interface StartAnswer {
 
 const PARENT_ANSWER_TIME = 500;
 
+/** Parameters that ask for no page and no service. */
+const neutralParameters =
+  /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
+
 export function startMembers(KIV: Kiv): StartMembers {
   async function init(options: BootOptions): Promise<void> {
     const { querystring } = options;
@@ -115,11 +119,19 @@ export function startMembers(KIV: Kiv): StartMembers {
     return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
   }
 
+  /** A centre's own link leads to a page or names what is at this centre only; the rest says how the app is shown. */
+  function isLinkOfCentre(): boolean {
+    const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
+    const asked = Object.keys(KIV.querystring).filter((name) => !neutralParameters.test(name));
+    return isCentre || asked.length > 0 || window.location.hash.length > 1;
+  }
+
   function movesToChosenInstance(stored: string | null | undefined): boolean {
     if (!stored) return false;
     const chosen = readRecord(stored) as PortalInstance | undefined;
     if (chosen?.instance === KIV.getDbName()) return false;
     if (chosen && KIV.portalInstances.some(({ instance }) => instance === chosen.instance)) {
+      if (isLinkOfCentre()) return false;
       KIV.goToSelectedInstance(chosen);
       return true;
     }
