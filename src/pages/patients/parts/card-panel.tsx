@@ -4,32 +4,46 @@ import { calledName, useVoiceCall } from "../../../staff/voice-call.ts";
 import type { CardEntry, CardGroup } from "../card.ts";
 import { useConsole } from "../store.ts";
 
-/** What the clinic knows of the patient, in groups. */
+/** What the clinic knows of the patient, in groups. On a phone the appointments would be far below all of them. */
 export function PatientCardPanel({ groups }: { groups?: readonly CardGroup["name"][] }) {
+  const KIV = useKiv();
   const infos = useConsole((state) => state.user.data.infos);
   if (!infos) return null;
   const shown = groups ? infos.filter(({ name }) => groups.includes(name)) : infos;
   return (
     <div className="qv-patient-card" data-e2eid="patient-card">
-      {shown.map(({ name, title, values }) => (
-        <section key={name} className="qv-patient-card__group">
-          <h2 className="qv-patient-card__title">{title}</h2>
-          <dl className="qv-patient-card__entries">
-            {values.map((entry) => (
-              <div key={entry.title} className="qv-patient-card__entry">
-                <dt>{entry.title}</dt>
-                <dd>
-                  {entry.icon && <UiIcon name={entry.icon} size="small" color="auro_metal_saurus" />}
-                  <EntryValue entry={entry} />
-                </dd>
-              </div>
-            ))}
-          </dl>
-        </section>
-      ))}
+      {shown.map(({ name, title, values }, index) =>
+        KIV.config.isMobile() && index > 0 ? (
+          <details key={name}>
+            <summary>
+              <h2 className="qv-patient-card__title">{title}</h2>
+            </summary>
+            <Entries values={values} />
+          </details>
+        ) : (
+          <section key={name}>
+            <h2 className="qv-patient-card__title">{title}</h2>
+            <Entries values={values} />
+          </section>
+        ),
+      )}
     </div>
   );
 }
+
+const Entries = ({ values }: { values: readonly CardEntry[] }) => (
+  <dl className="qv-patient-card__entries">
+    {values.map((entry) => (
+      <div key={entry.title} className="qv-patient-card__entry">
+        <dt>{entry.title}</dt>
+        <dd>
+          {entry.icon && <UiIcon name={entry.icon} size="small" color="auro_metal_saurus" />}
+          <EntryValue entry={entry} />
+        </dd>
+      </div>
+    ))}
+  </dl>
+);
 
 function EntryValue({ entry: { kind, value } }: { entry: CardEntry }) {
   const canCall = useConsole((state) => state.user.data.canSeeVoipWidget);

@@ -21,5 +21,5 @@ export function askedLater({ variant }: FormSettings, fields: readonly FormField
   return questions.filter(({ key }) => !first.has(key)).map(({ name }) => name);
 }
 
-/** On the page of the person's own details, what only the clinic can change is read and not shown as a field. */
+/** Where the details of somebody known are changed, what only the clinic can change is read and not shown as a field. */
 export const isOnlyRead = ({ part }: FormSettings, { isLocked }: FormField): boolean => part === "details" && isLocked;

@@ -47,6 +47,7 @@ export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFie
   const hasOwnContacts = !empty(setting("disableParentAuthorityOverRelatives")) && empty(relative?.cannot_edit);
   return {
     variant: "relative",
+    part: relative && "details",
     lockedFields: hasOwnContacts ? [] : ["phone", "email"],
     inherited: inherited(holder, !relative),
     asksCaregiverConsent: !empty(setting("showCaregiverPrivacyPolicy")) && empty(relative?.privacy_caregiver),
