@@ -66,3 +66,24 @@ test("the documents of an appointment follow what the platform accepts", async (
   await store.dispatch(updateToken(KIV, { downloadid: 1 }));
   expect(state().documents.data[0]?.token).toBe("new");
 });
+
+test.each([
+  ["has arrived", 1, ApiStatus.fulfilled],
+  ["has not arrived", 0, ApiStatus.rejected],
+])("a document whose answer was lost is looked up: it %s", async (_, arrived, outcome) => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const older = { downloadid: 1, filename: "letter.pdf" };
+  const list = (...results: object[]) => ({ result: "OK", return: { results } });
+  ajaxRest.mockResolvedValueOnce(list(older));
+  await store.dispatch(loadDocuments(KIV, {}));
+  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception: "NO_ANSWER" });
+  ajaxRest.mockResolvedValueOnce(list(older, ...[{ ...older, downloadid: 2 }].slice(0, arrived)));
+  const adding = store.dispatch(addDocument(KIV, { file }));
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  await vi.runAllTimersAsync();
+  await adding;
+  expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([outcome, 1 + arrived]);
+  expect(alert).toHaveBeenCalledTimes(1 - arrived);
+  vi.useRealTimers();
+});

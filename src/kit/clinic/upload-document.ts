@@ -4,10 +4,12 @@ import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../
 import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
+import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { TokenService } from "../../core/requests/token-service.ts";
 import { t } from "../../phrases/translator.ts";
 import { uploadReservationDocument } from "../../records/reservation-requests.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 
 export interface UploadedDocument {
   /** The platform's id, or one of our own while the document waits in the page. */
@@ -71,6 +73,12 @@ const readContent = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
+async function fetchDocuments(KIV: Kiv, state: UploadDocumentState, background: boolean): Promise<UploadedDocument[]> {
+  const ajax = { options: { method: "GET" as const } };
+  const request = { ...certain, background, searchPath: documentsPath(state), ajax };
+  return itemsOf(accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request)));
+}
+
 interface DocumentsWanted {
   silent?: boolean;
   /** Nobody has asked for them: a failure must not cover what the page says, such as that a payment has arrived. */
@@ -82,12 +90,20 @@ export const loadDocuments = platformAction(
   async (KIV, { background = false }: DocumentsWanted, state): Promise<{ documents: UploadedDocument[] }> => {
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { documents: current.documents.data };
-    const ajax = { options: { method: "GET" as const } };
-    const request = { ...certain, background, searchPath: documentsPath(current), ajax };
-    const list = accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request));
-    return { documents: itemsOf(list) };
+    return { documents: await fetchDocuments(KIV, current, background) };
   },
 );
+
+/** A document whose answer was lost may have arrived: sent again, it would stand twice in the patient's record. */
+async function findSent(KIV: Kiv, state: UploadDocumentState, filename: string): Promise<UploadedDocument | undefined> {
+  const { apiStatus, data } = state.documents;
+  // Without the list of before nobody can tell an older file of that name apart.
+  if (apiStatus !== ApiStatus.fulfilled) return undefined;
+  await lateRequestsArrive();
+  const known = new Set(data.map(({ downloadid }) => String(downloadid)));
+  const now = await fetchDocuments(KIV, state, true).catch(() => []);
+  return now.find((document) => document.filename === filename && !known.has(String(document.downloadid)));
+}
 
 interface NewDocument {
   file: File;
@@ -109,6 +125,8 @@ export const addDocument = platformAction(
         documentUploadBody(document),
         current.reservation?.resid ?? "",
       );
+      const sent = answer.exception === NO_ANSWER ? await findSent(KIV, current, file.name) : undefined;
+      if (sent) return { document: sent };
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
       return { document: { ...document, content: undefined, ...stored } };
     } catch (error) {
