@@ -263,6 +263,13 @@ it("recovers a password by code, with a second datum where the name is shared", 
   expect((await login("GLLMRT75P69G224F", "Linden-tree-3")).answer.result).toBe("OK");
 });
 
+it("tells whoever asks again for a password that it is on its way, where the clinic sends no codes", async () => {
+  await call("POST", "/_control", { data: { settings: { externalUserForgotPasswordOTP: null } } });
+  const ask = () => rest("PUT", "users/_forgot", "", { username: "patient@demo.example" });
+  expect(await ask()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 0, attemptNum: 1 });
+  expect(await ask()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 1, attemptNum: 1 });
+});
+
 describe("the control address", () => {
   const order = async (data: object) => (await call("POST", "/_control", { data })).answer;
 

@@ -60,21 +60,32 @@ const recoveredPerson = (clinic: Clinic, data: Fields): Person => {
 const sendRecoveryCode = ({ clinic, data }: Call) => {
   const person = recoveredPerson(clinic, data);
   if (person.blocked) throw refusal("This account is blocked.", "VELQUIN_USER_TEMPORARY_BLOCKED");
+  const sendsCodes = isRecord(clinic.settings.externalUserForgotPasswordOTP);
   const sent = Number(person.recoveryCodes ?? 0);
-  if (sent >= codesInARow) throw refusal("We have sent several codes.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
-  if (clinic.unix() - Number(person.recoveryCodeSent ?? 0) < secondsBetweenCodes) {
+  const isFresh = !data.new_address && clinic.unix() - Number(person.recoveryCodeSent ?? 0) < secondsBetweenCodes;
+  if (sendsCodes && sent >= codesInARow) {
+    throw refusal("We have sent several codes.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
+  }
+  if (sendsCodes && isFresh) {
     throw refusal("The code that we sent you is still good.", "VELQUIN_FORGOT_PASSWORD_WAITING");
   }
-  Object.assign(person, { recoveryCodes: sent + 1, recoveryCodeSent: clinic.unix(), recoveryTries: triesPerCode });
+  // A password that is still on its way is no refusal: the sign-in page tells of it.
+  const attemptNum = isFresh ? sent : Math.min(sent + 1, codesInARow);
+  if (!isFresh) {
+    Object.assign(person, {
+      recoveryCodes: attemptNum,
+      recoveryCodeSent: clinic.unix(),
+      recoveryTries: triesPerCode,
+    });
+  }
   if (text(data.new_address)) person[text(data.new_address).includes("@") ? "email" : "phone"] = text(data.new_address);
-  const sendsCodes = isRecord(clinic.settings.externalUserForgotPasswordOTP);
   const byEmail = text(data.username).includes("@") || !person.phone;
   return ok(undefined, {
     is_new_otp_flow: sendsCodes ? 1 : 0,
     email: byEmail ? 1 : 0,
     sms: byEmail ? 0 : 1,
-    attemptNum: sent + 1,
-    waiting: 0,
+    attemptNum,
+    waiting: isFresh ? 1 : 0,
     duplicates: 0,
     register: 0,
     translate1: sendsCodes ? "" : "We have sent you a new password by text message.",
