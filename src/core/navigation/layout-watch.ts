@@ -3,14 +3,6 @@ import { hasUnwrittenDrafts } from "../session/drafts.ts";
 
 const signsOfUse = ["pointerdown", "keydown", "wheel", "input"];
 
-/** What somebody is writing stays before their eyes when the page takes another shape. */
-function revealField(): void {
-  const field = document.activeElement;
-  if (!field?.matches("input, textarea")) return;
-  const { top, bottom } = field.getBoundingClientRect();
-  if (top < 0 || bottom > window.innerHeight) field.scrollIntoView({ block: "center" });
-}
-
 /**
  * Follows a browser window over the border between the phone and the desktop layout. The app starts anew then. On a page
  * that the person already uses, this would take away what is typed, chosen, open or half read: there the layout stays as
@@ -27,12 +19,8 @@ export function watchLayout(KIV: Kiv): void {
     Boolean(KIV.alertRegion.currentView || KIV.VoipWidget) ||
     hasUnwrittenDrafts();
 
-  let width = window.innerWidth;
   window.addEventListener("resize", () => {
     const { config } = KIV;
-    // Once the page has been drawn in its new shape.
-    if (width !== window.innerWidth) requestAnimationFrame(() => requestAnimationFrame(revealField));
-    width = window.innerWidth;
     if (!config || config.isMobile() === config.from_mobile) return;
     if (wouldLose()) {
       config.keepsLayout = true;

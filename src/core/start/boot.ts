@@ -7,6 +7,7 @@ import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
+import { keepFieldInView } from "../page/field-in-view.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
@@ -34,6 +35,7 @@ export async function enter(KIV: Kiv): Promise<void> {
   };
   registerTemplateHelpers(KIV);
   watchLayout(KIV);
+  keepFieldInView();
   watchKeyboard(KIV);
 
   const globals = pageGlobals();
