@@ -121,6 +121,7 @@ test("consents are saved as they are given, and the account goes for good", asyn
   await expect.poll(() => news.isChecked()).toBe(false);
   await news.click();
   await expect.poll(() => sent("PUT users/1001").length).toBe(2);
+  await page.getByText("Not now").waitFor({ state: "detached" });
   await page.reload();
   await expect.poll(() => news.isChecked()).toBe(true);
   await expectNoBarriers(page);

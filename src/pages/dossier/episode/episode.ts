@@ -107,6 +107,7 @@ class EpisodePage extends RecordView {
       button?.classList.toggle("qv-hide", isWaiting);
       loader?.classList.toggle("qv-hide", !isWaiting);
     };
+    KIV.execute("KIV:clearAlert");
     wait(true);
     try {
       await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid);

@@ -141,6 +141,7 @@ class SendByEmail extends RecordView {
       expiration: read("expiration"),
     };
     const isLink = !data.has("email");
+    this.KIV.execute("KIV:clearAlert");
     const recipient = isLink ? { return_link: 1 as const } : { email: read("email").trim(), note: read("note") || " " };
     this.trigger("share:click", { id: this.document.downloadid, ...options, ...recipient });
   }

@@ -51,6 +51,7 @@ export const fetchPatientDatum =
 export const submitPrivacy =
   (KIV: Kiv): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
+    KIV.execute("KIV:clearAlert");
     try {
       await KIV.getLoggedUser()._confirmDossierPrivacy(getState().currentUserId ?? "");
       dispatch(refreshDossierUsers(KIV));
@@ -117,6 +118,7 @@ export const verifyOtpCode =
   async (dispatch, getState) => {
     const { currentUserId, activation } = getState();
     if (!activation.authData) return;
+    KIV.execute("KIV:clearAlert");
     dispatch(setActivation({ wrongOtpError: false }));
     const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (answer.result === "OK" && answer.return) {

@@ -17,6 +17,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
   const { downloadid, episodeid = "", demanded, max_processing_hours } = document;
 
   const requestOndemandDocument = async () => {
+    KIV.execute("KIV:clearAlert");
     setIsLoading(true);
     try {
       await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid);

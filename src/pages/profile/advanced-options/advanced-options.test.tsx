@@ -55,6 +55,7 @@ function withoutAnswers(stored: Record<string, unknown>) {
       ? { result: "OK", return: stored }
       : { result: "ERROR", exception: NO_ANSWER }) as typeof KIV.ajaxRest;
   KIV.commands.setHandler("KIV:alert", vi.fn());
+  KIV.commands.setHandler("KIV:clearAlert", vi.fn());
   return KIV;
 }
 

@@ -26,6 +26,8 @@ export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.con
 
 /** Stores one answer of the signed-in patient. False when it was refused, which the patient has been told. */
 export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
+  // What was said of an earlier attempt is no longer true.
+  KIV.execute("KIV:clearAlert");
   const answer = await KIV.getLoggedUser()
     .updateUserData(data)
     .catch(() => undefined);
