@@ -172,7 +172,15 @@ test.each(sizes)(
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));
     await expect.poll(() => service("Follow-up visit").isDisabled()).toBe(true);
     await page.getByRole("button", { name: "Use another prescription" }).click();
-    await number.waitFor();
+
+    // Its only service is taken at once, and can be taken back for any other one.
+    await number.fill("050A00987654321");
+    await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+    await submit.click();
+    await main(page).getByText("Dermatology visit").waitFor();
+    await page.getByRole("button", { name: "Clear" }).last().click();
+    await page.getByRole("button", { name: /^Which service/ }).click();
+    await page.getByRole("option", { name: "Cardiology" }).waitFor();
   },
 );
 

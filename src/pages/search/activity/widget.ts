@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Activities, Typologies, Typology } from "../../../records/catalogue.ts";
+import { prescriptionSearch, setPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
@@ -126,7 +127,17 @@ export class TypologyActivity extends EntityBase<Activities> {
   override deselect(byUser = false): boolean {
     const isChanged = super.deselect(byUser);
     if (isChanged) this.showDependents();
+    if (byUser) this.leavePrescription();
     return isChanged;
+  }
+
+  /** As long as a prescription names the service, no other one is offered. Its own page still knows what it covers. */
+  private leavePrescription(): void {
+    const prescription = prescriptionSearch(this.KIV);
+    if (!prescription || empty(prescription.activityid)) return;
+    setPrescriptionSearch(this.KIV, { ...prescription, activityid: null });
+    delete this.search.preFilters.activityid;
+    this.forceToFillOnStart();
   }
 
   selectTypology(typology: Typology): boolean {
