@@ -1,8 +1,11 @@
+import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { showDownloads } from "./controller.ts";
+// For a clinic's own view that lets a person choose among several results.
+import "./downloads-multiple-execute.hbs";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
