@@ -86,15 +86,16 @@ test("the note stays when somebody else was faster", async () => {
   await page.getByRole("main").getByText(note).waitFor();
 });
 
-test("a session that the clinic ends takes neither the chosen time nor the way to it", async () => {
+test("a session that the clinic ends takes neither the chosen time nor the note", async () => {
   const page = await openSummary(FOLLOW_UP);
+  await writeNote(page);
   await page.goBack();
   const lost = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Please sign in." };
   app.platform.control({ fail: [{ match: "POST availabilities/_lock", status: 200, answer: lost }] });
   await times(page).nth(1).click();
   await page.waitForURL(/#login/);
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await page.getByRole("main").getByText(note).waitFor();
 });
 
 const requests = () => [...callBackRequests(app.platform.clinic).values()];

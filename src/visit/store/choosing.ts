@@ -4,6 +4,7 @@ import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
+import { changeVisit, readVisit } from "../visit.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
 import { rememberTime } from "./hand-off.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -34,12 +35,14 @@ export const selectAvailability =
     const held = isSolution(chosen)
       ? { availabilities: chosen.availabilities.map(bookingFieldsOf) }
       : bookingFieldsOf(chosen);
-    const [wasLoggedIn, list] = [KIV.isLoggedIn(), KIV.getCurrentRoute()];
+    const [wasLoggedIn, list, form] = [KIV.isLoggedIn(), KIV.getCurrentRoute(), readVisit(KIV, "form")];
     // After an exception the patient knows why, and chooses from the same list.
     const answer = await lockAvailability(KIV, held).catch(() => undefined);
     if (wasLoggedIn && !KIV.isLoggedIn() && KIV.localStorage.get("anchorPageRoute") === list) {
-      // The clinic has ended the session: the sign-in goes on to the time that was just chosen.
+      // The clinic has ended the session: the sign-in goes on to the time that was just chosen, with what was typed
+      // for another one.
       rememberTime(KIV, state, id);
+      changeVisit(KIV, { form });
       KIV.localStorage.set("anchorPageRoute", `${list}/summary/${id}`);
       return;
     }
