@@ -62,9 +62,15 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   await expect.poll(() => visit.is_pending).toBe(pending.completed);
 });
 
-test("a doctor on a phone cancels a visit, and the question names the patient", async () => {
+test("a doctor on a phone leaves a prescription and cancels a visit, and both name the patient", async () => {
+  app.platform.control({ settings: { defaultPrescriptionProvider: "nexodata" } });
   const page = await openVisit(phone);
   await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Write prescription" }).click();
+  const service = page.getByRole("dialog", { name: "Prescription" });
+  await service.getByText("Jacopo Villa").waitFor();
+  // Not below the bars at the edges.
+  await service.getByRole("button", { name: "Close" }).click();
   await page.getByRole("button", { name: "More actions" }).click();
   await hook(page, "summary-cancel").click();
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();

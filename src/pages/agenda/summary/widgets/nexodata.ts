@@ -1,12 +1,13 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { isProviderAddress } from "../../../../services/provider-script.ts";
 import { openPanel, panelContent } from "./panel.ts";
 
 /** Messages by which the service's page says that it is done. */
 const ENDS: unknown[] = ["cancel", "excluded", "prescricao"];
 
-export function openNexodata(KIV: Kiv, address: string): void {
+export function openNexodata(KIV: Kiv, address: string, patient: ReservationFields): void {
   if (!isProviderAddress(KIV, address)) throw new Error("The prescription page has no safe address");
   const { origin } = new URL(address);
   const frame = panelContent(KIV, "iframe", "nexodata_widget");
@@ -26,7 +27,7 @@ export function openNexodata(KIV: Kiv, address: string): void {
     const isDone = ENDS.includes((event.data as { type?: unknown } | null)?.type);
     if (event.origin === origin && event.source === frame.contentWindow && isDone) close();
   };
-  const close = openPanel(KIV, "nexodata_widget_container", [frame, loader], () =>
+  const close = openPanel(KIV, "nexodata_widget_container", patient, [frame, loader], () =>
     window.removeEventListener("message", listen),
   );
   window.addEventListener("message", listen);

@@ -72,7 +72,7 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
   const openWidget: Record<string, (token: string) => void | Promise<void>> = {
     memed: openMemedWidget,
     osigu: (licence) => openOsigu(KIV, licence, reservation(), isWanted),
-    nexodata: (address) => openNexodata(KIV, address),
+    nexodata: (address) => openNexodata(KIV, address, reservation()),
   };
 
   /** The answer's value; of anything else the person has been told. */

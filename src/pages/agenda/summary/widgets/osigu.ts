@@ -60,7 +60,9 @@ export async function openOsigu(
   const script = await loadConfiguredScript(KIV, empty(use_sandbox) ? scripts?.osigu : scripts?.["osigu-sandbox"]);
   // The page may have been left while the script was on its way.
   if (!isWanted()) return script.remove();
-  const close = openPanel(KIV, "osigu_widget_container", [panelContent(KIV, "div", WIDGET)], () => script.remove());
+  const close = openPanel(KIV, "osigu_widget_container", patient, [panelContent(KIV, "div", WIDGET)], () =>
+    script.remove(),
+  );
   try {
     if (!window.EPrescriptionWidget) throw new Error("The prescription script brought no widget");
     window.EPrescriptionWidget.createWidget(osiguOptions(KIV, licence, patient));

@@ -16,7 +16,7 @@ const service = "https://prescriptions.example";
 
 function openPage() {
   const { KIV } = shellKiv({ config: { isLocalHost: () => false } });
-  openNexodata(KIV, `${service}/write?for=7`);
+  openNexodata(KIV, `${service}/write?for=7`, { fname: "Anna", lname: "Rinaldi" });
   const frame = document.querySelector<HTMLIFrameElement>("#nexodata_widget");
   const say = (type: string, origin = service, source: Window | null = frame?.contentWindow ?? null) =>
     window.dispatchEvent(new MessageEvent("message", { data: { type }, origin, source }));
@@ -35,6 +35,7 @@ it("a prescription's page closes when it says so itself, and for nobody else", (
   say("cancel", service, window);
   say("loaded");
   expect([isOpen(), isLocked()]).toEqual([true, true]);
+  expect(document.querySelector("#nexodata_widget_container")?.textContent).toContain("Anna Rinaldi");
   say("prescricao");
   expect([isOpen(), isLocked()]).toEqual([false, false]);
 });
@@ -48,7 +49,7 @@ it("a patient's prescription does not lie over the sign-in page once the session
 it("a page without a safe address is not framed", () => {
   const { KIV } = shellKiv({ config: { isLocalHost: () => false } });
   for (const address of ["http://prescriptions.example", "javascript:alert(1)", ""]) {
-    expect(() => openNexodata(KIV, address)).toThrow();
+    expect(() => openNexodata(KIV, address, {})).toThrow();
   }
 });
 

@@ -1,8 +1,10 @@
 import { faXmark } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { registerIcons } from "../../../../shell/icons.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
+import { patientName } from "../patient.ts";
 import "./panel.css";
 
 registerIcons({ times: faXmark });
@@ -11,7 +13,13 @@ registerIcons({ times: faXmark });
  * A page of an outside service over the whole app, until it is closed. It holds a patient's data, so that it goes with
  * the session.
  */
-export function openPanel(KIV: Kiv, id: string, content: HTMLElement[], onClose?: () => void): () => void {
+export function openPanel(
+  KIV: Kiv,
+  id: string,
+  patient: ReservationFields,
+  content: HTMLElement[],
+  onClose?: () => void,
+): () => void {
   document.getElementById(id)?.dispatchEvent(new Event("close-panel"));
   const openedFrom = document.activeElement as HTMLElement | null;
   const panel = document.createElement("div");
@@ -29,6 +37,7 @@ export function openPanel(KIV: Kiv, id: string, content: HTMLElement[], onClose?
   const close = () => {
     if (!panel.isConnected) return;
     panel.remove();
+    document.body.classList.remove("qv-has-panel");
     unlockBodyScroll();
     KIV.vent.off("session:reset", close);
     onClose?.();
@@ -39,8 +48,14 @@ export function openPanel(KIV: Kiv, id: string, content: HTMLElement[], onClose?
   panel.addEventListener("keydown", ({ key }) => key === "Escape" && close());
   KIV.vent.on("session:reset", close);
 
-  panel.append(closer, ...content);
+  // The page below may be another patient's by the time the prescription is written.
+  const whom = document.createElement("p");
+  whom.className = "qv-panel__patient";
+  whom.textContent = patientName(patient);
+
+  panel.append(closer, whom, ...content);
   document.getElementById("main-region")?.after(panel);
+  document.body.classList.add("qv-has-panel");
   lockBodyScroll();
   closer.focus();
   return close;
