@@ -82,6 +82,16 @@ test.each(frontEnds)("each page of %s is the same after a reload", async (_, fro
   }
 });
 
+test.each(frontEnds)("a right code is not called wrong in %s when the session has ended", async (_, front) => {
+  const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
+  app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer }] });
+  const page = await openRecord(front);
+  await page.getByText("you were signed out").waitFor();
+  await app.signIn(page);
+  await enterCode(page);
+  await page.getByText("Cholesterol test").waitFor();
+});
+
 test.each(frontEnds)("whoever comes back to a long list of %s finds their place", async (_, front) => {
   app.platform.control({ healthDocuments: 100 });
   const page = await openRecord(front, "", phone);

@@ -2,6 +2,7 @@ import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
+import { followAppWideRefusal } from "../shell/refusals.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { getDossierAuth } from "./access.ts";
 import { BIOMETRICS_ACTIVE } from "./constants.ts";
@@ -42,6 +43,7 @@ export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forc
   try {
     await KIV.getLoggedUser()._confirmOTPVerification(userid, code);
   } catch (refusal) {
+    if (followAppWideRefusal(KIV, (refusal ?? {}) as Partial<ResponseEnvelope>)) return Promise.reject(false);
     if (getDossierAuth(KIV).force_otp_attempts >= FORCED_ATTEMPTS) {
       update({ force_otp_attempts: 0 });
       return toProfile("warning", t("OTP Max Retry Attempts"));

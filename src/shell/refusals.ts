@@ -7,16 +7,23 @@ import { t } from "../phrases/translator.ts";
 /** What concerns the whole app and not the screen that asked: a session that is over, or a clinic in maintenance. */
 const APP_WIDE = ["VELQUIN_NOT_LOGGED_IN", "VELQUIN_LOGIN_FIRST", "VELQUIN_SERVICE_NOT_ALLOWED"];
 
+/**
+ * Leads to the sign-in or to the maintenance page where that is the matter, and answers true. Whoever has words of its
+ * own for a refusal asks this first: a right code, say, must not be called wrong because the session is over.
+ */
+export function followAppWideRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope> | undefined): boolean {
+  if (!answer || !APP_WIDE.includes(answer.exception ?? "")) return false;
+  try {
+    KIV.checkAjaxResponse({ ...answer, result: "EXCEPTION" }, senderOf(KIV, answer));
+  } catch {
+    // The check has told the person already.
+  }
+  return true;
+}
+
 /** For a screen that examines its answers by itself: says why the platform refused, or leads to where that is mended. */
 export function tellRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope> | undefined, type: AlertOptions["type"]): void {
-  const { exception = "", msg } = answer ?? {};
-  if (answer && APP_WIDE.includes(exception)) {
-    try {
-      KIV.checkAjaxResponse({ ...answer, result: "EXCEPTION" }, senderOf(KIV, answer));
-    } catch {
-      // The check has told the person already.
-    }
-    return;
-  }
+  if (followAppWideRefusal(KIV, answer)) return;
+  const { msg } = answer ?? {};
   KIV.execute("KIV:alert", { type, msg: msg ? t(msg) : t("Something Went Wrong") });
 }

@@ -1,11 +1,19 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import { followAppWideRefusal } from "../../shell/refusals.ts";
 
 interface Refusal extends ResponseEnvelope {
   specific_error?: string;
 }
 
 export const asRefusal = (refusal: unknown): Refusal => (refusal ?? {}) as Refusal;
+
+/** Says it above the page, or leads to the sign-in when the session is over. */
+export function tellPatient(KIV: Kiv, refusal: unknown): void {
+  if (followAppWideRefusal(KIV, asRefusal(refusal))) return;
+  KIV.execute("KIV:alert", { type: "danger", msg: refusalText(refusal) });
+}
 
 /** Why the platform did not do what it was asked, in words for the patient. */
 export function refusalText(refusal: unknown): string {

@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { t } from "../../../phrases/translator.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, leadTo, routes, stayingHere } from "../app.ts";
@@ -10,14 +11,17 @@ import { OTPVerification, Privacy, SubSession, TwoFactor } from "./views.ts";
 
 const refusalOf = (refusal: unknown) => (refusal ?? {}) as Partial<ResponseEnvelope<{ receiver?: string }>>;
 
-const tell = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("There were errors") });
+function tell(KIV: Kiv, refusal: unknown, text = refusalOf(refusal).msg): void {
+  if (followAppWideRefusal(KIV, refusalOf(refusal))) return;
+  KIV.execute("KIV:alert:danger", { msg: text || t("There were errors") });
+}
 
 function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
     KIV.getLoggedUser()
       .confirmDossierPrivacy(userid)
-      .then(goOn, (refusal) => tell(KIV, refusalOf(refusal).msg));
+      .then(goOn, (refusal) => tell(KIV, refusal));
   });
   KIV.mainRegion.show(view);
 }
@@ -27,7 +31,7 @@ function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
   view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
     KIV.getLoggedUser()
       .confirmDossierTwoFactor(data, userid)
-      .then(goOn, (refusal) => tell(KIV, refusalOf(refusal).msg));
+      .then(goOn, (refusal) => tell(KIV, refusal));
   });
   KIV.mainRegion.show(view);
 }
@@ -42,7 +46,7 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
       const msg = t("Dossier OTP Just Sent", [refusalOf(answer).return?.receiver]);
       KIV.execute("KIV:alert", { type: "success", msg, ignoreTimeout: true });
     } catch (refusal) {
-      if (!view.isDestroyed) tell(KIV, t(refusalOf(refusal).msg ?? ""));
+      if (!view.isDestroyed) tell(KIV, refusal, t(refusalOf(refusal).msg ?? ""));
     }
   };
   view.on("dossier:otp:resend", send);
@@ -55,7 +59,7 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
     } catch (refusal) {
       const { exception, msg } = refusalOf(refusal);
       // Without an answer nobody knows whether the code was right.
-      tell(KIV, exception === NO_ANSWER ? msg : msg && t("Dossier Invalid Token"));
+      tell(KIV, refusal, exception === NO_ANSWER ? msg : msg && t("Dossier Invalid Token"));
     }
   });
   KIV.mainRegion.show(view);

@@ -2,6 +2,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { tellRefusal } from "../../../shell/refusals.ts";
 import { stayingHere } from "../app.ts";
 
 /** The clinic's own system needs a moment until its answer is the same everywhere. */
@@ -57,7 +58,7 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
     } catch (refusal) {
       if (!isHere()) return;
       KIV.execute("KIV:dialog:destroy");
-      KIV.execute("KIV:alert:danger", { msg: (refusal as Partial<ResponseEnvelope> | undefined)?.msg });
+      tellRefusal(KIV, refusal as Partial<ResponseEnvelope> | undefined, "danger");
     }
   };
   KIV.execute("KIV:dialog:show", new UpdateDialog(check));

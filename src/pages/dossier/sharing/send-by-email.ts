@@ -13,6 +13,7 @@ import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepic
 import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { type DossierApp, documentBehind, goTo, leadTo, routes } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts, rowState } from "../episode/documents.ts";
@@ -156,7 +157,7 @@ async function send(
   const answer = await request;
   if (view.isDestroyed) return;
   if (answer?.result !== "OK") {
-    KIV.execute("KIV:alert:danger", { msg: answer?.msg });
+    if (!followAppWideRefusal(KIV, answer)) KIV.execute("KIV:alert:danger", { msg: answer?.msg });
     return;
   }
   trackDocument(KIV, "Share");

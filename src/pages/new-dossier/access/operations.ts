@@ -8,10 +8,8 @@ import {
   BIOMETRICS_NOT_PASSED,
 } from "../../../health-record/constants.ts";
 import { t } from "../../../phrases/translator.ts";
-import { refusalText } from "../refusal.ts";
+import { tellPatient } from "../refusal.ts";
 import { type Operation, setDossierAuthCopy } from "../store.ts";
-
-const fail = (KIV: Kiv, refusal: unknown) => KIV.execute("KIV:alert", { type: "danger", msg: refusalText(refusal) });
 
 /** The page goes on by what is stored. */
 export const followDossierAuth =
@@ -31,7 +29,7 @@ export const sendOTP =
       const answer = await KIV.getLoggedUser()._sendOTPVerification(getState().currentUserId ?? "");
       return String((answer.return as { receiver?: string } | undefined)?.receiver ?? "");
     } catch (refusal) {
-      fail(KIV, refusal);
+      tellPatient(KIV, refusal);
       return undefined;
     }
   };
@@ -77,7 +75,7 @@ export const submitSubSessionPassword =
       KIV.execute("KIV:clearAlert");
       dispatch(followDossierAuth(KIV));
     } catch (refusal) {
-      fail(KIV, refusal);
+      tellPatient(KIV, refusal);
     }
   };
 

@@ -3,9 +3,10 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { asRefusal, refusalText } from "../refusal.ts";
+import { asRefusal, tellPatient } from "../refusal.ts";
 import { type ActivationData, type Operation, refreshUsers, setActivation } from "../store.ts";
 
 /** What a patient proves their identity with, and what the clinic knows of it already. */
@@ -57,7 +58,7 @@ export const submitPrivacy =
       dispatch(refreshDossierUsers(KIV));
       return true;
     } catch (refusal) {
-      alert(KIV, refusalText(refusal));
+      tellPatient(KIV, refusal);
       return false;
     }
   };
@@ -92,7 +93,7 @@ export const checkTwoFactor =
       } else if (exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
         dispatch(setActivation({ otpView: "blocked" }));
       } else {
-        alert(KIV, refusalText(refusal));
+        tellPatient(KIV, refusal);
       }
     }
   };
@@ -131,7 +132,7 @@ export const verifyOtpCode =
       dispatch(setActivation({ otpView: "blocked" }));
     } else if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") {
       dispatch(setActivation({ wrongOtpError: true }));
-    } else {
+    } else if (!followAppWideRefusal(KIV, answer)) {
       alert(KIV, t("Something Went Wrong"));
     }
   };

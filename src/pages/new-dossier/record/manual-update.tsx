@@ -2,7 +2,8 @@ import { useState } from "react";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { refusalText } from "../refusal.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
+import { asRefusal, refusalText } from "../refusal.ts";
 import { useDossier } from "../store.ts";
 
 /** Some clinics bring a relative's record up to date only when they are asked, by the id of a new result. */
@@ -32,7 +33,7 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
       setIsOpen(false);
       onUpdated();
     } catch (refusal) {
-      setError(refusalText(refusal));
+      if (!followAppWideRefusal(KIV, asRefusal(refusal))) setError(refusalText(refusal));
     }
     setIsLoading(false);
   };

@@ -5,6 +5,7 @@ import { documentSharer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { refusalText } from "../refusal.ts";
 import { useDossier } from "../store.ts";
 import { ExpiryField } from "./expiry-field.tsx";
@@ -45,7 +46,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     const answer = await shareIt(request, false).catch((failure) => failure);
     setIsLoading(false);
     if (answer?.result !== "OK") {
-      setRefusal(refusalText(answer));
+      if (!followAppWideRefusal(KIV, answer)) setRefusal(refusalText(answer));
       return;
     }
     trackDocument(KIV, "Share");
