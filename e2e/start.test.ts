@@ -97,10 +97,13 @@ test("a session from elsewhere signs in, and still owes the clinic's code", asyn
 test("what was to be said before a reload is said after it", async () => {
   const page = await run.open("#login");
   await page.locator("input[type=password]").waitFor();
+  // At the very end, since the running app keeps this record to itself and would write over it.
   await page.evaluate(() => {
-    const key = Object.keys(sessionStorage).find((name) => name.startsWith("KIV.demo.")) ?? "";
-    const alert = { type: "warning", msg: "Your language has changed" };
-    sessionStorage.setItem(key, JSON.stringify({ ...JSON.parse(sessionStorage.getItem(key) ?? "{}"), alert }));
+    window.addEventListener("pagehide", () => {
+      const key = Object.keys(sessionStorage).find((name) => name.startsWith("KIV.demo.")) ?? "";
+      const alert = { type: "warning", msg: "Your language has changed" };
+      sessionStorage.setItem(key, JSON.stringify({ ...JSON.parse(sessionStorage.getItem(key) ?? "{}"), alert }));
+    });
   });
   await page.goto(`${run.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");
