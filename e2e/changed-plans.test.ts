@@ -55,6 +55,7 @@ test.each(sizes)("on %s an unfinished search for several services bars no other 
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
     .click();
+  await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment has been moved.").waitFor();
 
   await goTo(page, listOf(ELECTROCARDIOGRAM));

@@ -53,6 +53,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await page.getByText("born 14/02/1983").waitFor();
   await times(page).first().click();
   await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByText("Back to the patient").click();
   await patientBar(page).getByText("Ugo Sartori").waitFor();
@@ -65,6 +66,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
     .click();
+  await page.waitForURL(/print\/\d+/);
   await page.getByText("The appointment has been moved.").waitFor();
   await page.getByText("Back to the patient").click();
   await expect.poll(() => rows(page).count()).toBe(1);

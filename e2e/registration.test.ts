@@ -36,6 +36,7 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await page.locator("input[name=vcode]").fill("123456");
   await page.locator("#submit_vcode").click();
   await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
   expect(calls("POST fn=register_user")).toBe(1);
 

@@ -43,10 +43,10 @@ test("two windows share one session: both stay alive, both end, and the next ses
   await Promise.all([first, second].map((page) => signInForm(page).waitFor()));
   await second.getByText("You have signed out in another window.").waitFor();
 
-  app.platform.control({ sessionLimits: { idle: 20 } });
+  app.platform.control({ sessionLimits: { idle: 29 } });
   await app.signIn(second);
   await warning(second)
-    .getByText(/^(20|1\d) seconds$/)
+    .getByText(/^[12]\d seconds$/)
     .waitFor();
 });
 

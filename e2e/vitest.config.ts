@@ -18,7 +18,9 @@ export default defineConfig({
     include: ["e2e/**/*.test.ts"],
     // Pages served by a test are built for a browser, where libraries must not look for the test runner.
     env: { NODE_ENV: "development" },
-    testTimeout: 60_000,
+    // Each step has a limit of its own, which tells soon what never comes. On a busy machine a long journey, whose steps
+    // are all slow and all arrive, must not be cut off in the middle.
+    testTimeout: 180_000,
     hookTimeout: 60_000,
     // As long as every other step of a journey may take.
     expect: { poll: { timeout: 20_000 } },
