@@ -106,6 +106,18 @@ test.each([
     "availabilities summary",
   ],
   [
+    "the times for an appointment that was being moved",
+    { anchorPage: "availabilities", anchorPageRoute: "availabilities/query/reservationid%3D7%26userid%3D42" },
+    {},
+    "availabilities availabilities/query/reservationid%3D7%26userid%3D42",
+  ],
+  [
+    "no free times of somebody's search",
+    { anchorPage: "availabilities", anchorPageRoute: "availabilities/query/reservationid%3D%26activityid%3D7" },
+    {},
+    "patients query/&",
+  ],
+  [
     "a doctor's agenda",
     { anchorPage: "agenda", anchorPageRoute: "5/summary" },
     { position: "resource" },

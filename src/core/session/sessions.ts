@@ -158,7 +158,9 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     notUserLandingPageAfterLogin(language) {
       const anchor = KIV.localStorage.get("anchorPage");
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
-      if (anchor === "availabilities" && route.includes("summary")) KIV.goToAnchorPage(null, "search", language);
+      // A chosen time, or an appointment that is being moved.
+      const isUnderWay = route.includes("summary") || /reservationid(=|%3D)\w/.test(route);
+      if (anchor === "availabilities" && isUnderWay) KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
       // A patient's data that somebody was entering when the session ended.
       else if (anchor === "profile" && route.startsWith("profile/admin/"))
