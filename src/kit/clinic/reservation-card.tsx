@@ -42,7 +42,7 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
     <div className="ui-reservation">
       <div className="ui-reservation__summary" {...clickable(data.onClick)}>
         <div className="ui-reservation__about">
-          <UiText size="medium" weight="medium">
+          <UiText size="medium" weight="semiBold">
             {date}
           </UiText>
           <div className="ui-reservation__lines">
