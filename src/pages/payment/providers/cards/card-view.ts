@@ -212,6 +212,8 @@ export abstract class CardView extends Pay {
         () => false,
       );
     KIV.TM.unblockLoading();
+    // Whoever was signed out meanwhile reads on the sign-in page why.
+    if (!KIV.isLoggedIn()) return;
     if (isRemoved && !this.isDestroyed) this.profilePaymentFormBack();
     KIV.execute(
       "KIV:alert",
