@@ -119,6 +119,9 @@ test("whoever has come by a link to a service moves another appointment with tha
   await button(page, "Change date").click();
   await times(page).first().waitFor();
   expect(await idOf(page)).toMatch(new RegExp(`^${FOLLOW_UP}-\\d+-301-`));
+  await page.goBack();
+  await button(page, "Change date").click();
+  await times(page).first().waitFor();
   await page.reload();
   await times(page).first().waitFor();
   expect(await idOf(page)).toMatch(new RegExp(`^${FOLLOW_UP}-`));

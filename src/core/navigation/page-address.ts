@@ -19,20 +19,37 @@ export function dropFromAddress(name: string): void {
   window.history.replaceState(window.history.state, "", address);
 }
 
+let isHistoryMixed = false;
+
+/** Between addresses that differ in more than their route, browsers go back without telling of a new route. */
+function followMixedHistory(): void {
+  if (isHistoryMixed) return;
+  isHistoryMixed = true;
+  let { search } = window.location;
+  window.addEventListener("popstate", () => {
+    if (window.location.search !== search) window.dispatchEvent(new Event("hashchange"));
+    search = window.location.search;
+  });
+}
+
 /**
  * Ends what the address that opened the app has asked for, also for a reload. The next person at a kiosk begins with it
  * again.
  */
 export function endOfLink(KIV: Kiv, names: readonly string[]): void {
   const { querystring } = KIV;
-  const asked = names.filter((name) => querystring[name] !== undefined);
-  if (asked.length === 0) return;
+  const { search } = window.location;
+  // Whoever goes back finds the link's own address again.
+  const address = new URLSearchParams(search);
+  if (!names.some((name) => name in querystring || address.has(name))) return;
   const before = { ...querystring };
-  for (const name of asked) {
-    delete querystring[name];
-    if (!KIV.isKioskKiv()) dropFromAddress(name);
+  for (const name of names) delete querystring[name];
+  if (KIV.isKioskKiv()) {
+    KIV.vent.once("session:reset", () => Object.assign(querystring, before));
+    return;
   }
-  if (KIV.isKioskKiv()) KIV.vent.once("session:reset", () => Object.assign(querystring, before));
+  for (const name of names) dropFromAddress(name);
+  if (window.location.search !== search) followMixedHistory();
 }
 
 /**
