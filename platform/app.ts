@@ -20,6 +20,9 @@ type PlatformContext = Context<{ Bindings: HttpBindings }>;
 
 const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
+const inTheirLanguage = (context: PlatformContext, envelope: unknown): unknown =>
+  context.req.query("lang") === "it" ? inItalian(envelope) : envelope;
+
 const fail = (context: PlatformContext, failure: Failure): Response => {
   if (failure.drop) {
     context.env.outgoing.destroy();
@@ -33,7 +36,7 @@ const fail = (context: PlatformContext, failure: Failure): Response => {
     exception: "VELQUIN_SERVICE_UNAVAILABLE",
     msg: "The booking service is not available at the moment.",
   };
-  return Response.json(envelope, { status });
+  return Response.json(inTheirLanguage(context, envelope), { status });
 };
 
 const brokenStandIn = (error: unknown): Envelope => {
@@ -87,8 +90,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       envelope = error instanceof Refusal ? error.envelope : brokenStandIn(error);
       isMistake = !(error instanceof Refusal) || error.mistake;
     }
-    const lang = context.req.query("lang");
-    return record(context.json(lang === "it" ? inItalian(envelope) : envelope), envelope, isMistake);
+    return record(context.json(inTheirLanguage(context, envelope)), envelope, isMistake);
   };
 
   app.use("*", async (context, next) => {

@@ -136,7 +136,7 @@ const week = {
 
 const solution = {
   solutionid: "77",
-  formattedDuration: "1 hours 30 min",
+  formattedDuration: "1 h 30 min",
   availabilities: ["09:40", "10:30"].map((startTime, at) => ({
     ...slot,
     startTime,
