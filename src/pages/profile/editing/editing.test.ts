@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { saveEditedProfile } from "./save.ts";
 
@@ -89,6 +90,17 @@ it("opens the page afresh, with the new name above it", async () => {
     ["save", { lname: "Neri", otherphone: "null" }],
     ["header"],
     ["reopen"],
+    ["alert", "success", "Saved"],
+  ]);
+});
+
+it("leaves whoever has gone elsewhere meanwhile where they are", async () => {
+  const { KIV, steps } = clinic();
+  const saving = saveEditedProfile(KIV, { city: "Roma" }, form);
+  noteLeftPage();
+  await saving;
+  expect(steps).toEqual([
+    ["save", { city: "Roma" }],
     ["alert", "success", "Saved"],
   ]);
 });

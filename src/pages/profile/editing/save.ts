@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { watchPage } from "../../../core/page/left-page.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
@@ -27,10 +28,13 @@ async function changePassword(KIV: Kiv, password: string, form: FormHandle): Pro
 /** Saves what the person has changed: the password first, which may be refused by itself. */
 export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: FormHandle): Promise<void> {
   const { password, ...data } = changes;
+  const isLeft = watchPage();
+  // Whoever has gone elsewhere meanwhile stays there.
+  const reopen = () => !isLeft() && KIV.trigger("profile:edit");
   if (password && !(await changePassword(KIV, String(password), form))) return;
   if (Object.keys(data).length === 0) {
     if (password) {
-      KIV.trigger("profile:edit");
+      reopen();
       KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
     } else KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
     return;
@@ -46,6 +50,6 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
     KIV.changePage("profile", "profile/edit", { alert: saved.alert, language });
     return;
   }
-  KIV.trigger("profile:edit");
+  reopen();
   KIV.execute("KIV:alert", saved.alert);
 }

@@ -1,6 +1,7 @@
 import { newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { watchPage } from "../../../core/page/left-page.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -12,7 +13,11 @@ import { parseEmptyData } from "../validation/index.ts";
 import { findAdded, refreshFamily } from "./family.ts";
 import { awaitedReturn } from "./return.ts";
 
-const showFamily = (KIV: Kiv, alert: AlertOptions) => KIV.changePage("profile", "profile/family/list", { alert });
+/** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
+function showFamily(KIV: Kiv, isLeft: () => boolean, alert: AlertOptions): void {
+  if (isLeft()) KIV.execute("KIV:alert", alert);
+  else KIV.changePage("profile", "profile/family/list", { alert });
+}
 
 /** Adds a relative, or saves what has changed of one. */
 export async function saveRelative(
@@ -30,6 +35,7 @@ export async function saveRelative(
     return;
   }
 
+  const isLeft = watchPage();
   const record = KIV.request("user:entity:new");
   if (relative) record.set(relative);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
@@ -40,7 +46,7 @@ export async function saveRelative(
     ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
     : sent;
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
-    showFamily(KIV, { type: "danger", msg: answer.msg });
+    showFamily(KIV, isLeft, { type: "danger", msg: answer.msg });
     return;
   }
   const duplicateText = relative
@@ -50,9 +56,9 @@ export async function saveRelative(
   if (!answer || !saved.isStored) return;
   const id = relative?.id ?? newPersonId(answer);
   if (id) KIV.updateLoggedUserDataParents(id, { ...relative, ...asRecord(data), id });
-  if (id && goOn) goOn(id, saved.alert);
+  if (id && goOn && !isLeft()) goOn(id, saved.alert);
   // Not the form again: a second "Save" would add the same person once more.
-  else showFamily(KIV, saved.alert);
+  else showFamily(KIV, isLeft, saved.alert);
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
@@ -61,6 +67,7 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);
   if (choice !== "remove") return;
+  const isLeft = watchPage();
   KIV.TM.blockLoading();
   const record = KIV.request("user:entity:new").set(relative);
   const answer = await record.destroy().catch(() => undefined);
@@ -69,10 +76,10 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
   const id = String(relative.id ?? "");
   if (answer.result === "OK") {
     KIV.updateLoggedUserDataParents(newPersonId(answer) || id);
-    showFamily(KIV, { type: "success", msg: answer.msg });
+    showFamily(KIV, isLeft, { type: "success", msg: answer.msg });
   } else if (id in (await refreshFamily(KIV))) {
     KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
   } else {
-    showFamily(KIV, { type: "success", msg: t("Kiv Relative Removed") });
+    showFamily(KIV, isLeft, { type: "success", msg: t("Kiv Relative Removed") });
   }
 }
