@@ -188,6 +188,7 @@ export const waitingSearchFields = (criteria: readonly Criterion[]): Fields =>
 export const carriedFields = [
   "combinedEntity",
   "init_start_date",
+  "priority",
   "prescription_code",
   "user_idnumber",
   "userid",

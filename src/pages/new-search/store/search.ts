@@ -83,7 +83,7 @@ function withoutUselessDays(KIV: Kiv, wishes: Wishes): Wishes {
 }
 
 /** Kept through every answer, although no criterion asks for them. */
-const fixedByRoute = ["userid", "prescription_code", "user_idnumber", "cache_group"];
+const fixedByRoute = ["userid", "priority", "prescription_code", "user_idnumber", "cache_group"];
 
 /** A new search, as the route describes it. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {

@@ -208,6 +208,15 @@ it("finds the same answers again under the route, on the page and from the free 
   }
 });
 
+it("keeps the priority of a paper prescription, which no question asks for", async () => {
+  const { open, route } = clinic();
+  const page = await open("search/query/priority%3DU");
+  page.choose("activities", "201");
+  await page.settle();
+  expect(page.search.searchObject.get("priority")).toBe("U");
+  expect((await open(route())).search.searchObject.get("priority")).toBe("U");
+});
+
 it("groups insurances whose groups come as one text", async () => {
   const { open } = clinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
   const { criterion } = await open();
