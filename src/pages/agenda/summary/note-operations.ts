@@ -3,7 +3,8 @@ import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
-import { bookingNote, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
 import { noteDrafts } from "./notes/drafts.ts";
 import type { SummaryContext } from "./operations.ts";
 import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
@@ -13,17 +14,20 @@ export interface NoteOperations {
   /** A silent refresh leaves the list on the page until the new one is there. */
   getResourceNotes(silent?: boolean): Promise<void>;
   addResourceNote(text: string): Promise<boolean>;
-  updateResourceNote(note: ResourceNote): Promise<boolean>;
+  /** `before` is what the person has seen there: what somebody else has written since is not replaced unseen. */
+  updateResourceNote(note: ResourceNote, before?: string): Promise<boolean>;
   deleteResourceNote(id: Id): Promise<boolean>;
 }
 
 const withoutAnswer = () => undefined;
 
-export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteOperations {
+export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext): NoteOperations {
   /** A list that was asked for before a change must not undo it on the page. */
   let latest = 0;
   /** New notes that were sent and not confirmed: even an error may come from a platform that has stored the note. */
   const unsure = new Set<string>();
+  /** What was written elsewhere and has been told, by the note. */
+  const told = new Map<string, string>();
   const { getState, dispatch } = store;
   const resid = getState().reservationid;
 
@@ -79,6 +83,16 @@ export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteO
       notes.find(({ observationid, body }) => !known.has(String(observationid)) && sameText(body, text));
   };
 
+  /** True once for each text that the person does not know yet; the open editor shows it. */
+  const isChangedUnseen = async (id: Id, known: string[]): Promise<boolean> => {
+    const stored = (await readNotes())?.find(({ observationid }) => String(observationid) === String(id));
+    if (!stored || [...known, told.get(String(id)) ?? ""].some((text) => sameText(text, stored.body))) return false;
+    told.set(String(id), stored.body);
+    dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, stored) });
+    if (isLeft()) tell("warning", t("KIV Note Changed Meanwhile", [escapeMarkup(noteText(stored.body))]));
+    return true;
+  };
+
   return {
     getResourceNotes,
 
@@ -97,7 +111,8 @@ export function noteOperations({ KIV, store, set, tell }: SummaryContext): NoteO
       return true;
     },
 
-    async updateResourceNote({ id, body }) {
+    async updateResourceNote({ id, body }, before) {
+      if (before !== undefined && (await isChangedUnseen(id, [before, body]))) return false;
       const isIt = ({ observationid, body: stored }: Observation) =>
         String(observationid) === String(id) && sameText(stored, body);
       const note = await change(

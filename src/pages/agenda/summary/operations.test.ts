@@ -118,6 +118,19 @@ it("what was being saved when the page was left is unsaved only where the clinic
   expect([drafts.read(), drafts.read(old)]).toEqual([undefined, "Old, changed"]);
 });
 
+it("what was written elsewhere since is told before it is replaced", async () => {
+  const { operations, bodies } = await openPage();
+  const save = () => operations.updateResourceNote({ id: "1", body: "Mine", createDate: "", owner: 0 }, "Old");
+  const theirs = { result: "OK", return: { results: [note("1", "Theirs")] } } as const;
+  const first = save();
+  await answerNext("GET observations", theirs);
+  expect([await first, bodies(), calls]).toEqual([false, ["Theirs"], []]);
+  const second = save();
+  await answerNext("GET observations", theirs);
+  await answerNext("PUT observations/1", { result: "OK", return: note("1", "Mine") });
+  expect([await second, bodies()]).toEqual([true, ["Mine"]]);
+});
+
 it("a refusal and an exception leave the notes as they are, and the page hears of both", async () => {
   const { operations, bodies, store } = await openPage();
   const refused = operations.addResourceNote("New");

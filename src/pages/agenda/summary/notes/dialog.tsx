@@ -16,8 +16,8 @@ interface ResourceNoteDialogProps {
   /** None for a new one. */
   note?: ResourceNote;
   drafts: NoteDrafts;
-  /** The last try to save did not succeed. */
-  hasFailed: boolean;
+  /** Why the last try to save did not succeed. */
+  failure?: string;
   onSave: (text: string) => Promise<void>;
   onDelete: () => void;
   onClose: () => void;
@@ -98,7 +98,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
 }
 
 /** What is typed is kept on the device until the clinic has it. */
-function NoteEditor({ note, drafts, hasFailed, onSave, onCopied }: ResourceNoteDialogProps & { onCopied: () => void }) {
+function NoteEditor({ note, drafts, failure, onSave, onCopied }: ResourceNoteDialogProps & { onCopied: () => void }) {
   const KIV = useKiv();
   const [text, setText] = useState(() => drafts.read(note) ?? note?.body ?? "");
   const [isSaving, setSaving] = useState(false);
@@ -124,7 +124,7 @@ function NoteEditor({ note, drafts, hasFailed, onSave, onCopied }: ResourceNoteD
         value={text}
         onChange={({ target }) => change(target.value)}
       />
-      <div role="alert">{hasFailed && <UiNotice type="danger">{t("KIV Note Kept")}</UiNotice>}</div>
+      <div role="alert">{failure && <UiNotice type="danger">{failure}</UiNotice>}</div>
       <UiDialog.Footer>
         <NoteCopyButton target="#newNote" disabled={!text.trim()} onCopied={onCopied} />
         <UiButton width={KIV.config.isMobile() ? "100%" : undefined} loading={isSaving} onClick={() => void save()}>

@@ -19,8 +19,11 @@ export const noteDrafts = (KIV: Kiv, resid: Id) => ({
   },
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
-    else keepDraft(KIV, nameOf(resid, note), { text });
+    else keepDraft(KIV, nameOf(resid, note), { text, before: this.before(note) });
   },
+  /** What stood in the note when somebody began to change it. */
+  before: (note?: ResourceNote): string =>
+    (readDraft(KIV, nameOf(resid, note)).before as string | undefined) ?? note?.body ?? "",
   forget: (note?: ResourceNote): void => forgetDraft(KIV, nameOf(resid, note)),
 });
 

@@ -3,7 +3,7 @@ import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { useOperations } from "../context.ts";
-import { noteText, type ResourceNote } from "../note.ts";
+import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { isOwnNote } from "../note-operations.ts";
 import { useSummary } from "../store.ts";
 import { ResourceNoteDialog } from "./dialog.tsx";
@@ -37,7 +37,9 @@ export function ResourceNotesSection() {
   const save = async (text: string) => {
     const note = selected;
     setFailed(false);
-    const isSaved = await (note ? updateResourceNote({ ...note, body: text }) : addResourceNote(text));
+    const isSaved = await (note
+      ? updateResourceNote({ ...note, body: text }, drafts.before(note))
+      : addResourceNote(text));
     // What was typed while the note was on its way is not saved yet.
     if (isSaved && (drafts.read(note) ?? text) === text) drafts.forget(note);
     const isStillOpen = opened.current !== undefined && opened.current?.id === note?.id;
@@ -50,6 +52,12 @@ export function ResourceNotesSection() {
     close();
     if (!selected) return;
     deleteResourceNote(selected.id).then((isDeleted) => isDeleted && drafts.forget(selected));
+  };
+
+  const failureText = () => {
+    const now = data.find(({ id }) => id === selected?.id);
+    if (!now || sameText(now.body, drafts.before(selected))) return t("KIV Note Kept");
+    return t("KIV Note Changed Meanwhile", [noteText(now.body)]);
   };
 
   const unsaved = drafts.read();
@@ -92,7 +100,7 @@ export function ResourceNotesSection() {
         open={isOpen}
         note={selected}
         drafts={drafts}
-        hasFailed={hasFailed}
+        failure={hasFailed ? failureText() : undefined}
         onSave={save}
         onDelete={() => setDeleting(true)}
         onClose={close}
