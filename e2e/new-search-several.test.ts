@@ -26,9 +26,20 @@ const open = (viewport: typeof phone, settings: Record<string, unknown>, route =
 
 test.each(sizes)("on %s several services are looked for at several places", async (_, size) => {
   const page = await open(size, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
+  let arrive = () => {};
+  const held = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await page.route(/\/resources\?/, async (route) => {
+    await held;
+    await route.continue();
+  });
   await choose(page, "activities", "Cardiology", "Cardiology visit");
   await page.getByRole("button", { name: "Add another service" }).click();
   await option(page, "Cardiology");
+  // The list of another question, which comes late, closes nothing that is open.
+  arrive();
+  await card(page, "resources").waitFor({ state: "attached" });
   await option(page, "Electrocardiogram");
   await choose(page, "areas", "Tre Tigli Centro");
   await page.getByRole("button", { name: "Add another place" }).click();

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import { t } from "../../../phrases/translator.ts";
 import { serviceTitle } from "../criteria/items.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
@@ -17,6 +18,8 @@ export interface CartProps {
 export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
+  // As a new list it would close the group that somebody has opened, whenever the answer to another question comes.
+  const data = useMemo(() => servicesToAdd(criterion, cart), [criterion, cart]);
   const rows = cart.map((entry) => ({
     id: entry.activityid,
     title: serviceTitle(entry),
@@ -27,7 +30,7 @@ export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartPro
     <CartList criterion={criterion} title={t("KIV Multiple Cart Title")} rows={rows}>
       <AddEntry
         criterion={criterion}
-        data={servicesToAdd(criterion, cart)}
+        data={data}
         label={t("KIV Multiple Add Button")}
         isOpen={isAdding}
         setOpen={setAdding}

@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import { t } from "../../../phrases/translator.ts";
 import { useSearch } from "../store/context.ts";
 import { deleteFromCriterionCart, selectCriterion } from "../store/selection.ts";
@@ -8,6 +9,7 @@ import { AddEntry, CartList } from "./cart-list.tsx";
 /** Several places where the patient is willing to go. */
 export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) {
   const search = useSearch();
+  const data = useMemo(() => areasToAdd(criterion), [criterion]);
   const rows = criterion.cart.map((area) => ({
     id: area.id,
     title: area.title,
@@ -17,7 +19,7 @@ export function MultipleAreaCart({ criterion, isAdding, setAdding }: CartProps) 
     <CartList criterion={criterion} title={t("Where to Reserve")} rows={rows}>
       <AddEntry
         criterion={criterion}
-        data={areasToAdd(criterion)}
+        data={data}
         label={t("KIV Multiple Area Add Button")}
         isOpen={isAdding}
         setOpen={setAdding}
