@@ -5,7 +5,7 @@ import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journ
 
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
 
-const withCode = { settings: { externalUserOTPValidation: { enabled: 1, options: { resendDelay: 30 } } } };
+const withCode = { settings: { externalUserOTPValidation: { enabled: 1, options: { resendDelay: 120 } } } };
 const byName = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const heading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true }).waitFor();
 const alert = (page: Page, text: string) => page.locator("#alert-region").getByText(text).waitFor();
@@ -51,7 +51,7 @@ test.each(sizes)("on %s the sign-in code is owed in every tab and after a reload
   await heading(beside, "Enter your sign-in code");
   expect(sent()).toBe(1);
 
-  await app.pass(31);
+  await app.pass(121);
   await byName(page, "Send a new code").click();
   await alert(page, "We have sent you a code.");
   expect(sent()).toBe(2);
@@ -70,7 +70,7 @@ test("after too many sign-in codes the person can still type one, or sign out", 
   const page = await app.open("#login");
   await signInAs(page, "patient");
   await alert(page, "We have sent you several codes already.");
-  await app.pass(60);
+  await app.pass(121);
   expect(await byName(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
   await page.getByText("Sign out").first().click();
   await page.locator("#inputUserPassword").waitFor();
