@@ -1,3 +1,4 @@
+import { isOffline } from "../core/device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { checked } from "../core/requests/certain-answer.ts";
@@ -17,12 +18,28 @@ export async function postForm<Value>(
   return heard(KIV, KIV.ajax<Value>({ fetch_fn, ajax, background: true }));
 }
 
-/** The same for a request that is under way and tells nobody by itself. */
+/**
+ * The same for what is then mailed to somebody. Without an answer it may have gone out: the person hears so, since only
+ * they can decide on a second one.
+ */
+export async function postMail(KIV: Kiv, fetch_fn: string, data: RequestData): Promise<ResponseEnvelope | undefined> {
+  if (isOffline(KIV)) return undefined;
+  const ajax = { options: { method: "POST" as const }, data };
+  const answer = await answerOf(KIV.ajax({ fetch_fn, ajax, background: true }));
+  if (answer) return checked(KIV, answer);
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Message Unknown") });
+  return undefined;
+}
+
+const answerOf = <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) =>
+  request.catch((body: ResponseEnvelope<Value> | undefined) => body);
+
+/** As `postForm`, for a request that is under way and tells nobody by itself. */
 export async function heard<Value>(
   KIV: Kiv,
   request: Promise<ResponseEnvelope<Value> | undefined>,
 ): Promise<ResponseEnvelope<Value> | undefined> {
-  const answer = await request.catch((body: ResponseEnvelope<Value> | undefined) => body);
+  const answer = await answerOf(request);
   if (answer) return checked(KIV, answer);
   KIV.execute("KIV:alert:danger", navigator.onLine ? undefined : { msg: t("Network Down") });
   return undefined;

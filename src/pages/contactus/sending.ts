@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import { postForm } from "../../shell/form-request.ts";
+import { postMail } from "../../shell/form-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { ContactActionType, ContactStore, FieldKey } from "./store.ts";
 
@@ -35,7 +35,7 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
 
   KIV.execute("KIV:clearAlert");
   dispatch({ type: "SET_SEND_BUTTON_LOADER", value: true });
-  const answer = await postForm(KIV, "send_support_mail", {
+  const answer = await postMail(KIV, "send_support_mail", {
     name: fields.name.value,
     email: fields.email.value,
     phone: fields.phone.value,

@@ -1,7 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
-import { heard, postForm } from "../../shell/form-request.ts";
+import { heard, postForm, postMail } from "../../shell/form-request.ts";
 
 /** What stands on the slip of paper. */
 export interface Slip {
@@ -37,4 +37,4 @@ export const findResults = (KIV: Kiv, slip: Slip) =>
 export const unlockResults = (KIV: Kiv, slip: Slip, password: string) =>
   postForm<Tokens>(KIV, "execute_downloads", { ...slip, password });
 
-export const shareResult = (KIV: Kiv, result: SharedResult) => postForm(KIV, "share_downloads", { ...result });
+export const shareResult = (KIV: Kiv, result: SharedResult) => postMail(KIV, "share_downloads", { ...result });

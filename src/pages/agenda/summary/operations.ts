@@ -118,7 +118,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   /** A message that gets no answer may have been sent: only the person can decide on a second one. */
   const message = async (data: Parameters<typeof sendMessage>[2]) => {
     const answer = await sendMessage(KIV, resid, data).catch(withoutAnswer);
-    if (answer?.exception === NO_ANSWER) tell("warning", t("KIV Summary Message Unknown"));
+    if (answer?.exception === NO_ANSWER) tell("warning", t("Kiv Message Unknown"));
     else if (answer && answer.result !== "OK") tell("danger", answer.msg);
     return answer?.result === "OK" ? answer : undefined;
   };
