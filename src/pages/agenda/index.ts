@@ -1,5 +1,4 @@
 import type { Id } from "../../core/envelope.ts";
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
@@ -27,9 +26,7 @@ export function register(KIV: Kiv): void {
     name: "AgendaApp",
     page: "agenda",
     title: "Kiv Appointments",
-    onStart: () => log(KIV, "starting AgendaApp"),
     onStop() {
-      log(KIV, "stopping AgendaApp");
       app.list = undefined;
     },
   };

@@ -1,5 +1,4 @@
 import type { Id } from "../../core/envelope.ts";
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
@@ -48,12 +47,8 @@ export function register(KIV: Kiv): void {
     page: PAGE,
     resources: null,
     recentResources: null,
-    onStart() {
-      log(KIV, "starting FindDoctorApp");
-      forget();
-    },
+    onStart: forget,
     onStop() {
-      log(KIV, "stopping FindDoctorApp");
       forget();
       // The next page may stand in its place already.
       if (KIV.mainTransitionRegion.currentView) KIV.mainTransitionRegion.reset();

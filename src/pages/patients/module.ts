@@ -1,5 +1,4 @@
 import type { Id } from "../../core/envelope.ts";
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -55,14 +54,12 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     title: "Menu patients",
     ...fresh(),
     onStart() {
-      log(KIV, "starting PatientsApp");
       Object.assign(app, fresh(), {
         lastReservationAdded: takeHandedOver(KIV, "last_reservation_added"),
         lastReservationModified: takeHandedOver(KIV, "last_reservation_modified"),
       });
     },
     onStop() {
-      log(KIV, "stopping PatientsApp");
       app.reservations.reset();
       Object.assign(app, fresh());
     },

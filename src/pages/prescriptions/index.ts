@@ -1,4 +1,3 @@
-import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView } from "../../kit/index.ts";
 import { addRoutes } from "../../screen/index.ts";
@@ -13,12 +12,7 @@ declare module "../../core/kiv.ts" {
 /** A search that begins with a prescription. */
 export function register(KIV: Kiv): void {
   const name = "PrescriptionsApp";
-  KIV.registerSubApp({
-    name,
-    page: "prescriptions",
-    onStart: () => log(KIV, `starting ${name}`),
-    onStop: () => log(KIV, `stopping ${name}`),
-  });
+  KIV.registerSubApp({ name, page: "prescriptions" });
   const show = () => KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage)));
   KIV.addInitializer(() => addRoutes({ prescriptions: show }));
   KIV.on("prescription:show", () => {
