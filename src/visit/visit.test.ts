@@ -36,6 +36,12 @@ test("another page begins a visit with its answers, and with none of the visit b
   ]);
 });
 
+const openedByLink = (link: Record<string, string>, members = {}) => {
+  const { KIV } = slotKiv({}, { querystring: { ...link }, isKioskKiv: () => false, ...members });
+  window.history.replaceState(null, "", `?${new URLSearchParams(link)}`);
+  return KIV;
+};
+
 test.each<[string, object, string[]]>([
   ["a doctor", { resourceid: "7" }, ["areaid", "insuranceid"]],
   ["a place", { areaid: ["3"] }, ["insuranceid"]],
@@ -43,9 +49,14 @@ test.each<[string, object, string[]]>([
   ["nothing but a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
 ])("a visit that begins with %s is not that of the link which opened the app", (_, answers, kept) => {
   const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };
-  const { KIV } = slotKiv({}, { querystring: { ...link }, isKioskKiv: () => false });
-  window.history.replaceState(null, "", `?${new URLSearchParams(link)}`);
+  const KIV = openedByLink(link);
   startVisit(KIV, answers);
   expect(Object.keys(KIV.querystring)).toEqual(kept);
   expect([...new URLSearchParams(window.location.search).keys()]).toEqual(kept);
+});
+
+test("staff for whom the clinic's system has opened one patient stay with that one", () => {
+  const KIV = openedByLink({ userid: "5", activityid: "1" }, { isAdminLoggedIn: () => true });
+  startVisit(KIV, { userid: "5", activityid: "2" });
+  expect(KIV.querystring).toEqual({ userid: "5" });
 });

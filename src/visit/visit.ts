@@ -149,13 +149,14 @@ export interface VisitStart {
 /**
  * What the address that opened the app asks for holds for every search, whatever a person chooses there. Another doctor
  * than that of the link would be booked, and an appointment would be moved to the link's service. A link's place stays
- * for other doctors: it may stand for a clinic's branch.
+ * for other doctors: it may stand for a clinic's branch. The clinic's system opens the app for one patient, and staff book
+ * for no other one there.
  */
 export function leaveLink(KIV: Kiv, answers: VisitFields): void {
   const isMoving = !realEmpty(answers.reservationid);
-  const ended = (Object.keys(questions) as Question[]).filter(
-    (question) => isMoving || questions[question].some((name) => !realEmpty(answers[name])),
-  );
+  const ended = (Object.keys(questions) as Question[])
+    .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
+    .filter((question) => isMoving || questions[question].some((name) => !realEmpty(answers[name])));
   if (ended.some((question) => question === "place" || question === "doctor")) ended.push("service");
   if (ended.some((question) => question === "place" || question === "service")) ended.push("doctor");
   endOfLink(

@@ -19,17 +19,23 @@ export function dropFromAddress(name: string): void {
   window.history.replaceState(window.history.state, "", address);
 }
 
-let isHistoryMixed = false;
+/** What the address that opened the app has asked for, and no longer does. */
+const ended = new Set<string>();
 
-/** Between addresses that differ in more than their route, browsers go back without telling of a new route. */
-function followMixedHistory(): void {
-  if (isHistoryMixed) return;
-  isHistoryMixed = true;
-  let { search } = window.location;
-  window.addEventListener("popstate", () => {
-    if (window.location.search !== search) window.dispatchEvent(new Event("hashchange"));
-    search = window.location.search;
-  });
+/**
+ * Pages of before the end keep the address that they had, and whoever goes back there finds what it asks for in force
+ * again. Between addresses that differ in more than their route, browsers go back without telling of a new route.
+ */
+function followHistory({ querystring }: Kiv): void {
+  const asked = parseQueryString(window.location.search.slice(1));
+  const changed = [...ended].filter((name) => querystring[name] !== asked[name]);
+  if (changed.length === 0) return;
+  for (const name of changed) {
+    const value = asked[name];
+    if (value === undefined) delete querystring[name];
+    else querystring[name] = value;
+  }
+  window.dispatchEvent(new Event("hashchange"));
 }
 
 /**
@@ -38,18 +44,21 @@ function followMixedHistory(): void {
  */
 export function endOfLink(KIV: Kiv, names: readonly string[]): void {
   const { querystring } = KIV;
-  const { search } = window.location;
-  // Whoever goes back finds the link's own address again.
-  const address = new URLSearchParams(search);
-  if (!names.some((name) => name in querystring || address.has(name))) return;
+  const asked = names.filter((name) => name in querystring);
+  if (asked.length === 0) return;
   const before = { ...querystring };
-  for (const name of names) delete querystring[name];
+  for (const name of asked) delete querystring[name];
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, before));
     return;
   }
-  for (const name of names) dropFromAddress(name);
-  if (window.location.search !== search) followMixedHistory();
+  if (ended.size === 0) window.addEventListener("popstate", () => followHistory(KIV));
+  const address = new URL(window.location.href);
+  for (const name of asked) {
+    ended.add(name);
+    address.searchParams.delete(name);
+  }
+  window.history.replaceState(window.history.state, "", address);
 }
 
 /**

@@ -1,0 +1,25 @@
+import { expect, test, vi } from "vitest";
+import { fakeKiv } from "../testing.ts";
+import { endOfLink } from "./page-address.ts";
+
+test("what the link asked for is in force again for whoever goes back to before its end, and only there", async () => {
+  const link = { activityid: "1", areaid: "2", lang: "it" };
+  const KIV = fakeKiv({ querystring: { ...link }, isKioskKiv: () => false });
+  const routed = vi.fn();
+  window.addEventListener("hashchange", routed);
+  const step = async (by: number, asked: object) => {
+    window.history.go(by);
+    await vi.waitFor(() => expect(KIV.querystring).toEqual(asked));
+  };
+  window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it");
+  window.history.pushState(null, "", "");
+  endOfLink(KIV, ["activityid"]);
+  window.history.pushState(null, "", "");
+  endOfLink(KIV, ["activityid", "areaid"]);
+  expect(window.location.search).toBe("?lang=it");
+
+  await step(-1, { areaid: "2", lang: "it" });
+  await step(-1, link);
+  await step(2, { lang: "it" });
+  expect(routed).toHaveBeenCalledTimes(3);
+});
