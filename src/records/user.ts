@@ -92,7 +92,7 @@ export class User extends HealthRecordUser {
     for (const name of CLEARED_BY_NULL) {
       if (data[name] === "" && this.get(name) !== "") body[name] = "null";
     }
-    return this.put("", body);
+    return this.put("", body, { handlesNoAnswer: true });
   }
 
   private put(path: string, data: object, options: Partial<RequestOptions> = {}): RequestOptions {
@@ -119,6 +119,7 @@ export class User extends HealthRecordUser {
       searchPath: `users/${pathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
       ...FROM_A_FORM,
+      handlesNoAnswer: true,
     });
     const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
     return isStored && !sameId(userid, this.app.getLoggedUserId()) ? answer : this.takeSaved(answer, data);

@@ -10,9 +10,10 @@ const info = { type: "info", msg: "Text" };
 
 const lost = { result: "ERROR", exception: NO_ANSWER } as const;
 
-it.each<[string, ResponseEnvelope, object, object, Partial<ResponseEnvelope>]>([
+it.each<[string, ResponseEnvelope, object, object | undefined, Partial<ResponseEnvelope>]>([
   ["arrived", lost, { city: "Roma" }, { city: "Roma" }, { result: "OK" }],
-  ["not arrived", lost, { city: "Roma" }, { city: "Pisa" }, lost],
+  ["not arrived", lost, { city: "Roma" }, { city: "Pisa" }, { ...lost, msg: "Kiv Profile Change Unknown" }],
+  ["not to be looked up", lost, { city: "Roma" }, undefined, { ...lost, msg: "Kiv Profile Change Unknown" }],
   ["arrived with a new number", lost, { phone: "+391" }, { phone: "+391", validated: "" }, { exception: code }],
   ["saved once more", { result: "OK" }, { phone: "+391" }, { phone: "+391", validated: "" }, { exception: code }],
   ["accepted", { result: "OK" }, { phone: "+391" }, { phone: "+391", validated: 5 }, { result: "OK" }],
@@ -25,7 +26,7 @@ it.each<[string, ResponseEnvelope, object, object, Partial<ResponseEnvelope>]>([
       updateLoggedUserData: vi.fn(),
       ajaxRest: async () => ({ result: "OK", return: stored }),
     });
-    expect(await settledAnswer(KIV, answer, { ...data })).toMatchObject(expected);
+    expect(await settledAnswer(KIV, 1, answer, { ...data })).toMatchObject(expected);
   },
 );
 

@@ -1,4 +1,4 @@
-import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -41,21 +41,25 @@ export async function sendRecord(
 const CONTACTS = ["phone", "email"] as const;
 
 /**
- * What has become of the signed-in user's changes. A lost answer may have been a yes; saving once more then changes
- * nothing, and its answer says nothing of the code that went to the new contact.
+ * What has become of changes to a person's data. A lost answer may have been a yes; saving once more then changes
+ * nothing, and its answer says nothing of the code that went to the signed-in user's new contact.
  */
 export async function settledAnswer(
   KIV: Kiv,
+  userid: Id,
   answer: ResponseEnvelope | undefined,
   data: FormValues,
 ): Promise<ResponseEnvelope | undefined> {
-  const isContactChanged = CONTACTS.some((name) => name in data) && KIV.isValidationEnabled();
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const isContactChanged = isOwn && CONTACTS.some((name) => name in data) && KIV.isValidationEnabled();
   const isLost = answer?.exception === NO_ANSWER;
   if (!answer || !(isLost || (answer.result === "OK" && isContactChanged))) return answer;
-  const stored = await lookUpUser(KIV, KIV.getLoggedUserId() ?? "").catch(() => undefined);
-  if (!stored || (isLost && !holdsData(stored, data))) return answer;
+  const stored = await lookUpUser(KIV, userid).catch(() => undefined);
+  // The clinic may also have written the data in another way: whoever saves them again is on the safe side.
+  if (isLost && !(stored && holdsData(stored, data))) return { ...answer, msg: t("Kiv Profile Change Unknown") };
+  if (!stored) return answer;
   const { validated = "" } = stored;
-  KIV.updateLoggedUserData({ ...asStored(data), validated });
+  if (isOwn) KIV.updateLoggedUserData({ ...asStored(data), validated });
   if (isContactChanged && empty(validated)) {
     return { result: "ERROR", exception: CODE_SENT[0], msg: t("Vcode Pending Validation") };
   }

@@ -10,7 +10,7 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
+import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
 
@@ -46,7 +46,11 @@ export async function saveUserByAdmin(
   if (patient) record.set(patient);
   const sent = await sendRecord(KIV, record, parseEmptyData(data), form);
   const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
-  const answer: ResponseEnvelope | undefined = found ? { result: "OK", return: found } : sent;
+  const answer: ResponseEnvelope | undefined = found
+    ? { result: "OK", return: found }
+    : patient?.id
+      ? await settledAnswer(KIV, patient.id, sent, data)
+      : sent;
   const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
   if (Array.isArray(others) && others.length > 0) {
     const known = await fetchPatients(

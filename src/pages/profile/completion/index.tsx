@@ -33,7 +33,7 @@ async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHand
   const sent = await KIV.getLoggedUser()
     .completeProfile(values, userid)
     .catch(() => undefined);
-  const answer = isOwn ? await settledAnswer(KIV, sent, values) : sent;
+  const answer = await settledAnswer(KIV, userid, sent, values);
   KIV.TM.unblockLoading();
   const duplicateText = t("User Update Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values });

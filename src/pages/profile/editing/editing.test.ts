@@ -28,6 +28,7 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
   };
   const KIV = fakeKiv({
     getLoggedUser: () => user,
+    getLoggedUserId: () => 1,
     checkUserLanguage: () => language || undefined,
     getCurrentPage: () => "profile",
     getCurrentRoute: () => "profile/edit",

@@ -8,7 +8,7 @@ import type { UserFields } from "../../../records/user.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
-import { readSavedAnswer, sendRecord } from "../saved-answer.ts";
+import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { findAdded, refreshFamily } from "./family.ts";
 import { awaitedReturn } from "./return.ts";
@@ -40,11 +40,13 @@ export async function saveRelative(
   if (relative) record.set(relative);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
   const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
+  const settled = async (sent?: ResponseEnvelope) =>
+    relative?.id ? settledAnswer(KIV, relative.id, sent, data) : sent;
   const isDoubtful = !relative && [NO_ANSWER, "VELQUIN_USER_DUPLICATE"].includes(sent?.exception ?? "");
   const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
   const answer: ResponseEnvelope | undefined = added
     ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
-    : sent;
+    : await settled(sent);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, isLeft, { type: "danger", msg: answer.msg });
     return;
