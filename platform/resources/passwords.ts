@@ -79,12 +79,14 @@ const sendRecoveryCode = ({ clinic, data }: Call) => {
     });
   }
   if (text(data.new_address)) person[text(data.new_address).includes("@") ? "email" : "phone"] = text(data.new_address);
-  const byEmail = text(data.username).includes("@") || !person.phone;
+  // Where two text messages have not arrived, the third password comes by e-mail.
+  const isLastResort = !sendsCodes && attemptNum === codesInARow && Boolean(person.email);
+  const byEmail = text(data.username).includes("@") || !person.phone || isLastResort;
   return ok(undefined, {
     is_new_otp_flow: sendsCodes ? 1 : 0,
     email: byEmail ? 1 : 0,
     sms: byEmail ? 0 : 1,
-    attemptNum,
+    attemptNum: isFresh ? Math.min(attemptNum, 2) : attemptNum,
     waiting: isFresh ? 1 : 0,
     duplicates: 0,
     register: 0,
