@@ -77,15 +77,9 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     try {
       await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
     } catch (failure) {
-      // Only the answer may have been lost; who sends the file again would have it there twice.
-      const known = new Set(data.map(({ downloadid }) => String(downloadid)));
-      const found = await dispatch(loadDocuments(KIV, { silent: true }))
-        .unwrap()
-        .catch(() => undefined);
-      const isNew = ({ downloadid, filename }: UploadedDocument) =>
-        filename === file.name && !known.has(String(downloadid));
-      if (apiStatus !== ApiStatus.fulfilled || !found?.documents.some(isNew)) throw failure;
-      KIV.execute("KIV:clearAlert");
+      // Without the list of before, only the patient can tell whether the document has arrived.
+      dispatch(loadDocuments(KIV, { silent: true }));
+      throw failure;
     }
     // The connection is back, and with it what could not be had before.
     if (apiStatus === ApiStatus.rejected) dispatch(loadDocuments(KIV, { silent: true }));
