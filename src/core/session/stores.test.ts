@@ -108,6 +108,20 @@ describe("the stores of the app", () => {
     expect(KIV.permanentLocalStorage.has("sessionid")).toBe(false);
   });
 
+  it("takes along what a visitor was doing when another window signed them in", () => {
+    KIV.localStorage.set({ anchorPage: "availabilities", lastPage: "search" });
+    KIV.takeVisitorStoreAlong();
+    expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
+
+    // The window is loaded again, and finds the session that all of them share.
+    sessionid = "s1";
+    KIV.localStorage = storeOf("sessionStorage", "KIV.clinic.s1").set("lastPage", "home");
+    KIV.takeVisitorStoreAlong();
+    const expected = { id: "KIV.clinic.s1", anchorPage: "availabilities", lastPage: "home" };
+    expect(stored(sessionStorage, "KIV.clinic.s1")).toEqual(expected);
+    expect(Object.keys(sessionStorage)).toEqual(["KIV.clinic.s1"]);
+  });
+
   it("drops at the session's end what was marked disposable, and tells last", () => {
     KIV.setSession("s1");
     KIV.localStorage.set({ a: 1, b: 2, c: 3 });

@@ -5,7 +5,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { closeHealthRecord } from "./dossier-auth.ts";
 import type { LoginData } from "./login.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
-import { removeItemsMatching } from "./web-storage.ts";
+import { readItem, readRecord, removeItem, removeItemsMatching } from "./web-storage.ts";
 
 export interface StoreMembers {
   /** Key of the permanent store. */
@@ -17,6 +17,8 @@ export interface StoreMembers {
    * carry the new session already.
    */
   moveSessionStore(sessionid?: string | null, loginData?: LoginData | null): void;
+  /** A window that starts again, signed in beside it by another one, finds what its visitor was about to do. */
+  takeVisitorStoreAlong(): void;
 
   /** What the phone app keeps to sign in by itself, without the password; nothing in a browser. */
   getLoginData(): LoginData | undefined;
@@ -76,6 +78,14 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       if (!loginData || !members.setLoginData(loginData)) return;
       // A sign-in without one must not leave the password of the person before.
       if (!loginData.password) KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
+    },
+
+    takeVisitorStoreAlong() {
+      const key = `${generateApplicationId(true)}.${VISITOR}`;
+      const visitors = readRecord(readItem("sessionStorage", key));
+      if (!visitors || !KIV.getSessionid()) return;
+      removeItem("sessionStorage", key);
+      KIV.localStorage.set({ ...visitors, ...KIV.localStorage.attributes });
     },
 
     getLoginData: () =>

@@ -99,6 +99,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     });
 
     await KIV.localStorage.fetch();
+    KIV.takeVisitorStoreAlong();
     if (movesToChosenInstance(selectedInstance)) return neverSettles();
     const loginData = await KIV.getLoginDataWithPassword();
     if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {

@@ -10,6 +10,8 @@ export function loginGuard(KIV: Kiv): boolean {
   if (KIV.isLoggedIn()) {
     if (CODE_ROUTES.includes(route)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
+    // Another window has signed them in, while a chosen time waits behind this one's sign-in.
+    else if (KIV.localStorage.has("anchorPage") && !KIV.isUserHeld()) KIV.goToAnchorPage();
     else KIV.changePage("profile");
     return false;
   }

@@ -32,6 +32,26 @@ test.each([
   expect(window.location.hash).toBe(landing && !isLoggedIn ? landing : "");
 });
 
+test.each([
+  ["goes on to the chosen time", false, ["availabilities", "query/x/summary/9"]],
+  ["keeps it while something else is owed first", true, ["profile"]],
+])("whoever was signed in by another window %s", (_, isHeld, target) => {
+  const changePage = vi.fn();
+  const goToAnchorPage = () => changePage("availabilities", "query/x/summary/9");
+  const { KIV } = shellKiv({
+    members: {
+      changePage,
+      goToAnchorPage,
+      isLoggedIn: () => true,
+      isUserHeld: () => isHeld,
+      getCurrentRoute: () => "login",
+    },
+  });
+  KIV.localStorage.set("anchorPage", "availabilities");
+  expect(loginGuard(KIV)).toBe(false);
+  expect(changePage.mock.calls).toEqual([target]);
+});
+
 interface GuardCase {
   route: string;
   isLoggedIn?: boolean;
