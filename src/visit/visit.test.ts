@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { slotKiv } from "./testing.ts";
 import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
 
-const time = { id: "9", answers: [], areaStates: {} };
+const time = { id: "9", answers: [], areaStates: {}, lang: "en" };
 
 test("a visitor's choice goes on with whoever signs in, and is nobody else's after that", () => {
   let userid: string | undefined;

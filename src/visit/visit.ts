@@ -25,6 +25,8 @@ export interface ChosenTime {
   id: Id;
   answers: SlotAnswer[];
   areaStates: Record<string, AreaSearchState>;
+  /** In which the platform named what was found. */
+  lang: string;
 }
 
 /** What was typed for a booking, for when the person comes back to it. */

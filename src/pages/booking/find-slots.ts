@@ -8,6 +8,7 @@ import {
   recallTime,
   rememberTime,
   setMultipleData,
+  translateTime,
 } from "../../visit/store/index.ts";
 import { changeVisit } from "../../visit/visit.ts";
 
@@ -28,5 +29,7 @@ export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): P
     chosen = chosenEntry(store.getState(), id);
   }
   if (!chosen) return [];
-  return "solutionid" in chosen ? chosen.availabilities : [chosen];
+  if ("solutionid" in chosen) return chosen.availabilities;
+  const isTranslated = !recalled || recalled.lang === String(KIV.config.get("lang"));
+  return [(!isTranslated && (await store.dispatch(translateTime(KIV, chosen)))) || chosen];
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
-import { setReservationNote } from "../../visit/store/index.ts";
+import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
+import { found } from "../../visit/testing.ts";
 import { book } from "./book.ts";
 import { findOut } from "./insert.ts";
 import { accepted, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
@@ -178,5 +179,24 @@ describe("a booking that the profile interrupts", () => {
     await app.comeBack();
     expect(app.posts()).toEqual([]);
     expect(app.alerts).toHaveLength(1);
+  });
+});
+
+describe("a chosen time after a change of language", () => {
+  const inItalian = (fields = {}) => found([slot({ activityTitle: "Visita", ...fields })]) as never;
+
+  it.each([
+    ["is named in the new one", inItalian(), "Visita"],
+    ["stays when it is found no more", found([]) as never, "Visit"],
+    ["stays when another insurance would pay", inItalian({ insuranceid: "2" }), "Visit"],
+  ])("%s", async (_, answer, activityTitle) => {
+    const app = await opened();
+    const store = withSlots(app, slot({ activityTitle: "Visit" }));
+    await store.dispatch(fetchAvailabilities(app.KIV));
+    await app.open();
+    app.replies["GET availabilities"] = answer;
+    app.KIV.config.set({ lang: "it" });
+    const after = await app.comeBack();
+    expect(after.getState().selectedAvailabilities).toMatchObject([{ id: "s1", activityTitle }]);
   });
 });

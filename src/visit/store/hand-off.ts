@@ -24,7 +24,8 @@ function answersWith(state: AvailabilitiesState, chosen: unknown): SlotAnswer[] 
 export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id): void {
   const chosen = chosenEntry(state, id);
   if (chosen) {
-    changeVisit(KIV, { time: { id, answers: answersWith(state, chosen), areaStates: getAreaSearchResults(state) } });
+    const [answers, areaStates] = [answersWith(state, chosen), getAreaSearchResults(state)];
+    changeVisit(KIV, { time: { id, answers, areaStates, lang: String(KIV.config.get("lang")) } });
   }
 }
 

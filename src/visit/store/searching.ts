@@ -15,7 +15,7 @@ import {
   TOO_MANY_SEARCHES,
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
-import type { SlotAnswer } from "../slot.ts";
+import { type Availability, type SlotAnswer, slotsOf } from "../slot.ts";
 import { isByRequest } from "./deferred.ts";
 import {
   changeSlots,
@@ -51,6 +51,20 @@ function request(KIV: Kiv, search: SearchResultSlice, { start_date, continues }:
   const querystring = { ...searchParams.querystring, ...day };
   return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true);
 }
+
+/**
+ * The same time in the language of now. Nothing when this search does not offer it: it may have been taken, or chosen
+ * for another insurance.
+ */
+export const translateTime =
+  (KIV: Kiv, chosen: Availability): StoreAction<Promise<Availability | undefined>> =>
+  async (_, getState) => {
+    const wanted: WantedWeek = { page: 1, start_date: chosen.start_date };
+    const answers = await request(KIV, searchOf(getState(), "main"), wanted);
+    const isSame = (slot: Availability) =>
+      String(slot.id) === String(chosen.id) && String(slot.insuranceid) === String(chosen.insuranceid);
+    return answers.flatMap(slotsOf).find(isSame);
+  };
 
 /** Whether nobody has asked for something else in the meantime. */
 const isStillWanted = (KIV: Kiv, state: AvailabilitiesState, name: SearchName, wanted: WantedWeek) =>
