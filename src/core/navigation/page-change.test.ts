@@ -423,6 +423,21 @@ describe("changing the page", () => {
     expect(window.location.hash).toBe("#home");
   });
 
+  test("a phone without connection stays on its page, unless the person there has just signed out", async () => {
+    const KIV = await started();
+    pages.home = { load: page("home") };
+    const confirm = vi.fn(async () => 1);
+    KIV.config.isMobileApp = () => true;
+    KIV.state.networkReachability = false;
+    Object.assign(KIV, { bridge: { dialogs: { confirm } } });
+    KIV.changePage("home");
+    await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+    expect(shown).not.toContain("home");
+    KIV.vent.trigger("session:reset");
+    KIV.changePage("home");
+    await vi.waitFor(() => expect(shown).toContain("home"));
+  });
+
   test("a page without code says so, and the way back is open", async () => {
     const KIV = await started();
     KIV.changePage("prices", "list");

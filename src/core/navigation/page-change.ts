@@ -153,6 +153,10 @@ function namedOptions(given: [PageChangeOptions?] | PositionalOptions): PageChan
 
 function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   const openPage = pageOpener(KIV);
+  let isOwnerGone = false;
+  KIV.vent.on("session:reset", () => {
+    isOwnerGone = true;
+  });
 
   function rememberWhereFrom({ anchor, alert }: PageChangeOptions) {
     const store = KIV.localStorage;
@@ -173,10 +177,12 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
     const options = namedOptions(given);
     const { language, leftOut = [], external = false, freshQuery = false, force = false, replace } = options;
-    if (KIV.config.isMobileApp() && !KIV.state.networkReachability) {
+    // What stands on the page may be kept without a connection, but not for whoever comes after a sign-out.
+    if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !isOwnerGone) {
       disconnectAlertInformation(KIV);
       return;
     }
+    isOwnerGone = false;
     KIV.removeBeforeLeavingHandler();
     rememberWhereFrom(options);
     const target = formatPageRoute(KIV, page, route);

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
 import { NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -176,6 +177,14 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   expect(await late.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(late.changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "info" } });
   expect([late.KIV.isLoggedIn(), late.KIV.localStorage.has("anchorPage")]).toEqual([false, false]);
+
+  // Whoever leaves a device without connection leaves nothing there either, also not for its next start.
+  const lost = sessionKiv({ answers: { logout: { result: "ERROR", exception: NO_ANSWER, msg: "No connection" } } });
+  lost.signIn();
+  // biome-ignore lint/suspicious/noDocumentCookie: the platform sets it like this
+  document.cookie = "sessionid=s1; path=/";
+  expect(await lost.KIV.LM.doLogout()).toBe(true);
+  expect([lost.KIV.isLoggedIn(), lost.place(), document.cookie]).toEqual([false, "login", ""]);
 
   const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now" } } });
   refused.signIn();

@@ -39,8 +39,8 @@ export interface LoginModule {
     alert?: AlertOptions | null,
   ): Promise<boolean>;
   saveFamilyAfterLogin(relative: Partial<UserFields>): void;
-  /** True when signed out, false when the platform refused. */
-  doLogout(stay?: boolean, alert?: AlertOptions | null): Promise<boolean>;
+  /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
+  doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
   /** Rejects when no login data is stored. */
   checkPasswordStored(password: string): Promise<boolean>;
 }
@@ -280,17 +280,21 @@ export function loginModule(KIV: Kiv): LoginModule {
       KIV.changePage("profile", "profile/family/new", { alert: { type: "danger", msg } });
     },
 
-    async doLogout(stay = false, alert = null) {
+    async doLogout(stay = false, alert = null, isOver = false) {
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
-      // Whose session has ended before is signed out as well, and a phone without connection signs out by itself.
-      if (answer.result !== "OK" && !isSessionLost(answer) && KIV.isLoggedIn()) {
+      // Whose session has ended before is signed out as well.
+      const isEnded = answer.result === "OK" || isSessionLost(answer);
+      // Without an answer the device signs out by itself: whoever leaves it must not leave their data on the screen.
+      if (!isEnded && answer.exception !== NO_ANSWER && !isOver && KIV.isLoggedIn()) {
         const refusal = checked(KIV, answer);
         if (refusal?.msg) window.alert(refusal.msg);
         return false;
       }
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
       KIV.resetSession();
+      // The platform may know the session still, and would go on with it at the next start.
+      if (!isEnded) KIV.resetSessionCookies();
       // A request that was refused meanwhile may have led to the sign-in page, without a word why.
       const force = Boolean(alert) && KIV.getCurrentPage() === "login";
       if (!stay) KIV.changePage("login", null, { alert, leftOut, force });

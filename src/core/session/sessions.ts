@@ -70,7 +70,7 @@ function oneTimeSession(KIV: Kiv) {
   /** The time is over whatever the platform says: a session that it refuses to end is ended here. */
   async function endExpiredSession(): Promise<void> {
     const patience = new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE));
-    await Promise.race([KIV.LM.doLogout(true).catch(() => false), patience]);
+    await Promise.race([KIV.LM.doLogout(true, null, true).catch(() => false), patience]);
     if (!KIV.isLoggedIn()) return;
     KIV.resetSession();
     KIV.resetSessionCookies();
@@ -100,13 +100,10 @@ function oneTimeSession(KIV: Kiv) {
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       forgetOneTimeSession();
-      if (expired) {
-        await endExpiredSession();
-        leaveOneTimePages({ type: "warning", msg: t("KIV OTU Countdown Session Expired") });
-      } else {
-        await KIV.LM.doLogout(true);
-        leaveOneTimePages(alert);
-      }
+      // A message says that another limit has ended the session.
+      if (expired || alert) await endExpiredSession();
+      else await KIV.LM.doLogout(true);
+      leaveOneTimePages(expired ? { type: "warning", msg: t("KIV OTU Countdown Session Expired") } : alert);
     },
   };
 }

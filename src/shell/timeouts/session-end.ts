@@ -27,7 +27,7 @@ export function sessionEnd(KIV: Kiv) {
       if (!sessionid || ending === sessionid) return;
       ending = sessionid;
       if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, alert);
-      else KIV.LM.doLogout(false, alert);
+      else KIV.LM.doLogout(false, alert, true);
       setTimeout(() => {
         if (KIV.getSessionid() === sessionid) leave(KIV, alert);
         ending = undefined;

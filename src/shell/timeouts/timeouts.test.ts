@@ -172,11 +172,13 @@ describe("inside another page", () => {
 
 test.each([
   ["never answers", () => new Promise<never>(() => {})],
-  ["refuses", async () => ({ result: "ERROR" as const })],
-])("signs out although the platform %s", async (_case, ajax) => {
+  ["refuses", async () => ({ result: "ERROR" as const, msg: "Not now" })],
+])("signs out although the platform %s", async (_case, ajaxRest) => {
+  // Such a box stops the page, so that the data of whoever has gone would stay in sight.
+  const box = vi.spyOn(window, "alert").mockReturnValue();
   const { KIV, signIn, place } = watchedSession();
-  KIV.ajax = ajax;
+  KIV.ajaxRest = ajaxRest;
   signIn({ idle_expiration: START + 60 });
   await pass(71);
-  expect([KIV.isLoggedIn(), place()]).toEqual([false, "login"]);
+  expect([KIV.isLoggedIn(), place(), box.mock.calls]).toEqual([false, "login", []]);
 });
