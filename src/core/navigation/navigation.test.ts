@@ -36,6 +36,17 @@ test.each([
 });
 
 test.each([
+  ["a detour to the profile, and the booking again", ["profile", "availabilities"], true],
+  ["the appointments, where the booking was given up", ["profile", "reservations"], false],
+])("after %s, what is saved next leads back to the booking: %s", (_case, pages, isKept) => {
+  const { KIV, signIn } = sessionKiv();
+  signIn();
+  KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/a/summary/9" });
+  for (const page of pages) KIV.trigger("subapp:start", page);
+  expect(KIV.localStorage.has("anchorPage")).toBe(isKept);
+});
+
+test.each([
   ["0", "it", "it"],
   [0, "en", undefined],
   [undefined, "it", undefined],

@@ -96,6 +96,12 @@ function routeMembers(KIV: Kiv) {
 
 function returnMembers(KIV: Kiv) {
   const stored = (key: string) => String(KIV.localStorage.get(key) || "");
+  KIV.on("subapp:start", (page) => {
+    // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
+    const anchor = stored("anchorPage");
+    if (!anchor || !KIV.isLoggedIn() || ["login", "profile", anchor].includes(page)) return;
+    KIV.localStorage.unset("anchorPage", "anchorPageRoute", "last_availability_selected");
+  });
   return {
     getLastPage: () => stored("lastPage"),
     getLastPageRoute: () => stored("lastPageRoute"),
