@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { StorageModel } from "../core/session/storage.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { notePrescribed, prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
+import { notePrescribed, prescribedFor, prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
 
 const localStorage = new StorageModel({ id: "prescription", type: "sessionStorage" });
 const KIV = fakeKiv({ localStorage, setLocalStorageDisposable: () => {} });
@@ -31,4 +31,13 @@ it.each([
 ] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
   notePrescribed(KIV, ids, booked);
   expect(state()).toEqual(expected);
+});
+
+it.each([
+  ["a service that it covers", { activityid: "3" }, true],
+  ["another service", { activityid: "9" }, false],
+  ["a service that has been booked with it", { activityid: "4" }, false],
+  ["an appointment that is moved", { activityid: "3", reservationid: "7" }, false],
+])("a search for %s tells the platform of the prescription: %s", (_, searched, isTold) => {
+  expect(prescribedFor(KIV, searched)).toEqual(isTold ? { prescription_code: "RX", providerSessionId: "p" } : {});
 });

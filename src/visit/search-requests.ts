@@ -1,6 +1,7 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
+import { prescribedFor } from "../records/prescription-search.ts";
 import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { givenFields, omitKeys } from "../utilities/record-keys.ts";
@@ -41,12 +42,6 @@ function widenable({ config, querystring }: Kiv): SearchCriteria {
   };
 }
 
-function prescribed(KIV: Kiv): SearchCriteria {
-  const search = KIV.localStorage.get<SearchCriteria>("searchByPrescription") ?? {};
-  const names = ["prescription_code", "prescription_priority", "providerSessionId"];
-  return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
-}
-
 export const buildAvailabilitiesSearchParams = (
   KIV: Kiv,
   criteria: SearchCriteria,
@@ -57,7 +52,7 @@ export const buildAvailabilitiesSearchParams = (
   bypass_availabilities_fallback: isMultipleArea,
   ...everySearch(KIV, criteria),
   ...widenable(KIV),
-  ...prescribed(KIV),
+  ...prescribedFor(KIV, criteria),
   ...criteria,
 });
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { slotKiv } from "./testing.ts";
 import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
 
@@ -59,4 +60,22 @@ test("staff for whom the clinic's system has opened one patient stay with that o
   const KIV = openedByLink({ userid: "5", activityid: "1" }, { isAdminLoggedIn: () => true });
   startVisit(KIV, { userid: "5", activityid: "2" });
   expect(KIV.querystring).toEqual({ userid: "5" });
+});
+
+test.each([
+  ["a patient", "the same service", { activityid: "3" }, 0, "3"],
+  ["a patient", "another service", { activityid: "9" }, 0, null],
+  ["staff", "another patient", { userid: "8" }, 4, undefined],
+])("a prescription that %s has typed, in a visit for %s", (_, _to, answers, is_admin, is) => {
+  const { KIV } = slotKiv(
+    {},
+    {
+      isAdminLoggedIn: () => is_admin > 0,
+      isKioskKiv: () => false,
+      setLocalStorageDisposable: () => {},
+    },
+  );
+  setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+  startVisit(KIV, answers);
+  expect(prescriptionSearch(KIV)?.activityid).toBe(is);
 });

@@ -3,6 +3,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
@@ -155,6 +156,8 @@ export interface VisitStart {
  * for no other one there.
  */
 export function leaveLink(KIV: Kiv, answers: VisitFields): void {
+  // The same holds for a prescribed service.
+  leavePrescribed(KIV, answers.activityid);
   const isMoving = !realEmpty(answers.reservationid);
   const ended = (Object.keys(questions) as Question[])
     .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
@@ -182,6 +185,8 @@ export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", enti
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   leaveLink(KIV, answers);
+  // A prescription is one patient's, and staff go on to another.
+  if (KIV.isAdminLoggedIn() && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
   // The chosen time stays for whoever goes back to it.
   changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
   KIV.changePage(page, `${page}/${beginning}query/${query}`, options);

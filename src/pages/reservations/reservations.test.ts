@@ -181,7 +181,12 @@ it("searches again for the same service", () => {
 
 it("books a relative's appointment again for the relative", async () => {
   const changePage = vi.fn();
-  const KIV = Object.assign(clinic(), { changePage, isFromKEZ111: no, getLoggedUserId: () => "1" });
+  const KIV = Object.assign(clinic(), {
+    changePage,
+    isFromKEZ111: no,
+    getLoggedUserId: () => "1",
+    localStorage: { get: () => undefined },
+  });
   for (const memberid of ["1", "6"]) await searchAgain(KIV, { activityid: "2", memberid });
   expect(changePage.mock.calls.map(([, route]) => route.includes("&userid=6"))).toEqual([false, true]);
 });

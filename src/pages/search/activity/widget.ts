@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Activities, Typologies, Typology } from "../../../records/catalogue.ts";
-import { prescriptionSearch, setPrescriptionSearch } from "../../../records/prescription-search.ts";
+import { leavePrescribed, prescriptionSearch } from "../../../records/prescription-search.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
@@ -133,9 +133,8 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   /** As long as a prescription names the service, no other one is offered. Its own page still knows what it covers. */
   private leavePrescription(): void {
-    const prescription = prescriptionSearch(this.KIV);
-    if (!prescription || empty(prescription.activityid)) return;
-    setPrescriptionSearch(this.KIV, { ...prescription, activityid: null });
+    if (empty(prescriptionSearch(this.KIV)?.activityid)) return;
+    leavePrescribed(this.KIV);
     delete this.search.preFilters.activityid;
     this.forceToFillOnStart();
   }

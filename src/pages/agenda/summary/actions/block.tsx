@@ -6,7 +6,7 @@ import {
   isReservationNoShow,
 } from "../../../../records/reservation-status.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import { pathSegment } from "../../../../utilities/path-segment.ts";
+import { startVisit } from "../../../../visit/visit.ts";
 import { useOperations, useReservation } from "../context.ts";
 import { patientId } from "../patient.ts";
 import { useSummary } from "../store.ts";
@@ -114,9 +114,11 @@ function NewAppointmentButton() {
   const reservation = useReservation();
   if (!KIV.TM.isMenuPageVisibileForUserRole("search")) return null;
   const search = () =>
-    KIV.changePage("search", `search/query/userid=${pathSegment(patientId(KIV, reservation))}`, {
-      anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() },
-    });
+    startVisit(
+      KIV,
+      { userid: patientId(KIV, reservation) },
+      { anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() } },
+    );
   return (
     <UiButton type="light" width="100%" onClick={search} e2eid="new-appointment">
       {t("Kiv Resource New Appointment")}
