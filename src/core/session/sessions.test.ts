@@ -98,50 +98,30 @@ test.each([
   expect(KIV.isValidationEnabled()).toBe(expected);
 });
 
+const MOVING = "availabilities/query/reservationid%3D7%26userid%3D42";
+const DATA = "profile/admin/profile/42";
+
 test.each([
+  ["the summary of a booking", "availabilities", "summary", {}, "availabilities summary"],
+  ["the times for an appointment that was being moved", "availabilities", MOVING, {}, `availabilities ${MOVING}`],
+  ["no free times of a search", "availabilities", "query/reservationid%3D%26activityid%3D7", {}, "patients query/&"],
+  ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
+  ["the patient whose page the session has ended on", "patients", "user/42", {}, "patients user/42"],
   [
-    "the summary of a booking",
-    { anchorPage: "availabilities", anchorPageRoute: "summary" },
-    {},
-    "availabilities summary",
+    "the patient's data being entered",
+    "profile",
+    DATA,
+    { is_allowed_to_update_patient: 1 as const },
+    `profile ${DATA}`,
   ],
-  [
-    "the times for an appointment that was being moved",
-    { anchorPage: "availabilities", anchorPageRoute: "availabilities/query/reservationid%3D7%26userid%3D42" },
-    {},
-    "availabilities availabilities/query/reservationid%3D7%26userid%3D42",
-  ],
-  [
-    "no free times of somebody's search",
-    { anchorPage: "availabilities", anchorPageRoute: "availabilities/query/reservationid%3D%26activityid%3D7" },
-    {},
-    "patients query/&",
-  ],
-  [
-    "a doctor's agenda",
-    { anchorPage: "agenda", anchorPageRoute: "5/summary" },
-    { position: "resource" },
-    "agenda 5/summary",
-  ],
-  [
-    "the patient whose page the session has ended on",
-    { anchorPage: "patients", anchorPageRoute: "patients/user/42" },
-    {},
-    "patients patients/user/42",
-  ],
-  [
-    "the patient's data that were being entered",
-    { anchorPage: "profile", anchorPageRoute: "profile/admin/profile/42" },
-    {},
-    "profile profile/admin/profile/42",
-  ],
-  ["no page of their own profile", { anchorPage: "profile", anchorPageRoute: "profile/edit" }, {}, "patients query/&"],
-  ["a doctor", { anchorPage: "search" }, { position: "resource" }, "agenda"],
-  ["an operator", { anchorPage: "search" }, {}, "patients query/&"],
-])("a back-office user lands on %s", (_case, stored, user, expected) => {
+  ["no data that a colleague was entering", "profile", DATA, { position: "resource" }, "agenda"],
+  ["no page of their own profile", "profile", "profile/edit", {}, "patients query/&"],
+  ["a doctor", "search", "", { position: "resource" }, "agenda"],
+  ["an operator", "search", "", {}, "patients query/&"],
+])("a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
   const { KIV, signIn, place } = sessionKiv();
   signIn({ is_admin: 4, ...user });
-  for (const [key, value] of Object.entries(stored)) KIV.localStorage.set(key, value);
+  for (const [key, value] of Object.entries({ anchorPage, anchorPageRoute })) KIV.localStorage.set(key, value);
   KIV.notUserLandingPageAfterLogin();
   expect(place()).toBe(expected);
 });

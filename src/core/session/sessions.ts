@@ -155,12 +155,13 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     notUserLandingPageAfterLogin(language) {
       const anchor = KIV.localStorage.get("anchorPage");
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
+      const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
       // A chosen time, or an appointment that is being moved.
       const isUnderWay = route.includes("summary") || /reservationid(=|%3D)\w/.test(route);
       if (anchor === "availabilities" && isUnderWay) KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
-      // A patient's data that somebody was entering when the session ended.
-      else if (anchor === "profile" && route.startsWith("profile/admin/"))
+      // A patient's data that were being entered when the session ended; a colleague may have no right to them.
+      else if (anchor === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients)
         KIV.goToAnchorPage(null, "patients", language);
       else if (anchor === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
       else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
