@@ -481,13 +481,16 @@ describe("changing the page", () => {
     await vi.waitFor(() => expect(vi.mocked(leaveTo).mock.lastCall).toEqual([expected]));
   });
 
-  test("whoever signs in and has another language does not come back to the sign-in", async () => {
+  test("whoever signs in and has another language keeps what was typed, and does not come back to the sign-in", async () => {
     const KIV = await started({ isLoggedIn: true });
     KIV.changePage("login", "x");
     await showing("login/x");
     KIV.changePage("search", null, { language: "it" });
     const address = "https://clinic.example/kiv/index.php?lang=it#search";
+    keepDraft(KIV, `${UNWRITTEN}support`, { message: "It hurts" });
     await vi.waitFor(() => expect(leavePageFor).toHaveBeenCalledWith(address));
+    expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
+    forgetDrafts();
   });
 
   test("a page that opens in another browser leaves this one usable", async () => {

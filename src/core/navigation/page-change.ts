@@ -6,6 +6,7 @@ import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
 import { launchersWithOwnClose } from "../secondary-constants.ts";
+import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leavePageFor, leaveTo } from "./leave-page.ts";
@@ -202,7 +203,10 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       // After signing in, the way back must not lead to the sign-in.
       const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
-      setTimeout(() => leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery)), 1);
+      setTimeout(() => {
+        handDraftsOver();
+        leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery));
+      }, 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace);
     } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {

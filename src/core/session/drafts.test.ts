@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
-import { forgetDrafts, keepDraft, readDraft } from "./drafts.ts";
+import { forgetDrafts, handDraftsOver, keepDraft, readDraft, UNWRITTEN } from "./drafts.ts";
 
 const visit = (userid: string, isKiosk: string | false = false) =>
   fakeKiv({ getDbName: () => "demo", getLoggedUserId: () => userid, isKioskKiv: () => isKiosk });
@@ -27,4 +27,15 @@ it("keeps nothing after a sign-out, nor on a kiosk", () => {
   expect(readDraft(visit("5"), "relative")).toEqual({});
   keepDraft(visit("", "1"), "registration", { fname: "Ana" });
   expect(readDraft(visit("", "1"), "registration")).toEqual({});
+});
+
+it("hands over to the next start what is written to no store otherwise, and leaves nothing behind", async () => {
+  keepDraft(visit("5"), `${UNWRITTEN}support`, { text: "It hurts" });
+  expect(sessionStorage).toHaveLength(0);
+  handDraftsOver();
+  vi.resetModules();
+  const next = await import("./drafts.ts");
+  expect(sessionStorage).toHaveLength(0);
+  expect(next.readDraft(visit("6"), `${UNWRITTEN}support`)).toEqual({});
+  expect(next.readDraft(visit("5"), `${UNWRITTEN}support`)).toEqual({ text: "It hurts" });
 });

@@ -16,9 +16,23 @@ const PREFIX = "KIV-draft.";
 /** Seconds. */
 const LASTS = 3600;
 
+/** Stands in the store from the moment that one start of the app leaves until the next one begins. */
+const HANDED_OVER = `${PREFIX}handed-over`;
+
+function takeHandedOver(): Record<string, string> {
+  const drafts = readRecord(readItem("sessionStorage", HANDED_OVER)) as Record<string, string> | undefined;
+  removeItem("sessionStorage", HANDED_OVER);
+  return drafts ?? {};
+}
+
+/** To be called when the app is about to start anew by itself, as for another language. */
+export function handDraftsOver(): void {
+  if (unwritten.size > 0) writeItem("sessionStorage", HANDED_OVER, JSON.stringify(Object.fromEntries(unwritten)));
+}
+
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
-const unwritten = new Map<string, string>();
+const unwritten = new Map<string, string>(Object.entries(takeHandedOver()));
 
 const isUnwritten = (name: string) => name.startsWith(UNWRITTEN);
 

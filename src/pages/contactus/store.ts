@@ -105,28 +105,34 @@ function startingFields(KIV: Kiv): SupportState["fields"] {
 
 const DRAFT = `${UNWRITTEN}support-message`;
 
-/** What was typed before a look at another page or a new sign-in. */
+function choicesOf(KIV: Kiv): Partial<Record<FieldKey, readonly string[]>> {
+  const [supportType, additionalInfo] = choiceLists(KIV);
+  return { selectSupportType: supportType.values, selectAdditionalInfo: additionalInfo.values };
+}
+
+/** What was typed before a look at another page, a new sign-in or a change of language. */
 function typedFields(KIV: Kiv): SupportState["fields"] {
   const fields = startingFields(KIV);
   const typed = readDraft(KIV, DRAFT);
-  const [supportType, additionalInfo] = choiceLists(KIV);
-  const choices: Partial<Record<FieldKey, ChoiceList>> = {
-    selectSupportType: supportType,
-    selectAdditionalInfo: additionalInfo,
-  };
+  const choices = choicesOf(KIV);
   for (const key of Object.keys(fields) as FieldKey[]) {
     const value = typed[key];
-    const offered = choices[key]?.values.map((one) => t(one));
-    // The language may be another one by now.
-    if (typeof value === "string" && (offered?.includes(value) ?? true)) fields[key] = { ...fields[key], value };
+    if (typeof value !== "string") continue;
+    if (!choices[key]) fields[key] = { ...fields[key], value };
+    else if (choices[key].includes(value)) fields[key] = { ...fields[key], value: t(value) };
   }
   return fields;
 }
 
 function keepTyped(KIV: Kiv, store: ContactStore): void {
   const owner = String(KIV.getLoggedUserId() || "");
+  const choices = choicesOf(KIV);
   const typed = () => {
-    const entries = Object.entries(store.getState().support.fields).map(([key, { value }]) => [key, value]);
+    // A choice is kept by its key: the language may be another one when it is read.
+    const entries = Object.entries(store.getState().support.fields).map(([key, { value }]) => [
+      key,
+      choices[key as FieldKey]?.find((one) => t(one) === value) ?? value,
+    ]);
     return Object.fromEntries(entries) as Record<FieldKey, string>;
   };
   let last = JSON.stringify(typed());
