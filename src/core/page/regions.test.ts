@@ -71,7 +71,7 @@ test("the page after a step back slides in from the left, the next one from the 
   expect(starts).toEqual(["translateX(-100%)", "translateX(100%)"]);
 });
 
-test("a dialog closes by its dismiss button and beside it, a static one only by its button", () => {
+test("a dialog closes by its dismiss button, beside it and with its page, a static one not beside it", () => {
   // jsdom knows the element but not its modal form.
   HTMLDialogElement.prototype.showModal = function show() {
     this.open = true;
@@ -96,4 +96,9 @@ test("a dialog closes by its dismiss button and beside it, a static one only by 
   fixed?.dispatchEvent(escapeKey);
   expect([press(fixed), escapeKey.defaultPrevented, fixed?.open]).toEqual([true, true, true]);
   expect(press(fixed?.querySelector("i"))).toBe(false);
+
+  // What it asks belongs to the page that the browser's Back leaves.
+  show(`data-backdrop="static"`);
+  window.dispatchEvent(new PopStateEvent("popstate"));
+  expect(dialogRegion.currentView).toBeUndefined();
 });

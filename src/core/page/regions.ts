@@ -70,6 +70,8 @@ export class AlertRegion extends Region {
  */
 class ModalRegion extends Region {
   private dialog: HTMLDialogElement | undefined;
+  /** The browser's Back leads away from the page that has asked. */
+  private readonly onBack = () => void this.reset();
 
   override show(view: View): this {
     this.closeDialog();
@@ -102,6 +104,7 @@ class ModalRegion extends Region {
       if (this.dialog === dialog) this.reset();
     });
     this.dialog = dialog;
+    window.addEventListener("popstate", this.onBack);
     showModalInView(dialog);
     shieldFromSecondTap(dialog);
   }
@@ -110,6 +113,7 @@ class ModalRegion extends Region {
   private closeDialog(): void {
     const { dialog } = this;
     this.dialog = undefined;
+    window.removeEventListener("popstate", this.onBack);
     if (dialog?.open) dialog.close();
   }
 }
