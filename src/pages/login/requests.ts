@@ -1,6 +1,5 @@
 import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { accepted } from "../../records/accepted-answer.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
@@ -17,10 +16,13 @@ const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, u
 
 type Validation = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
 
-/** Without an answer the person's record tells whether the code was taken: a second time it would be refused. */
+/**
+ * A code that was taken before is refused: in another window, or when only the answer was lost. The person's record
+ * tells.
+ */
 export async function validateContact(KIV: Kiv, userid: Id, vcode: string): Promise<Validation> {
   const answer: Validation = await users(KIV, userid, "_validate", { vcode, userid });
-  if (answer.exception !== NO_ANSWER) return answer;
+  if (answer.result === "OK") return answer;
   const validated = (await lookUpUser(KIV, userid))?.validated;
   const isNew = Number(validated ?? 0) > Number(KIV.getLoggedUserDataField("validated") || 0);
   return isNew ? { result: "OK", return: { validated } } : answer;

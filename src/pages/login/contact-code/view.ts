@@ -210,5 +210,7 @@ class Vcode extends View {
 }
 
 export function showContactCode(KIV: Kiv): void {
-  KIV.mainRegion.show(new Vcode(KIV));
+  // Confirmed in another window: no code would be taken any more.
+  if (!KIV.isAdminLoggedIn() && KIV.isLoggedUserValidated()) goOn(KIV);
+  else KIV.mainRegion.show(new Vcode(KIV));
 }
