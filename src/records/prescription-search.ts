@@ -26,13 +26,15 @@ interface Searched {
 }
 
 const KEY = "searchByPrescription";
+/** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
+export const FOUND_PRESCRIPTION = "foundPrescription";
 
 export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
   KIV.localStorage.get<PrescriptionSearch | null>(KEY) ?? undefined;
 
 /** It tells of a person's health, so it goes when that person signs out. */
 export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
-  KIV.localStorage.unset(KEY);
+  KIV.localStorage.unset(KEY, FOUND_PRESCRIPTION);
   if (!search) return;
   KIV.localStorage.set(KEY, search);
   KIV.setLocalStorageDisposable(KEY);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
+import { FOUND_PRESCRIPTION, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { slotKiv } from "./testing.ts";
 import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
 
@@ -78,4 +78,11 @@ test.each([
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   startVisit(KIV, answers);
   expect(prescriptionSearch(KIV)?.activityid).toBe(is);
+});
+
+test("what staff have found for one patient's prescription is not offered to the next", () => {
+  const { KIV } = slotKiv({}, { isAdminLoggedIn: () => true });
+  KIV.localStorage.set(FOUND_PRESCRIPTION, { user_idnumber: "A", prescription_code: "RX" });
+  startVisit(KIV, { userid: "8" });
+  expect(KIV.localStorage.has(FOUND_PRESCRIPTION)).toBe(false);
 });

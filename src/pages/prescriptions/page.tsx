@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { useKiv } from "../../kit/index.ts";
 import {
+  FOUND_PRESCRIPTION,
   isBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
@@ -13,19 +14,13 @@ import { Choice } from "./choice.tsx";
 import { RequestForm } from "./form.tsx";
 import "./prescriptions.css";
 
-const FOUND = "foundPrescription";
-
-/** What has been found but not yet chosen from outlives a reload, though not the session. No search knows of it. */
-function keepFound(KIV: Kiv, search: PrescriptionSearch | undefined): void {
-  KIV.localStorage.unset(FOUND);
-  if (!search) return;
-  KIV.localStorage.set(FOUND, search);
-  KIV.setLocalStorageDisposable(FOUND);
+function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
+  KIV.localStorage.set(FOUND_PRESCRIPTION, search);
+  KIV.setLocalStorageDisposable(FOUND_PRESCRIPTION);
 }
 
 /** The search goes on with the chosen service; what the prescription says travels beside it. */
 function handOver(KIV: Kiv, search: PrescriptionSearch, { activityid, activityTitle }: PrescribedActivity): void {
-  keepFound(KIV, undefined);
   setPrescriptionSearch(KIV, { ...search, activityid });
   startVisit(KIV, { activityid, activityTitle }, { entity: "activity" });
 }
@@ -33,7 +28,7 @@ function handOver(KIV: Kiv, search: PrescriptionSearch, { activityid, activityTi
 function Prescriptions() {
   const KIV = useKiv();
   const [search, setSearch] = useState(
-    () => prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND) ?? undefined,
+    () => prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND_PRESCRIPTION) ?? undefined,
   );
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
@@ -47,7 +42,6 @@ function Prescriptions() {
     setSearch(found);
   };
   const startOver = () => {
-    keepFound(KIV, undefined);
     setPrescriptionSearch(KIV, undefined);
     setSearch(undefined);
   };
