@@ -56,9 +56,11 @@ test.each<[string, object, string[]]>([
   expect([...new URLSearchParams(window.location.search).keys()]).toEqual(kept);
 });
 
-test("staff for whom the clinic's system has opened one patient stay with that one", () => {
-  const KIV = openedByLink({ userid: "5", activityid: "1" }, { isAdminLoggedIn: () => true });
-  startVisit(KIV, { userid: "5", activityid: "2" });
+test("staff stay with the patient and, unless they choose another, the place that the app was opened for", () => {
+  const KIV = openedByLink({ userid: "5", areaid: "2", activityid: "1" }, { isAdminLoggedIn: () => true });
+  startVisit(KIV, { userid: "5", areaid: "3" }, { isSuggestion: true });
+  expect(KIV.querystring).toEqual({ userid: "5", areaid: "2", activityid: "1" });
+  startVisit(KIV, { userid: "5", areaid: "3" });
   expect(KIV.querystring).toEqual({ userid: "5" });
 });
 

@@ -147,6 +147,8 @@ export interface VisitStart {
   /** Where a way back from the search leads. */
   anchor?: { page: string; route?: string };
   alert?: AlertOptions;
+  /** Nobody has chosen the answers: what the app was opened for counts more. */
+  isSuggestion?: boolean;
 }
 
 /**
@@ -179,12 +181,16 @@ export const isNarrowedByLink = ({ querystring }: Kiv): boolean => linked.some((
 export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);
 
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
-export function startVisit(KIV: Kiv, answers: VisitFields, { at = "search", entity, ...options }: VisitStart = {}) {
+export function startVisit(
+  KIV: Kiv,
+  answers: VisitFields,
+  { at = "search", entity, isSuggestion = false, ...options }: VisitStart = {},
+) {
   const query = encodeQuery(encodeFormData(answers) || "&");
   const page = at === "search" ? "search" : "availabilities";
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
-  leaveLink(KIV, answers);
+  if (!isSuggestion) leaveLink(KIV, answers);
   // A prescription is one patient's, and staff go on to another.
   if (KIV.isAdminLoggedIn() && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
   // The chosen time stays for whoever goes back to it.

@@ -34,7 +34,7 @@ function usualPlace(KIV: Kiv, { infos = [], preSelectLastBookedArea: last }: Par
   return { areaid: last.areaid ?? "", ...placeFields(KIV, last) };
 }
 
-/** A new appointment, where the patient's last choices are known. */
+/** A new appointment, which begins with the patient's last choices. */
 export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>): void {
   const insuranceid = card.preSelectLastBookedInsurance;
   const keepsInsurance = wholeNumber(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) === 1;
@@ -44,7 +44,7 @@ export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>)
     ...usualPlace(KIV, card),
     ...planFields(card),
   };
-  startVisit(KIV, answers, { anchor: here(KIV) });
+  startVisit(KIV, answers, { anchor: here(KIV), isSuggestion: true });
 }
 
 /** The same service, doctor and place once more. */
