@@ -1,5 +1,4 @@
 import type { Kiv } from "../kiv.ts";
-import { hasUnwrittenDrafts } from "../session/drafts.ts";
 
 const signsOfUse = ["pointerdown", "keydown", "wheel", "input"];
 
@@ -16,8 +15,7 @@ export function watchLayout(KIV: Kiv): void {
     // What is pressed inside a frame, such as a bank's, is heard of in no other way.
     document.activeElement instanceof HTMLIFrameElement ||
     // An outcome is told only once.
-    Boolean(KIV.alertRegion.currentView || KIV.VoipWidget) ||
-    hasUnwrittenDrafts();
+    Boolean(KIV.alertRegion.currentView || KIV.VoipWidget);
 
   window.addEventListener("resize", () => {
     const { config } = KIV;

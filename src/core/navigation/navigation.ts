@@ -6,6 +6,7 @@ import type { Id } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { leaveTo, reloadPage } from "./leave-page.ts";
 import { getPublicURL } from "./public-url.ts";
@@ -167,6 +168,7 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
       if (isAppScheme(scheme)) leaveTo(`${scheme}://`);
     },
     refreshKIV() {
+      handDraftsOver();
       // A frame's address may stand in a tab of its own, where nobody would listen.
       const isFramed = KIV.config.isInIFrame() && window.parent !== window;
       if (isFramed && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();

@@ -284,7 +284,6 @@ describe("a phone that is turned", () => {
     ["a bank's form", () => document.body.appendChild(document.createElement("iframe")).focus()],
     ["what has been told", ({ alertRegion }) => Object.assign(alertRegion, { currentView: new View() })],
     ["a call", (KIV) => Object.assign(KIV, { VoipWidget: {} })],
-    ["an unsent message of another page", (KIV) => keepDraft(KIV, `${UNWRITTEN}talk`, { message: "It hurts" }, "1001")],
   ])("keeps %s, and has the new layout from the next step on", (_, use) => {
     const { KIV, restart, redraw, turn } = turnable();
     use(KIV);
@@ -294,7 +293,6 @@ describe("a phone that is turned", () => {
     expect([KIV.config.keepsLayout, redraw.mock.calls.length]).toEqual([false, 1]);
     expect(restart).not.toHaveBeenCalled();
     document.querySelector("iframe")?.remove();
-    forgetDrafts();
   });
 });
 
@@ -410,8 +408,9 @@ describe("changing the page", () => {
     expect(KIV.getLastPage()).toBe("search");
   });
 
-  test("a page that cannot be loaded offers another try", async () => {
+  test("a page that cannot be loaded offers another try, which loses no message", async () => {
     const KIV = await started();
+    keepDraft(KIV, `${UNWRITTEN}support`, { message: "It hurts" });
     pages.home = { load: () => Promise.reject(new Error("offline")) };
     vi.useFakeTimers();
     KIV.changePage("home");
@@ -421,6 +420,8 @@ describe("changing the page", () => {
     press("Retry");
     expect(reloadPage).toHaveBeenCalledOnce();
     expect(window.location.hash).toBe("#home");
+    expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
+    forgetDrafts();
   });
 
   test("a phone without connection stays on its page, unless the person there has just signed out", async () => {

@@ -1,6 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
+import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reloadPage } from "./leave-page.ts";
 import template from "./page-problem.hbs";
@@ -61,6 +62,7 @@ export function showUnknownPage(KIV: Kiv, page: string): void {
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
 function reloadAt(route: string): void {
   window.history.replaceState(window.history.state, "", `#${route}`);
+  handDraftsOver();
   reloadPage();
 }
 

@@ -54,9 +54,6 @@ export function readDraft(KIV: Kiv, name: string): Values {
   return draft && isFresh && draft.owner === ownerOf(KIV) ? (draft.values as Values) : {};
 }
 
-/** Whether a new start of the app would lose some. */
-export const hasUnwrittenDrafts = (): boolean => unwritten.size > 0;
-
 export function forgetDraft(KIV: Kiv, name: string): void {
   unwritten.delete(key(KIV, name));
   removeItem("sessionStorage", key(KIV, name));
