@@ -191,9 +191,11 @@ describe("the phone app", () => {
 });
 
 test.each([
-  ["north", 0, true],
-  ["gone", 1, false],
-])("the chosen centre %s is opened again only while it is listed", async (instance, requests, isListed) => {
+  ["north", "", 0, true],
+  ["north", "#search", 0, true],
+  ["gone", "", 1, false],
+])("the chosen centre %s%s is opened again only while it is listed", async (instance, route, requests, isListed) => {
+  window.location.hash = route;
   const { addresses, hasStarted, KIV } = await start({ chosen: JSON.stringify({ instance }) });
   expect([addresses.length, hasStarted]).toEqual([requests, !isListed]);
   expect(vi.mocked(KIV.goToSelectedInstance).mock.calls.length).toBe(isListed ? 1 : 0);

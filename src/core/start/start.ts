@@ -120,11 +120,14 @@ export function startMembers(KIV: Kiv): StartMembers {
     return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
   }
 
-  /** A centre's own link leads to a page or names what is at this centre only; the rest says how the app is shown. */
+  /**
+   * A centre's own link leads to a page or names what is at this centre only; the rest says how the app is shown. The
+   * search without an answer is the same at each.
+   */
   function isLinkOfCentre(): boolean {
     const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
     const asked = Object.keys(KIV.querystring).filter((name) => !neutralParameters.test(name));
-    return isCentre || asked.length > 0 || window.location.hash.length > 1;
+    return isCentre || asked.length > 0 || !["", "#search"].includes(window.location.hash);
   }
 
   function movesToChosenInstance(stored: string | null | undefined): boolean {
