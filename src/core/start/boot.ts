@@ -8,6 +8,7 @@ import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { keepFieldInView } from "../page/field-in-view.ts";
+import { keepFocus } from "../page/focus-keeper.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
@@ -36,6 +37,7 @@ export async function enter(KIV: Kiv): Promise<void> {
   registerTemplateHelpers(KIV);
   watchLayout(KIV);
   keepFieldInView();
+  keepFocus();
   watchKeyboard(KIV);
 
   const globals = pageGlobals();

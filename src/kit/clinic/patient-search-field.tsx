@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
+import { isFocusFree } from "../../core/page/focus-keeper.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { PageStore } from "../../core/session/store-factory.ts";
 import { t } from "../../phrases/translator.ts";
@@ -48,9 +49,7 @@ function SearchField(props: PatientSearchFieldProps) {
   const [text, setText] = useState(defaultValue ?? "");
   const [row, setRow] = useState<HTMLDivElement | null>(null);
   // A phone would hide its menu for the keyboard, and whoever uses something already keeps it.
-  const [takesFocus] = useState(
-    () => props.autoFocus && !KIV.config.isMobile() && (document.activeElement ?? document.body) === document.body,
-  );
+  const [takesFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusFree());
   const isSearched = text.length >= LEAST_LETTERS;
   const isFixed = !empty(KIV.querystring.userid);
 

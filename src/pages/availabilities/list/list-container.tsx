@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
+import { isFocusFree } from "../../../core/page/focus-keeper.ts";
 import { classes } from "../../../kit/elements.ts";
 import { useSlotChoice } from "../week/slot-button.ts";
 
@@ -14,7 +15,7 @@ export function ListContainer({ children, className, e2eid }: ListContainerProps
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // The button that led to another week went with that week; the keyboard goes on from the new one.
-    if (document.activeElement === document.body) element.current?.focus({ preventScroll: true });
+    if (isFocusFree()) element.current?.focus({ preventScroll: true });
   }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys

@@ -1,3 +1,5 @@
+import { useEffect, useRef } from "react";
+import { isFocusFree, restFocus } from "../../../core/page/focus-keeper.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderHeight } from "../../../staff/header-height.ts";
@@ -14,10 +16,18 @@ export function PatientBar() {
   const hidesEdit = useConsole((state) => state.global.hideEditPatient);
   useHeaderHeight();
   const { memberid = "", segments_info = [] } = card;
+  const who = useRef<HTMLDivElement>(null);
+  const isChosen = useConsole((state) => Boolean(state.searchPatient.selectedUser));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each patient
+  useEffect(() => {
+    // The work goes on with the patient, unless somebody looks for the next one already.
+    const isDone = isFocusFree() || (isChosen && document.activeElement?.closest(".ui-patient-search"));
+    if (who.current && isDone) restFocus(who.current);
+  }, [memberid]);
   const edit = () => KIV.changePage("profile", `admin/profile/${pathSegment(memberid)}`, { anchor: here(KIV) });
   return (
     <div className="qv-patient-bar" data-e2eid="patient-bar">
-      <div className="qv-patient-bar__who">
+      <div ref={who} className="qv-patient-bar__who">
         <PatientLine name={cardName(card)} birthday={card.birthday}>
           {segments_info.map(({ title, label }) => (
             <UiTooltip key={title} text={title}>

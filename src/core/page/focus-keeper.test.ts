@@ -1,0 +1,53 @@
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { keepFocus } from "./focus-keeper.ts";
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+
+document.body.innerHTML = `<div id="main-wrapper-content-region"><main id="main-region" tabindex="-1"></main></div>`;
+keepFocus();
+
+beforeEach(() => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  const notes = "<section id=notes><h2>Notes</h2><div id=list><button>Note</button></div></section>";
+  (find("main") as HTMLElement).innerHTML = `<h1>Visit</h1>${notes}`;
+  find("button")?.focus();
+});
+
+// Otherwise the end of the test would count as one more change.
+afterAll(async () => {
+  document.body.replaceChildren();
+  await settled();
+});
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 250));
+
+test.each<[string, () => void, string]>([
+  ["a list drawn anew", () => find("#list")?.replaceChildren(), "#list"],
+  ["a section drawn anew", () => find("#list")?.remove(), "h2"],
+  ["a new page", () => find("main")?.replaceChildren(document.createElement("h1")), "h1"],
+  ["a page without a heading", () => find("main")?.replaceChildren("Text"), "main"],
+])("the focus goes on after %s", async (_, change, expected) => {
+  change();
+  await settled();
+  expect(document.activeElement).toBe(find(expected));
+});
+
+test("the focus waits for what is on its way, and returns to what was only covered", async () => {
+  const button = find("button");
+  find("main")?.classList.add("qv-hide");
+  button?.blur();
+  find("section")?.append(document.createElement("p"));
+  await settled();
+  expect(document.activeElement).toBe(document.body);
+  find("main")?.classList.remove("qv-hide");
+  find("p")?.remove();
+  await settled();
+  expect(document.activeElement).toBe(button);
+});
+
+test("whoever has left a field by themselves, or uses another part, is left alone", async () => {
+  find("button")?.blur();
+  find("section")?.append("More");
+  await settled();
+  expect(document.activeElement).toBe(document.body);
+});
