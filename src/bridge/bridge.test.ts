@@ -29,6 +29,20 @@ test("on a phone the shell's plugins answer, also those that arrive after the ap
   expect(open).toHaveBeenCalledWith("https://clinic.example", "_system");
 });
 
+test("nobody waits for ever for a plugin that stays silent", async () => {
+  vi.useFakeTimers();
+  window.KIV_globals = { fromMobileApp: true };
+  const get = vi.fn<(name: string) => Promise<string | undefined>>(async () => "open sesame");
+  window.KIV_shell = { credentials: { get, set: async () => {}, remove: async () => {} } };
+  const { credentials } = createBridge();
+  expect(await credentials.get("login")).toBe("open sesame");
+  get.mockReturnValue(new Promise(() => {}));
+  const outcome = credentials.get("login").catch(() => "broken");
+  await vi.runAllTimersAsync();
+  expect(await outcome).toBe("broken");
+  vi.useRealTimers();
+});
+
 test("a browser that plays the phone app keeps secrets out of every store", async () => {
   window.KIV_globals = { fromMobileApp: true, isFakeMobileApp: true };
   const { credentials } = createBridge();

@@ -33,6 +33,34 @@ const withoutPlugin: Plugins = {
   rating: undefined,
 };
 
+/** What a device answers at once, since nobody is asked for it. Without an answer the app would wait for ever. */
+const answeredAtOnce: { [Group in keyof Plugins]?: (keyof NonNullable<Plugins[Group]>)[] } = {
+  apps: ["isInstalled"],
+  biometrics: ["availableKind"],
+  browserView: ["isAvailable"],
+  credentials: ["get"],
+  permissions: ["isLocationOn", "locationStatus"],
+  security: ["isRooted"],
+};
+const PATIENCE = 5000;
+
+/** The plugin itself, except that a silent one counts as broken. */
+function answering(group: string, plugin: unknown): unknown {
+  const prompt: string[] | undefined = (answeredAtOnce as Record<string, string[]>)[group];
+  if (!prompt || !plugin) return plugin;
+  return new Proxy(plugin, {
+    get(target, name) {
+      const operation: unknown = Reflect.get(target, name);
+      if (typeof operation !== "function") return operation;
+      if (!prompt.includes(String(name))) return operation.bind(target);
+      return async (...given: unknown[]) => {
+        const silence = new Promise((_, reject) => setTimeout(reject, PATIENCE, new Error(`${group} is silent`)));
+        return Promise.race([operation.apply(target, given), silence]);
+      };
+    },
+  });
+}
+
 /** Hands every call to the shell's plugins, looked up at the call since the shell adds them while the app loads. */
 export function phoneBridge(browser: Bridge): Bridge {
   const ready = new Promise<void>((resolve) => {
@@ -50,7 +78,9 @@ export function phoneBridge(browser: Bridge): Bridge {
   const fixed = { ...browser, ...withoutPlugin, ...own };
   const bridge: Bridge = new Proxy(fixed, {
     get: (target, name) =>
-      name in own ? Reflect.get(own, name) : (Reflect.get(window.KIV_shell ?? {}, name) ?? Reflect.get(target, name)),
+      name in own
+        ? Reflect.get(own, name)
+        : (answering(String(name), Reflect.get(window.KIV_shell ?? {}, name)) ?? Reflect.get(target, name)),
   }) as Bridge;
   return bridge;
 }

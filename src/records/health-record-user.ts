@@ -154,7 +154,10 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
     try {
       return await app.LM.checkPasswordStored(password);
     } catch {
-      app.changePage("login", null, { anchor: { page: app.getCurrentPage() ?? "", route: app.getCurrentRoute() } });
+      const anchor = { page: app.getCurrentPage() ?? "", route: app.getCurrentRoute() };
+      // Nobody who is signed in gets to the sign-in page.
+      await app.LM.doLogout(true, null, true);
+      app.changePage("login", null, { anchor, alert: { type: "info", msg: t("Kiv Absolute Timeout Expired") } });
       return neverSettles();
     }
   }

@@ -12,13 +12,14 @@ let user: User;
 const ajaxRest = vi.fn();
 const checkPasswordStored = vi.fn();
 const changePage = vi.fn();
+const doLogout = vi.fn(async () => true);
 const KIV = fakeKiv({
   ajaxRest,
   changePage,
   getLoggedUser: () => user,
   getCurrentPage: () => "dossier",
   getCurrentRoute: () => "dossier/all",
-  LM: { checkPasswordStored },
+  LM: { checkPasswordStored, doLogout },
   permanentLocalStorage: {
     get: (key: string) => stored.get(key),
     set: (key: string, value: unknown) => stored.set(key, value),
@@ -145,8 +146,12 @@ describe("opening the health record", () => {
     });
     user.confirmSubSessionPassword({ password: "c" });
     await vi.waitFor(() =>
-      expect(changePage).toHaveBeenCalledWith("login", null, { anchor: { page: "dossier", route: "dossier/all" } }),
+      expect(changePage).toHaveBeenCalledWith("login", null, {
+        anchor: { page: "dossier", route: "dossier/all" },
+        alert: expect.objectContaining({ type: "info" }),
+      }),
     );
+    expect(doLogout).toHaveBeenCalledOnce();
   });
 });
 

@@ -139,6 +139,10 @@ test("the phone app signs in by itself, and still asks for a code that was owed"
   expect(JSON.stringify(localStorage)).not.toContain("secret");
   expect(await KIV.LM.checkPasswordStored("secret")).toBe(true);
   expect(await KIV.LM.checkPasswordStored("other")).toBe(false);
+  const { get } = KIV.bridge.credentials;
+  KIV.bridge.credentials.get = () => Promise.reject(new Error("The device's keys have changed"));
+  await expect(KIV.LM.checkPasswordStored("secret")).rejects.toThrow();
+  KIV.bridge.credentials.get = get;
 
   KIV.resetSession();
   await expect(KIV.LM.checkPasswordStored("secret")).rejects.toThrow();

@@ -41,7 +41,7 @@ export interface LoginModule {
   saveFamilyAfterLogin(relative: Partial<UserFields>): void;
   /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
   doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
-  /** Rejects when no login data is stored. */
+  /** Rejects when no password is stored. */
   checkPasswordStored(password: string): Promise<boolean>;
 }
 
@@ -305,7 +305,8 @@ export function loginModule(KIV: Kiv): LoginModule {
 
     async checkPasswordStored(password) {
       const stored = await KIV.getLoginDataWithPassword();
-      if (!stored) throw new Error("No login data is stored");
+      // A phone that cannot give the password back, or never had it, cannot say that another one is wrong.
+      if (!stored?.password) throw new Error("No password is stored");
       return stored.password === password;
     },
   };
