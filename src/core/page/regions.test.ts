@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { View } from "../../screen/index.ts";
+import { history, View } from "../../screen/index.ts";
 import { fakeKiv } from "../testing.ts";
 import type { AlertOptions } from "./commands.ts";
 import { createRegions } from "./regions.ts";
@@ -71,7 +71,7 @@ test("the page after a step back slides in from the left, the next one from the 
   expect(starts).toEqual(["translateX(-100%)", "translateX(100%)"]);
 });
 
-test("a dialog closes by its dismiss button, beside it and with its page, a static one not beside it", () => {
+test("a dialog closes by its dismiss button, beside it and with its page, a static one not beside it", async () => {
   // jsdom knows the element but not its modal form.
   HTMLDialogElement.prototype.showModal = function show() {
     this.open = true;
@@ -97,8 +97,15 @@ test("a dialog closes by its dismiss button, beside it and with its page, a stat
   expect([press(fixed), escapeKey.defaultPrevented, fixed?.open]).toEqual([true, true, true]);
   expect(press(fixed?.querySelector("i"))).toBe(false);
 
-  // What it asks belongs to the page that the browser's Back leaves.
+  // What it asks belongs to the page that the browser's Back leaves, and not to what that page notes in its address.
+  const moved = async () => void window.dispatchEvent(new PopStateEvent("popstate"));
+  history.start("/");
   show(`data-backdrop="static"`);
-  window.dispatchEvent(new PopStateEvent("popstate"));
+  history.navigate("search/query/a%3D1", {});
+  await moved();
+  expect(dialogRegion.currentView).toBeDefined();
+  window.location.hash = "home";
+  await moved();
   expect(dialogRegion.currentView).toBeUndefined();
+  history.stop();
 });

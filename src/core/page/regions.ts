@@ -1,4 +1,4 @@
-import { animate, fadeIn, fadeOut, Region, type View } from "../../screen/index.ts";
+import { animate, fadeIn, fadeOut, history, Region, type View } from "../../screen/index.ts";
 import { showModalInView } from "../../utilities/seen-part.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
@@ -70,8 +70,8 @@ export class AlertRegion extends Region {
  */
 class ModalRegion extends Region {
   private dialog: HTMLDialogElement | undefined;
-  /** The browser's Back leads away from the page that has asked. */
-  private readonly onBack = () => void this.reset();
+  /** The browser's Back leads away from the page that has asked. A page that notes its state in the address stays. */
+  private readonly onBack = () => queueMicrotask(() => history.isBehind() && this.reset());
 
   override show(view: View): this {
     this.closeDialog();
