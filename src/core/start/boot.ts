@@ -7,7 +7,6 @@ import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
-import { keepFieldInView } from "../page/field-in-view.ts";
 import { keepFocus } from "../page/focus-keeper.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
@@ -36,7 +35,6 @@ export async function enter(KIV: Kiv): Promise<void> {
   };
   registerTemplateHelpers(KIV);
   watchLayout(KIV);
-  keepFieldInView();
   keepFocus();
   watchKeyboard(KIV);
 
@@ -109,6 +107,8 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   KIV.start();
   // A phone takes long over a zone's first use, and has nothing else to do while the page's code arrives.
   setTimeout(() => toInstanceClock(KIV, new Date()));
+  // Nobody writes before there is a page.
+  import("../page/field-in-view.ts").then(({ keepFieldInView }) => keepFieldInView(), KIV.log);
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
 }
