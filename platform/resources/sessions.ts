@@ -97,10 +97,12 @@ export const sessions: Endpoint[] = [
     },
     (call) => {
       const { clinic, data } = call;
-      const elsewhere = !data.user && data.sessionid ? findSession(clinic, text(data.sessionid)) : undefined;
+      // Whoever is signed in sends their session along with everything: a name or a token means somebody else.
+      const isBySession = !data.user && !data.ots_token && Boolean(data.sessionid);
+      const elsewhere = isBySession ? findSession(clinic, text(data.sessionid)) : undefined;
       const opener = elsewhere && people(clinic).get(elsewhere.userid);
       if (elsewhere && opener) return signInAnswer(call, opener, elsewhere);
-      if (data.sessionid && !data.user) {
+      if (isBySession) {
         throw refusal("This link can no longer be used. Please sign in, or ask for a new password.");
       }
       const once = data.ots_token ? findToken(clinic, text(data.ots_token), tokenReason.oneTimeSignIn) : undefined;

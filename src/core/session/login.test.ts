@@ -155,6 +155,20 @@ test("the phone app signs in by itself, and still asks for a code that was owed"
   expect((await KIV.getLoginDataWithPassword())?.loginCodePending).toBeUndefined();
 });
 
+test("a link that signs in somebody else leaves them nothing of the person before", async () => {
+  const { KIV, signIn, place } = sessionKiv({ answers: accepted(), isPhoneApp: true });
+  const [startSubApp, reset] = [vi.fn(), vi.fn()];
+  Object.assign(KIV, { startSubApp, mainRegion: { reset } });
+  signIn({ userid: 99 }, "s0");
+  KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: { activityTitle: "Fertility advice" } });
+  expect(await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true)).toBe(true);
+  expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects"), place()]).toEqual([7, false, undefined]);
+  expect([startSubApp.mock.calls, reset.mock.calls]).toEqual([[[]], [[]]]);
+
+  await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true);
+  expect(reset).toHaveBeenCalledOnce();
+});
+
 test("signing out leaves for the sign-in page, and a refusal keeps the session", async () => {
   const done = sessionKiv({ answers: { logout: { result: "OK" } } });
   done.signIn();

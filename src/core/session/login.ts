@@ -209,12 +209,25 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (formView) {
       KIV.mainRegion.show(formView);
       KIV.execute("KIV:alert", alert);
+    } else if (KIV.isLoggedIn()) {
+      // A link that no longer works takes nobody away from what they are doing.
+      KIV.execute("KIV:alert", alert);
     } else {
       KIV.changePage("login", null, { alert });
     }
   }
 
   function signIn(data: LoginData, answer: LoginAnswer): void {
+    const before = KIV.getLoggedUserId();
+    // A link may sign in somebody else on the phone of a relative, who has not signed out.
+    if (before !== undefined && String(before) !== String(answer.return?.userid)) {
+      KIV.resetSession();
+      forgetVisit(KIV);
+      forgetDrafts();
+      // Their page goes with all that it keeps, or the next one would be made of it.
+      KIV.startSubApp();
+      KIV.mainRegion.reset();
+    }
     if (!empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
     const { sessionid } = answer;
     const user = userOf(answer);
