@@ -103,6 +103,16 @@ it.each([
   expect(stored.fromRegister).toBe(fromRegister);
 });
 
+it("leads somebody who comes once back to the free times of their link", async () => {
+  const { KIV, form } = clinic(
+    { result: "OK", return: { sessionid: "s1", memberid: "9" } },
+    { anchorPage: "availabilities" },
+  );
+  const goToAnchorPage = vi.fn();
+  await saveNewUser(Object.assign(KIV, { goToAnchorPage }), { ...ana, onetime_user: "1" }, form);
+  expect(goToAnchorPage).toHaveBeenCalledOnce();
+});
+
 it("leads back to the chosen time after a sign-on that names no page", async () => {
   const { KIV, form, stored } = clinic({ result: "OK", sessionid: "s1", return: {} });
   stored.anchorPage = "availabilities";

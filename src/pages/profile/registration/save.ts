@@ -47,8 +47,10 @@ function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues
   const validated = Math.floor(getTimestamp());
   KIV.setSession(sessionid, { ...asRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
+  // A link to free times has chosen already what the search would ask for.
+  const hasChosen = KIV.localStorage.get("anchorPage") === "availabilities";
   if (forcedPage) KIV.changePage(forcedPage);
-  else if (KIV.config.isOtuPost(KIV)) KIV.goToAnchorPage();
+  else if (KIV.config.isOtuPost(KIV) || hasChosen) KIV.goToAnchorPage();
   else KIV.changePage("search");
   return true;
 }
