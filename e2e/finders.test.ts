@@ -184,6 +184,21 @@ test.each(sizes)(
   },
 );
 
+test("a search for a relative stays that, with a prescription and without", async () => {
+  run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
+  const page = await run.open("#login", phone);
+  await run.signIn(page);
+  await page.goto(page.url().replace(/#.*/, "#search/activity/query/userid%3D1002"));
+  await page.getByRole("link", { name: "By prescription" }).click();
+  await page.getByRole("button", { name: "Search without a prescription" }).click();
+  await page.waitForURL(/#search\/activity\/query\/.*userid%3D1002/);
+  await page.getByRole("link", { name: "By prescription" }).click();
+  await page.getByLabel("Prescription number").fill("050A00987654321");
+  await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
+});
+
 test("two thousand doctors follow the typing without a pause, on a slow phone too", async () => {
   const page = await run.open("#find_location/area/1", phone);
   await book(page).waitFor();

@@ -139,6 +139,14 @@ export function followAsWish<Fields extends object>(KIV: Kiv, criteria: Fields):
 /** The visit is booked. */
 export const endVisit = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(places));
 
+/** Another way to search asks everything anew, but for the same person. */
+export function routeForSamePerson(route: string, criteria: VisitFields): string {
+  const named = questions.patient.filter((name) => !realEmpty(criteria[name]));
+  if (named.length === 0) return route;
+  const person = Object.fromEntries(named.map((name) => [name, criteria[name]]));
+  return `${route ? `${route}/` : ""}query/${encodeQuery(encodeFormData(person))}`;
+}
+
 export interface VisitStart {
   /** The search asks for what is still missing; the free times follow at once where the answers suffice. */
   at?: "search" | "times";

@@ -4,7 +4,8 @@ import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { startVisit } from "../../visit/visit.ts";
+import type { VisitFields } from "../../visit/answers.ts";
+import { routeForSamePerson, startVisit } from "../../visit/visit.ts";
 import { priorityChoices } from "./priorities.ts";
 import { findPrescribed } from "./request.ts";
 
@@ -42,7 +43,12 @@ const Field = ({ label, children }: { label: string; children: (id: string) => R
   );
 };
 
-export function RequestForm({ onFound }: { onFound: (search: PrescriptionSearch) => void }) {
+interface RequestFormProps {
+  person: VisitFields;
+  onFound: (search: PrescriptionSearch) => void;
+}
+
+export function RequestForm({ person, onFound }: RequestFormProps) {
   const KIV = useKiv();
   const [typed, setTyped] = useState<Typed>({ kind: ELECTRONIC, code: "", idnumber: "", priority: "" });
   const [isSending, setSending] = useState(false);
@@ -61,7 +67,7 @@ export function RequestForm({ onFound }: { onFound: (search: PrescriptionSearch)
     }
     const { kind, code, idnumber, priority } = typed;
     if (kind === CLASSIC) {
-      startVisit(KIV, { priority }, { entity: "activity" });
+      startVisit(KIV, { ...person, priority }, { entity: "activity" });
       return;
     }
     const search: PrescriptionSearch = {
@@ -136,13 +142,13 @@ export function RequestForm({ onFound }: { onFound: (search: PrescriptionSearch)
         {t("Search")}
         {isSending && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
       </button>
-      <OtherSearch />
+      <OtherSearch person={person} />
     </form>
   );
 }
 
 /** Whoever has no prescription at hand goes on to the clinic's other search, where it has one. */
-function OtherSearch() {
+function OtherSearch({ person }: { person: VisitFields }) {
   const KIV = useKiv();
   const { config } = KIV;
   const [other] = [config.getDefaultSearchEntity(), config.getSecondSearchEntity()].filter(
@@ -150,7 +156,11 @@ function OtherSearch() {
   );
   if (!other) return null;
   return (
-    <button type="button" className="qv-link" onClick={() => KIV.changePage("search", other)}>
+    <button
+      type="button"
+      className="qv-link"
+      onClick={() => KIV.changePage("search", routeForSamePerson(other, person))}
+    >
       {t("Rx Without")}
     </button>
   );

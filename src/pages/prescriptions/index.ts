@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView } from "../../kit/index.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { decodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { prescriptionsPage } from "./page.tsx";
 
 declare module "../../core/kiv.ts" {
@@ -13,8 +14,13 @@ declare module "../../core/kiv.ts" {
 export function register(KIV: Kiv): void {
   const name = "PrescriptionsApp";
   KIV.registerSubApp({ name, page: "prescriptions" });
-  const show = () => KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage)));
-  KIV.addInitializer(() => addRoutes({ prescriptions: show }));
+  const show = (query?: string | null) => {
+    const person = parseQueryString(decodeQuery(query ?? ""));
+    KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage(person))));
+  };
+  KIV.addInitializer(() =>
+    addRoutes({ prescriptions: () => show(), "prescriptions/query/:encoded_querystring": (query) => show(query) }),
+  );
   KIV.on("prescription:show", () => {
     KIV.navigate("prescriptions");
     show();

@@ -9,6 +9,7 @@ import {
   prescriptionSearch,
   setPrescriptionSearch,
 } from "../../records/prescription-search.ts";
+import type { VisitFields } from "../../visit/answers.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { Choice } from "./choice.tsx";
 import { RequestForm } from "./form.tsx";
@@ -20,12 +21,17 @@ function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
 }
 
 /** The search goes on with the chosen service; what the prescription says travels beside it. */
-function handOver(KIV: Kiv, search: PrescriptionSearch, { activityid, activityTitle }: PrescribedActivity): void {
+function handOver(
+  KIV: Kiv,
+  person: VisitFields,
+  search: PrescriptionSearch,
+  { activityid, activityTitle }: PrescribedActivity,
+): void {
   setPrescriptionSearch(KIV, { ...search, activityid });
-  startVisit(KIV, { activityid, activityTitle }, { entity: "activity" });
+  startVisit(KIV, { ...person, activityid, activityTitle }, { entity: "activity" });
 }
 
-function Prescriptions() {
+function Prescriptions({ person }: { person: VisitFields }) {
   const KIV = useKiv();
   const [search, setSearch] = useState(
     () => prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND_PRESCRIPTION) ?? undefined,
@@ -35,7 +41,7 @@ function Prescriptions() {
   const take = (found: PrescriptionSearch) => {
     const [only, ...others] = found.activities ?? [];
     if (only && others.length === 0 && !isBooked(only)) {
-      handOver(KIV, found, only);
+      handOver(KIV, person, found, only);
       return;
     }
     keepFound(KIV, found);
@@ -51,14 +57,15 @@ function Prescriptions() {
       {search ? (
         <Choice
           activities={search.activities ?? []}
-          onChoose={(activity) => handOver(KIV, search, activity)}
+          onChoose={(activity) => handOver(KIV, person, search, activity)}
           onBack={startOver}
         />
       ) : (
-        <RequestForm onFound={take} />
+        <RequestForm person={person} onFound={take} />
       )}
     </div>
   );
 }
 
-export const prescriptionsPage = <Prescriptions />;
+/** For whom the search was that led here; nobody in particular without one. */
+export const prescriptionsPage = (person: VisitFields) => <Prescriptions person={person} />;

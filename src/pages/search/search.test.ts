@@ -38,6 +38,22 @@ test.each([
   expect(document.querySelector("#typology_activity_widget-region")).not.toBeNull();
 });
 
+test.each([
+  ["#second_search_resource", "search_resource", "search", "resource/"],
+  ["#second_search_prescriptions", "prescriptions", "prescriptions", ""],
+])("the way to search at %s stays that for the relative, and asks the rest anew", (tab, second, page, before) => {
+  const changePage = vi.fn();
+  const query = encodeQuery("activityid=4&areaid=2&userid=6");
+  const { KIV } = searchKiv({}, { changePage });
+  KIV.config.getSecondSearchPage = () => second;
+  KIV.start();
+  window.location.hash = `search/activity/query/${query}`;
+  history.start(window.location.pathname);
+  history.stop();
+  document.querySelector<HTMLElement>(tab)?.click();
+  expect(changePage).toHaveBeenCalledWith(page, `${before}query/${encodeQuery("userid=6")}`);
+});
+
 test("criteria to preselect wait for their widgets", () => {
   const { KIV } = visit(`search/area/preselectionQuery/${encodeQuery("areaid=2&foo=1")}`);
   expect(KIV.preselectionObject?.get("areaid")).toBe("2");

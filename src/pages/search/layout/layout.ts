@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { Region, View } from "../../../screen/index.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { routeForSamePerson } from "../../../visit/visit.ts";
 import { SearchAlertRegion } from "./alert-region.ts";
 import { searchTabs } from "./tabs.ts";
 import "./search-buttons.hbs";
@@ -75,7 +76,8 @@ export class SearchAvailabilitiesLayout extends View {
       "click #search_availabilities_button": () => KIV.trigger("search:goToAvailabilities", KIV.searchObject),
       "click .pageLink": (event: Event, { dataset }: HTMLElement) => {
         event.preventDefault();
-        KIV.changePage(dataset.pageLinked, dataset.pageRoute);
+        const route = routeForSamePerson(dataset.pageRoute ?? "", KIV.searchObject?.attributes ?? {});
+        KIV.changePage(dataset.pageLinked, route);
       },
       "click #newSearch": () => this.addSearch(),
       "click #enableNewSearch": () => {
