@@ -171,6 +171,11 @@ export const examples = (isMobile: boolean): Record<string, object> => ({
   "find_location-areas-list": { searchedByLocation: true },
   "find_location-area-item": place,
   "find_location-no-item": {},
+  "login-forgot-form": { loginAddress: "patient@demo.example" },
+  pay_later_container: {},
+  "profile-expired-form": { enableOtpForExpiredPassword: true },
+  "reservations-header-client-table": { kind: "future" },
+  "reservations-my-no-future-reservations": {},
   "availabilities-weekly-row-desktop": week,
   "availabilities-weekly-row-mobile": week,
 });

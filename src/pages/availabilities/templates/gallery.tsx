@@ -35,6 +35,7 @@ registerTemplateHelpers(
       isDesktop: () => !isMobile(),
       isMobile,
     },
+    TM: { isMenuPageVisibileForUserRole: () => true },
     isAdminLoggedIn: () => false,
     isFromKEZ111: () => false,
     isOneTimeUser: () => false,

@@ -1,6 +1,7 @@
 /**
- * Lists of free times and of places, and booking summaries, that no page of the app draws. A view built for one clinic awaits
- * `KIV.loadTemplatePages()`, then asks `loadRightTemplate` for the one that it wants. The component gallery shows them.
+ * Lists of free times and of places, booking summaries, and pieces of other pages, that no page of the app draws. A view
+ * built for one clinic awaits `KIV.loadTemplatePages()`, then asks `loadRightTemplate` for the one that it wants. The
+ * component gallery shows them.
  */
 import {
   faAngleDown,
@@ -53,6 +54,9 @@ import "./availabilities-weekly-row-mobile-mobile.hbs";
 import "./find_location-area-item-mobile.hbs";
 import "./find_location-areas-list-mobile.hbs";
 import "./find_location-no-item-mobile.hbs";
+import "./login-forgot-form-mobile.hbs";
+import "./login-forgot-form.hbs";
+import "./pay_later_container.hbs";
 import "./pieces/slots-add-relative.hbs";
 import "./pieces/slots-additional-information.hbs";
 import "./pieces/slots-compared-insurance.hbs";
@@ -87,6 +91,9 @@ import "./pieces/slots-row-price.hbs";
 import "./pieces/slots-tip.hbs";
 import "./pieces/slots-total.hbs";
 import "./pieces/slots-waiting-list.hbs";
+import "./profile-expired-form.hbs";
+import "./reservations-header-client-table.hbs";
+import "./reservations-my-no-future-reservations.hbs";
 import "./templates.css";
 
 registerIcons({

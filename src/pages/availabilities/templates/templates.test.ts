@@ -20,6 +20,7 @@ beforeAll(() =>
         isDesktop: () => !isMobile,
         isMobile: () => isMobile,
       },
+      TM: { isMenuPageVisibileForUserRole: () => settings.hidesSearch !== 1 },
       isAdminLoggedIn: () => isOperator,
       isFromKEZ111: () => settings.isFromKEZ111 === 1,
       isOneTimeUser: () => settings.isOneTimeUser === 1,
@@ -52,6 +53,25 @@ const comparing = { showInsuranceComparison: true, firstAvailabilityComparisonIn
 const hiddenComparison = '.js-comparison-insurance-result[style="display: none;"] .js-button-show-comparison-insurance';
 
 test.each<[string, string, Case]>([
+  // Pieces of other pages
+  ["login-forgot-form", "phone", { phone: true, has: ['.qv-container #username[value="patient@demo.example"]'] }],
+  ["profile-expired-form", "with a code", { has: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] }],
+  [
+    "profile-expired-form",
+    "without a code",
+    {
+      fields: { enableOtpForExpiredPassword: false },
+      has: ["#password_confirm_box", "#profile_submitButton"],
+      lacks: ["input", "a"],
+    },
+  ],
+  ["pay_later_container", "a payment that can wait", { has: ["[kivselector=clearPayment]"] }],
+  ["pay_later_container", "terms", { fields: { enablePaymentTerm: 1 }, lacks: ["button"] }],
+  ["pay_later_container", "a payment that is due", { fields: { payment_required: true }, lacks: ["button"] }],
+  ["reservations-header-client-table", "cancelled", { fields: { kind: "cancelled" }, has: [".cancelled > h2"] }],
+  ["reservations-header-client-table", "can be cancelled", { fields: { kind: "cancellable" }, lacks: ["h2"] }],
+  ["reservations-my-no-future-reservations", "search", { has: [".pageLink[data-page-linked=search]"] }],
+  ["reservations-my-no-future-reservations", "no search", { settings: { hidesSearch: 1 }, lacks: ["a"] }],
   // The operator's list
   ["availabilities-admin-container", "key of the risky times", { has: [".qv-admin-availabilities-key-item--suggest"] }],
   [
