@@ -1,8 +1,10 @@
 import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
+import { extendPhrases } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { doctorContacts } from "./contacts.ts";
 import type { TalkIssue } from "./requests.ts";
+import { TalkDoctor } from "./views/contacts-view.ts";
 
 vi.setSystemTime("2026-03-20T12:00:00Z");
 
@@ -61,4 +63,13 @@ it("names the last appointment that has taken place, and whether the doctor has 
   const visits = [visit("7", "27/03/2026"), visit("7", "19/03/2026"), visit("7", "01/03/2026")];
   const [contact] = doctorContacts(KIV, [issue("7", 5, 1, "1"), issue("7", 9, 0, "7")], visits);
   expect(contact).toMatchObject({ last_reservation: { end_date: "19/03/2026" }, new_msg: true, updated: 9 });
+});
+
+it("speaks of days in which to write only where the clinic gives some", () => {
+  extendPhrases({ "Talk To Doctor Empty Page": "for %{0} days", "Talk To Doctor Never": "nobody" });
+  const said = [30, "7", undefined, "soon", 0].map((days) => {
+    settings.talkToDoctorResourceMaxDaysNumOfAvailability = days;
+    return new TalkDoctor(KIV, "", []).data().noDoctorText;
+  });
+  expect(said).toEqual(["for 30 days", "for 7 days", "nobody", "nobody", "nobody"]);
 });

@@ -25,7 +25,9 @@ export class TalkDoctor extends View {
       ...doctor,
       lastDay: formatAppointmentTime(KIV, doctor.last_reservation.start_date ?? ""),
     }));
-    return { title, resources, noDoctorText: t("Talk To Doctor Empty Page", [contactDays(KIV) || 0]) };
+    const days = contactDays(KIV);
+    const noDoctorText = days > 0 ? t("Talk To Doctor Empty Page", [days]) : t("Talk To Doctor Never");
+    return { title, resources, noDoctorText };
   }
 
   override events() {
