@@ -29,7 +29,15 @@ export const menuItem = (fields: Partial<MenuItem>): MenuItem => ({
 export const present = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
   entries.filter((entry): entry is MenuItem => Boolean(entry));
 
+/** The clinic would get the request as soon as the person has signed in. */
+const sendsRequest = (KIV: Kiv): boolean =>
+  KIV.localStorage.get("anchorPage") === "search" &&
+  /(^|\/)(deferred|thanks\/auto)$/.test(String(KIV.localStorage.get("anchorPageRoute")));
+
 export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
+  const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
+  // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
+  if (isNewSignIn && sendsRequest(KIV)) KIV.localStorage.unset("anchorPage", "anchorPageRoute");
   return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route);
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { StorageModel } from "../../core/session/storage.ts";
 import { pages } from "../../pages/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { describePage, isActive } from "./active-page.ts";
@@ -156,6 +157,18 @@ test("leaving from the code page forgets the code's time, so that the next perso
   }
   expect(members.localStorage.unset.mock.calls).toEqual([["otpLoginTimestamp"], ["otpLoginTimestamp"]]);
   expect(members.LM.doLogout).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ["another page", "find_doctor", "activity/thanks/auto", false],
+  ["the sign-in that a request has led to", "login", "deferred", true],
+  ["another page, with a summary to be seen first", "find_doctor", "activity/thanks", true],
+])("signing in from the menu of %s", (_name, page, route, isKept) => {
+  const localStorage = new StorageModel({ id: "menu", type: "sessionStorage" });
+  localStorage.set({ anchorPage: "search", anchorPageRoute: route });
+  const KIV = clinic({ members: { localStorage, getCurrentPage: () => page, changePage: vi.fn() } });
+  openMenuItem(KIV, [buildRightMenu(KIV)?.profile].flat()[0] as MenuItem);
+  expect(localStorage.has("anchorPage")).toBe(isKept);
 });
 
 test("the bottom bar holds the enabled pages in the clinic's order, the side menu the rest", () => {
