@@ -109,6 +109,7 @@ type Switch =
   | "insurance_checkin_disabled"
   | "insurance_cancellation_disabled"
   | "is_refundable"
+  | "is_partially_refundable"
   | "is_cancellable"
   | "is_reschedulable"
   | "is_machine"

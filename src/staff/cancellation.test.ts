@@ -40,8 +40,11 @@ test.each<[string, ReservationFields, string]>([
   expect(staffCancellationTexts(fakeKiv({ config }), { ...paid, ...more })[1]).toBe(text);
 });
 
-test("staff are told what else is cancelled, and of no money where none was taken", () => {
-  const bundle = { resid: "5", bundle_set_info: [{}, {}, {}] };
+test.each<[string, ReservationFields]>([
+  ["where none was taken", { resid: "5" }],
+  ["that this appointment does not give back", { ...paid, is_partially_refundable: 0 }],
+])("staff are told what else is cancelled, and of no money %s", (_, fields) => {
+  const bundle = { ...fields, bundle_set_info: [{}, {}, {}] };
   expect(staffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
 });
 

@@ -4,7 +4,7 @@ import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { tellOfCancellation } from "../records/after-cancellation.ts";
 import { refundNow } from "../records/refund.ts";
-import type { ReservationFields } from "../records/reservation-fields.ts";
+import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
 import { getPatientCompleteName, showNonRefundableInfo } from "../records/reservation-helpers.ts";
 import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
@@ -24,7 +24,8 @@ function moneyText(KIV: Kiv, reservation: ReservationFields): string {
   if (isOfflinePaymentMode(reservation)) return t("Kiv Admin Manual Refund Policy");
   if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation Admin");
   const refund = refundNow(KIV, reservation);
-  if (!refund) return "";
+  // The clinic may leave the tiers out for a single appointment; staff must promise nothing then.
+  if (!refund || wholeNumber(reservation.is_partially_refundable) === 0) return "";
   if (refund.percent === 0) return t("Kiv Admin Refund None");
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);
