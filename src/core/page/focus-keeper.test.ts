@@ -1,10 +1,12 @@
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { fakeKiv } from "../testing.ts";
 import { keepFocus } from "./focus-keeper.ts";
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 
-document.body.innerHTML = `<div id="main-wrapper-content-region"><main id="main-region" tabindex="-1"></main></div>`;
-keepFocus();
+document.body.innerHTML = `<div id="main-wrapper-content-region"><a href="#patients"></a><main id="main-region" tabindex="-1"></main></div>`;
+const KIV = fakeKiv({});
+keepFocus(KIV);
 
 beforeEach(() => {
   vi.spyOn(document, "hasFocus").mockReturnValue(true);
@@ -25,6 +27,15 @@ test.each<[string, () => void, string]>([
   ["a list drawn anew", () => find("#list")?.replaceChildren(), "#list"],
   ["a section drawn anew", () => find("#list")?.remove(), "h2"],
   ["a new page", () => find("main")?.replaceChildren(document.createElement("h1")), "h1"],
+  [
+    "a page from the menu",
+    () => {
+      find("a")?.focus();
+      KIV.trigger("route:action");
+      find("main")?.replaceChildren(document.createElement("h1"));
+    },
+    "h1",
+  ],
   ["a page without a heading", () => find("main")?.replaceChildren("Text"), "main"],
 ])("the focus goes on after %s", async (_, change, expected) => {
   change();

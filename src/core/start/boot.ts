@@ -7,7 +7,6 @@ import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
-import { keepFocus } from "../page/focus-keeper.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
@@ -35,7 +34,6 @@ export async function enter(KIV: Kiv): Promise<void> {
   };
   registerTemplateHelpers(KIV);
   watchLayout(KIV);
-  keepFocus();
   watchKeyboard(KIV);
 
   const globals = pageGlobals();
@@ -107,8 +105,9 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   KIV.start();
   // A phone takes long over a zone's first use, and has nothing else to do while the page's code arrives.
   setTimeout(() => toInstanceClock(KIV, new Date()));
-  // Nobody writes before there is a page.
+  // Nobody uses anything before there is a page.
   import("../page/field-in-view.ts").then(({ keepFieldInView }) => keepFieldInView(), KIV.log);
+  import("../page/focus-keeper.ts").then(({ keepFocus }) => keepFocus(KIV), KIV.log);
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
 }

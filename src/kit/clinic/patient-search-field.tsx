@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
-import { isFocusFree } from "../../core/page/focus-keeper.ts";
+import { isFocusFree } from "../../core/page/focus.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { PageStore } from "../../core/session/store-factory.ts";
 import { t } from "../../phrases/translator.ts";

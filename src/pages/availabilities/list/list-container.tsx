@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { isFocusFree } from "../../../core/page/focus-keeper.ts";
+import { isFocusFree } from "../../../core/page/focus.ts";
 import { classes } from "../../../kit/elements.ts";
 import { useSlotChoice } from "../week/slot-button.ts";
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { isFocusFree, restFocus } from "../../../core/page/focus-keeper.ts";
+import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderHeight } from "../../../staff/header-height.ts";
