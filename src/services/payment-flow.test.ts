@@ -32,6 +32,9 @@ function phone({
       set: (_key: string, value: object) => {
         underWay = value;
       },
+      unset: () => {
+        underWay = undefined;
+      },
     },
     ajaxRest: vi.fn(async () => token),
     goToPrintReservation: vi.fn(),
@@ -78,6 +81,14 @@ test("the phone app opens the clinic's page with a token, and the appointment wh
   expect(Object.keys(underWay ?? {})).toEqual(["reservation/12@verona"]);
   opened[0]?.onClosed?.();
   expect(KIV.goToPrintReservation).toHaveBeenCalledWith("12@verona", "7", null, true);
+});
+
+test("a payment page that does not open leaves no payment that might be under way", async () => {
+  const { KIV } = phone();
+  KIV.bridge.browserView.open = () => Promise.reject(new Error("No browser"));
+  startPaymentFlow(KIV, "12", "7", "reservation", "pay/12/userid/7");
+  await vi.waitFor(() => expect(KIV.goToPrintReservation).toHaveBeenCalled());
+  expect(underWay ?? {}).toEqual({});
 });
 
 test("the outcome that the page has sent back stays when its window closes", async () => {

@@ -8,7 +8,7 @@ import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { findUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
+import { findUnderWay, forgetUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -64,6 +64,7 @@ async function payInBrowserView(
 ): Promise<void> {
   const { browserView, dialogs } = KIV.bridge;
   const linkBefore = KIV.queryStringSchemaUrl;
+  let takeBack = () => {};
   KIV.TM.blockLoading();
   try {
     const token = await requestToken(KIV, kind, id);
@@ -75,7 +76,10 @@ async function payInBrowserView(
     }
     // The patient may be back before the clinic has heard of the payment.
     const key = paymentKey(kind, id);
-    if (!findUnderWay(KIV, key)) rememberUnderWay(KIV, key, "app");
+    if (!findUnderWay(KIV, key)) {
+      rememberUnderWay(KIV, key, "app");
+      takeBack = () => forgetUnderWay(KIV, key);
+    }
     const colour = KIV.config.getInstanceConfig("kiv_buttonBckgnd");
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
       barColor: `#${colour}`,
@@ -90,6 +94,8 @@ async function payInBrowserView(
     KIV.TM.unblockLoading();
   } catch (failure) {
     KIV.log(failure);
+    // Nobody can have paid on a page that did not open.
+    takeBack();
     KIV.TM.unblockLoading();
     leaveWith({ type: "danger", msg: t("Something Went Wrong") });
   }
