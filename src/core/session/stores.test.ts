@@ -144,6 +144,14 @@ describe("the stores of the app", () => {
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    // An account at another clinic of the same app has a password of its own.
+    const { getDbName } = KIV;
+    KIV.getDbName = () => "other";
+    KIV.setLoginData({ user: "ana", password: "secret-2" });
+    KIV.resetLoginData();
+    KIV.getDbName = getDbName;
+    KIV.setLoginData({ user: "ana", sessionid: "s1" });
+    expect(await KIV.getLoginDataWithPassword()).toEqual(data);
     // Somebody else, by a sign-on without a password
     KIV.moveSessionStore("s2", { sessionid: "s2" });
     expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });

@@ -44,7 +44,6 @@ export interface StoreMembers {
 }
 
 const VISITOR = "guest";
-const PASSWORD_ENTRY = "login_password";
 const SESSION_COOKIES = ["sessionid", "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
 
 export function storeMembers(KIV: Kiv): StoreMembers {
@@ -52,6 +51,9 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     const prefix = `KIV.${KIV.getDbName()}`;
     return withoutSession ? prefix : `${prefix}.${KIV.getSessionid() || VISITOR}`;
   };
+
+  // A person may have an account at each clinic of the app.
+  const passwordEntry = () => `login_password.${KIV.getDbName()}`;
 
   const addToList = (list: string, entry: string) => {
     const entries = KIV.localStorage.get<string[]>(list) ?? [];
@@ -77,7 +79,7 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       KIV.localStorage = moved.moveTo(generateApplicationId());
       if (!loginData || !members.setLoginData(loginData)) return;
       // A sign-in without one must not leave the password of the person before.
-      if (!loginData.password) KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
+      if (!loginData.password) KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
     },
 
     takeVisitorStoreAlong() {
@@ -93,20 +95,20 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     async getLoginDataWithPassword() {
       const data = members.getLoginData();
       if (!data) return undefined;
-      const password = await KIV.bridge.credentials.get(PASSWORD_ENTRY).catch(() => undefined);
+      const password = await KIV.bridge.credentials.get(passwordEntry()).catch(() => undefined);
       return password ? { ...data, password } : data;
     },
     setLoginData({ password, ...data }) {
       if (!KIV.config.isMobileApp()) return false;
       KIV.permanentLocalStorage.set("login_data", data);
-      if (password) KIV.bridge.credentials.set(PASSWORD_ENTRY, password).catch(ignoreFailure);
+      if (password) KIV.bridge.credentials.set(passwordEntry(), password).catch(ignoreFailure);
       return true;
     },
     resetLoginData() {
       if (!KIV.config.isMobileApp()) return false;
       KIV.permanentLocalStorage.unset("login_data");
       KIV.permanentLocalStorage.unset("dossierSubSession");
-      KIV.bridge.credentials.remove(PASSWORD_ENTRY).catch(ignoreFailure);
+      KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
       return true;
     },
 
