@@ -31,6 +31,11 @@ describe("where the app runs", () => {
     expect(isIE()).toBe(11);
     browser({ userAgent: "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7)" });
     expect([isIE(), isAppleDevice()]).toEqual([false, false]);
+    // A tablet says the same of itself, and only the shell knows better.
+    window.KIV_globals = { fromMobileApp: true };
+    window.KIV_shell = { device: { platform: "iOS" } };
+    expect(isAppleDevice()).toBe(true);
+    window.KIV_shell = undefined;
   });
 
   it.each([

@@ -12,7 +12,8 @@ export const isAndroidDevice = () => agentHolds(/Android/i);
 export const isIpad = () => agentHolds(/iPad/);
 
 export function isAppleDevice(): boolean {
-  const device = (window as { device?: { platform?: string } }).device;
+  // Tablets call themselves computers, so in the phone app the shell's word counts.
+  const device = window.KIV_shell?.device;
   return isMobileApp() && device ? device.platform === "iOS" : agentHolds(/iPad|iPhone|iPod/);
 }
 

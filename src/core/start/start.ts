@@ -212,8 +212,9 @@ export function startMembers(KIV: Kiv): StartMembers {
       KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
       return;
     }
-    // Without the clinic's settings nothing can be shown. The dialog of an outdated app says what to do by itself.
-    if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") KIV.mainRegion.reset();
+    // Without the clinic's settings nothing can be shown. Whoever comes back from the store without a newer app, whose
+    // dialog has gone by then, can still try again.
+    if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showFailedStart(KIV, answer.msg);
     else showFailedStart(KIV, navigator.onLine ? explainException(KIV, answer) || undefined : t("Network Down"));
     return neverSettles();
   }
