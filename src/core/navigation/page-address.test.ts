@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
-import { endOfLink } from "./page-address.ts";
+import { endOfLink, followHistory } from "./page-address.ts";
 
 test("what the link asked for is in force again for whoever goes back to before its end, and only there", async () => {
   const link = { activityid: "1", areaid: "2", lang: "it" };
@@ -11,6 +11,7 @@ test("what the link asked for is in force again for whoever goes back to before 
     window.history.go(by);
     await vi.waitFor(() => expect(KIV.querystring).toEqual(asked));
   };
+  followHistory(KIV);
   window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it");
   window.history.pushState(null, "", "");
   endOfLink(KIV, ["activityid"]);

@@ -10,32 +10,35 @@ const usedSecrets = new Set<string>();
 export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
   Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecrets.has(name)));
 
+let shownQuery = window.location.search;
+
+function leaveOut(names: readonly string[]): void {
+  const address = new URL(window.location.href);
+  if (!names.some((name) => address.searchParams.has(name))) return;
+  for (const name of names) address.searchParams.delete(name);
+  window.history.replaceState(window.history.state, "", address);
+  shownQuery = window.location.search;
+}
+
 /** Takes a secret out of the address that is shown, kept in the browser's history and copied to other people. */
 export function dropFromAddress(name: string): void {
   usedSecrets.add(name);
-  const address = new URL(window.location.href);
-  if (!address.searchParams.has(name)) return;
-  address.searchParams.delete(name);
-  window.history.replaceState(window.history.state, "", address);
+  leaveOut([name]);
 }
 
-/** What the address that opened the app has asked for, and no longer does. */
-const ended = new Set<string>();
-
 /**
- * Pages of before the end keep the address that they had, and whoever goes back there finds what it asks for in force
- * again. Between addresses that differ in more than their route, browsers go back without telling of a new route.
+ * Pages of before a link's end keep the address that they had, and whoever goes back there finds what it asks for in
+ * force again. Between addresses that differ in more than their route, browsers go back without telling of a new route.
  */
-function followHistory({ querystring }: Kiv): void {
-  const asked = parseQueryString(window.location.search.slice(1));
-  const changed = [...ended].filter((name) => querystring[name] !== asked[name]);
-  if (changed.length === 0) return;
-  for (const name of changed) {
-    const value = asked[name];
-    if (value === undefined) delete querystring[name];
-    else querystring[name] = value;
-  }
-  window.dispatchEvent(new Event("hashchange"));
+export function followHistory(KIV: Kiv): void {
+  window.addEventListener("popstate", () => {
+    const { search } = window.location;
+    if (search === shownQuery) return;
+    for (const name in parseQueryString(shownQuery.slice(1))) delete KIV.querystring[name];
+    Object.assign(KIV.querystring, parseQueryString(search.slice(1)));
+    shownQuery = search;
+    window.dispatchEvent(new Event("hashchange"));
+  });
 }
 
 /**
@@ -44,21 +47,14 @@ function followHistory({ querystring }: Kiv): void {
  */
 export function endOfLink(KIV: Kiv, names: readonly string[]): void {
   const { querystring } = KIV;
-  const asked = names.filter((name) => name in querystring);
-  if (asked.length === 0) return;
+  if (!names.some((name) => name in querystring)) return;
   const before = { ...querystring };
-  for (const name of asked) delete querystring[name];
+  for (const name of names) delete querystring[name];
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, before));
     return;
   }
-  if (ended.size === 0) window.addEventListener("popstate", () => followHistory(KIV));
-  const address = new URL(window.location.href);
-  for (const name of asked) {
-    ended.add(name);
-    address.searchParams.delete(name);
-  }
-  window.history.replaceState(window.history.state, "", address);
+  leaveOut(names);
 }
 
 /**

@@ -5,7 +5,7 @@ import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import { toInstanceClock } from "../formats/date-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
-import { dropFromAddress, tidyRoute } from "../navigation/page-address.ts";
+import { dropFromAddress, followHistory, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
@@ -33,6 +33,7 @@ export async function enter(KIV: Kiv): Promise<void> {
     });
   };
   registerTemplateHelpers(KIV);
+  followHistory(KIV);
   watchLayout(KIV);
   watchKeyboard(KIV);
 
