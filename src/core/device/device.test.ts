@@ -60,6 +60,56 @@ test("after a payment outside the app the person lands on the appointments, once
   expect(changePage.mock.calls).toEqual([["reservations"]]);
 });
 
+test("a phone whose connection came back while it slept is not offline any more", () => {
+  window.KIV_globals = { fromMobileApp: true };
+  const shell = new EventTarget();
+  const on = (event: string, handler: () => void) => shell.addEventListener(event, handler);
+  const KIV = fakeKiv({
+    ...stores(),
+    ajaxRest: async () => ({ result: "OK" }),
+    bridge: { on, push: { register() {} }, inAppBrowser: {} },
+    state: { networkReachability: true },
+    getLoggedUserId: () => undefined,
+    log: () => {},
+  });
+  KIV.MAM = deviceModule(KIV);
+  const { open } = window;
+  KIV.MAM.init();
+  window.open = open;
+  shell.dispatchEvent(new Event("offline"));
+  expect(KIV.state.networkReachability).toBe(false);
+  shell.dispatchEvent(new Event("resume"));
+  expect(KIV.state.networkReachability).toBe(true);
+});
+
+test("the offer to check in is not made to whoever has signed in while the position was sought", async () => {
+  const near = { resid: 3, latitude: 45, longitude: 9 };
+  let sessionid = "s1";
+  const show = vi.fn();
+  const loadCurrentCoordinates = vi.fn(async () => ({ coords: { latitude: 45, longitude: 9 } }));
+  const KIV = fakeKiv({
+    isLoggedIn: () => true,
+    isAdminLoggedIn: () => false,
+    getSessionid: () => sessionid,
+    getLoggedUserId: () => 1,
+    ajaxRest: async () => ({ result: "OK", return: { results: [near] } }),
+    config: { getInstanceConfig: () => 1, geolocatorFactory: () => ({ loadCurrentCoordinates }) },
+    log: (failure: unknown) => expect(failure).toBeUndefined(),
+  });
+  KIV.commands.setHandler("KIV:dialog:show", show);
+  const offer = async () => {
+    await deviceModule(KIV).initCheckinBanner();
+    await vi.runAllTimersAsync();
+    return show.mock.calls.length;
+  };
+  expect(await offer()).toBe(1);
+  loadCurrentCoordinates.mockImplementation(async () => {
+    sessionid = "s2";
+    return { coords: { latitude: 45, longitude: 9 } };
+  });
+  expect(await offer()).toBe(1);
+});
+
 test("the rating prompt comes on the third view, again after 'later', and after 'never' with a new version", async () => {
   pageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
   const answers = ["later", "never", "rate"];

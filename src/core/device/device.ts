@@ -112,6 +112,10 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     KIV.bridge.on("offline", () => {
       KIV.state.networkReachability = false;
     });
+    // A sleeping app hears nothing of the network, and would go on refusing every page as offline.
+    KIV.bridge.on("resume", () => {
+      KIV.state.networkReachability = navigator.onLine;
+    });
   };
 
   return {
@@ -149,7 +153,10 @@ export function deviceModule(KIV: Kiv): DeviceModule {
           import("../../shell/dialogs/index.ts"),
         ]);
         const banner = checkinBanner(KIV);
-        banner.run(await banner.init());
+        const sessionid = KIV.getSessionid();
+        const offer = await banner.init();
+        // The position can take long, and by then the phone may be in other hands.
+        if (KIV.getSessionid() === sessionid) banner.run(offer);
       } catch (failure) {
         // An offer that nobody asked for: when it cannot be made, the patient is not troubled with it.
         KIV.log(failure);
