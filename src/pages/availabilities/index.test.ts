@@ -49,6 +49,14 @@ it("reads lists and signs out of the route, and carries the forced part to the n
   expect(history.fragment()).not.toContain("forceQuery");
 });
 
+it("carries no forced part of an earlier list to another one's next search", () => {
+  const { KIV, go } = started();
+  go("availabilities/query/activityid%3D7/forceQuery/tags%5B0%5D%3Da");
+  go("availabilities/query/activityid%3D8");
+  KIV.trigger("availabilities:show", "activityid=8&start_date=1");
+  expect(history.fragment()).not.toContain("forceQuery");
+});
+
 it("knows from the route alone when several appointments are booked together", () => {
   const { KIV, go } = started({}, { kivAllowMultipleReservations: 1 });
   const app = KIV.AvailabilitiesApp;

@@ -65,7 +65,7 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, action, parameters);
 
   const rememberForced = (forced: Segment) => {
-    if (forced) app.forceQueryStringRoute = readQuery(queryText(forced));
+    app.forceQueryStringRoute = forced ? readQuery(queryText(forced)) : {};
   };
 
   const show = (query: Segment, forced?: Segment) => {
@@ -132,15 +132,18 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  const forcePart = () => {
+  const forcedPart = () => {
     const forced = app.forceQueryStringRoute;
-    return empty(forced) ? "" : `/forceQuery/${encodeQuery(formatNestedQuery(forced))}`;
+    return empty(forced) ? undefined : encodeQuery(formatNestedQuery(forced));
   };
-  const openSearch = (query: string, extra = "") => {
+  const openSearch = (query: string, forced?: string) => {
     // The bare page only leads here: kept in the history, it would catch whoever goes back.
     const replace = KIV.getCurrentRoute() === app.page;
-    KIV.navigate(`availabilities/query/${encodeQuery(query)}${extra}`, { trigger: false, replace });
-    show(encodeQuery(query));
+    KIV.navigate(`availabilities/query/${encodeQuery(query)}${forced ? `/forceQuery/${forced}` : ""}`, {
+      trigger: false,
+      replace,
+    });
+    show(encodeQuery(query), forced);
   };
   const openSummary = (id: Id) => {
     // "Your appointment is booked", or "taken", was said of the slot before this one.
@@ -150,7 +153,7 @@ export function register(KIV: Kiv): void {
     KIV.navigate(`${list}/summary/${id}`, { trigger: true, replace: isOpening !== undefined });
   };
 
-  KIV.on("availabilities:show", (query) => openSearch(query, forcePart()));
+  KIV.on("availabilities:show", (query) => openSearch(query, forcedPart()));
   KIV.on("availabilities:multiple:show", (query) => openSearch(query));
   KIV.on("availabilities:summary", openSummary);
   KIV.on("availabilities:multiple:summary", openSummary);
