@@ -89,6 +89,8 @@ const VISIT = [
   "familyToAdd",
   "searchObjects",
   "visitAnswers",
+  // Mostly where the person lives.
+  "lastAddressSearched",
   ...CHOSEN_SLOT,
 ];
 
