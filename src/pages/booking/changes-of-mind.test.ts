@@ -5,6 +5,7 @@ import {
   setBookingData,
   setBookingMode,
   setCustomFields,
+  setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
 import { makeBookingField } from "./booking-data.ts";
@@ -167,6 +168,18 @@ describe("another person", () => {
     expect(bookingData.summary?.["412"]?.data).toBe(note);
     expect(bookingData.customFields?.["412"]?.custom_0?.data).toBe(note);
     expect(uploadDocument.documents.data).toEqual([]);
+  });
+
+  it.each([
+    ["in a visit of their own", "", ""],
+    ["who was added to the family for this visit", "availabilities", "Knee"],
+  ])("%s finds what was written about the one before: %s", async (_, anchorPage, note) => {
+    const app = await opened();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.store.dispatch(keepBooking(app.KIV, "5"));
+    app.KIV.localStorage.set({ anchorPage });
+    const back = await app.comeBack({ activityid: "12", userid: "6" });
+    expect(back.getState().bookingData.summary?.["412"]?.data).toBe(note);
   });
 
   it("is booked for only by the own family, whatever the address says", async () => {

@@ -105,7 +105,7 @@ async function prepareForm(
 ): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
-  const left = takeKeptBooking(KIV, id, slots);
+  const left = takeKeptBooking(KIV, id, slots, patientId(KIV, querystring_obj));
   const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = left?.documents.length === left?.files.length;

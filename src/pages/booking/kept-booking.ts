@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { endOfLink } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
@@ -119,16 +120,27 @@ export function take<Value>(KIV: Kiv, key: string): Value | undefined {
 
 type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boolean };
 
+/** What was written about one person must not reach another's appointment, unless that one was just added for it. */
+function isOfAnother(KIV: Kiv, { bookingData }: KeptForm, userid: Id | null): boolean {
+  const isComingBack = KIV.localStorage.get("anchorPage") === "availabilities";
+  return !isComingBack && !empty(bookingData.userid) && String(bookingData.userid) !== String(userid);
+}
+
 /**
  * The form as it was left, with those of its files that are still there; kept for one return only. Another time of the
- * same services is booked with the same answers.
+ * same services is booked for the same person with the same answers.
  */
-export function takeKeptBooking(KIV: Kiv, id: Id, slots: readonly Availability[]): FoundForm | undefined {
+export function takeKeptBooking(
+  KIV: Kiv,
+  id: Id,
+  slots: readonly Availability[],
+  userid: Id | null,
+): FoundForm | undefined {
   const kept = readVisit(KIV, "form");
   changeVisit(KIV, { form: undefined });
   const files = keptFiles;
   keptFiles = [];
-  if (!kept || !isOwn(KIV, kept)) return undefined;
+  if (!kept || !isOwn(KIV, kept) || isOfAnother(KIV, kept, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
   const { insurance_card_number: _, ...others } = kept.bookingData;
