@@ -80,6 +80,9 @@ test.each([
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   startVisit(KIV, answers);
   expect(prescriptionSearch(KIV)?.activityid).toBe(is);
+  setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+  startVisit(KIV, { activityid: "3", userid: "8" }, { isPrescribed: true });
+  expect(prescriptionSearch(KIV)?.activityid).toBe("3");
 });
 
 test("what staff have found for one patient's prescription is not offered to the next", () => {

@@ -157,6 +157,8 @@ export interface VisitStart {
   alert?: AlertOptions;
   /** Nobody has chosen the answers: what the app was opened for counts more. */
   isSuggestion?: boolean;
+  /** The service stands on the prescription that this patient has just been asked for. */
+  isPrescribed?: boolean;
 }
 
 /**
@@ -192,7 +194,7 @@ export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);
 export function startVisit(
   KIV: Kiv,
   answers: VisitFields,
-  { at = "search", entity, isSuggestion = false, ...options }: VisitStart = {},
+  { at = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: VisitStart = {},
 ) {
   const query = encodeQuery(encodeFormData(answers) || "&");
   const page = at === "search" ? "search" : "availabilities";
@@ -200,7 +202,7 @@ export function startVisit(
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   if (!isSuggestion) leaveLink(KIV, answers);
   // A prescription is one patient's, and staff go on to another.
-  if (KIV.isAdminLoggedIn() && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
+  if (KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
   // The chosen time stays for whoever goes back to it.
   changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
   KIV.changePage(page, `${page}/${beginning}query/${query}`, options);

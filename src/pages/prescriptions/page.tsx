@@ -28,7 +28,7 @@ function handOver(
   { activityid, activityTitle }: PrescribedActivity,
 ): void {
   setPrescriptionSearch(KIV, { ...search, activityid });
-  startVisit(KIV, { ...person, activityid, activityTitle }, { entity: "activity" });
+  startVisit(KIV, { ...person, activityid, activityTitle }, { entity: "activity", isPrescribed: true });
 }
 
 function Prescriptions({ person }: { person: VisitFields }) {
