@@ -31,3 +31,9 @@ it.each([true, false])("tells what became of a change whose answer was lost: don
   const outcome = await sendOnDemandDocumentRequest(KIV, 2, 1, "7").catch(({ msg }) => msg);
   expect(outcome).toBe(isHeard || "Not reachable");
 });
+
+it("does not claim that a document was not sent when nobody can say so", async () => {
+  const KIV = fakeKiv({ ajaxRest: async () => lost });
+  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false);
+  expect(answer).toMatchObject({ result: "ERROR", msg: "Kiv Message Unknown" });
+});

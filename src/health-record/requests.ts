@@ -158,7 +158,8 @@ export function documentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
     if (answer?.exception !== NO_ANSWER || !data.email) return answer;
     const [known, now] = await Promise.all([before, search()]);
     const mails = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;
-    const isSent = known && now && mails(now) > mails(known);
+    if (!known || !now) return { ...answer, msg: t("Kiv Message Unknown") };
+    const isSent = mails(now) > mails(known);
     return isSent ? { result: "OK", msg: t("Your request was processed successfully.") } : answer;
   };
 }
