@@ -13,6 +13,8 @@ export interface DeferredObject {
   activityid?: Id;
   activityTitle?: string;
   typologyTitle?: string;
+  /** In which the service is named. */
+  lang?: string;
   insuranceid?: Id;
   areaid?: Id;
   areaTitle?: string;

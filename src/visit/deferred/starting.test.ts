@@ -60,7 +60,7 @@ test.each([
   const { KIV, visits } = open(members);
   expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);
   expect(visits).toEqual([expected]);
-  expect(KIV.localStorage.get("deferredObject")).toEqual(deferredObject);
+  expect(KIV.localStorage.get("deferredObject")).toEqual({ ...deferredObject, lang: "en" });
   expect(posted).toEqual([]);
 });
 

@@ -32,7 +32,8 @@ const requestRoute = (route = "") =>
  * in does so first. True when the clinic has the request.
  */
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
-  const { deferredObject, showSummary, autoRequestRoute = "", redirectToSearch = false } = start;
+  const { showSummary, autoRequestRoute = "", redirectToSearch = false } = start;
+  const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
   if (wholeNumber(showSummary) !== 0) {
     changeVisit(KIV, { request: deferredObject });
     const route = requestRoute(KIV.getCurrentRoute());

@@ -67,6 +67,7 @@ const catalogue = (fields: object) => ({
 async function open(request: DeferredObject, known: object = {}, ...setup: Setup) {
   const harness = bookingKiv(...setup);
   const { KIV, page } = harness;
+  KIV.config.set({ lang: "en" });
   page.route = "availabilities/deferred/query/a%3D1";
   KIV.localStorage.set("deferredObject", request);
   KIV.reqres.setHandlers(catalogue({ activityid: request.activityid, ...known }));
@@ -88,6 +89,17 @@ test("a link's request that has only the service's number gets its name from the
   expect(store.getState().global).toMatchObject({
     deferredObject: { activityTitle: "Check" },
     summaryInfo: { activity: "Check" },
+  });
+});
+
+test.each([
+  ["named anew after a change of language", "it", "Visita"],
+  ["left as it was named in the same one", "en", "Check"],
+])("the service of a request is %s", async (_, lang, activityTitle) => {
+  const { store } = await open({ ...request, lang }, { activityTitle: "Visita" });
+  expect(store.getState().global).toMatchObject({
+    deferredObject: { activityTitle, lang: "en", res_custom_policy: request.res_custom_policy },
+    summaryInfo: { activity: activityTitle },
   });
 });
 

@@ -24,27 +24,41 @@ import {
   setRequestFields,
 } from "./store.ts";
 
+async function findService(KIV: Kiv, activityid: Id | undefined): Promise<DeferredObject> {
+  const services = KIV.request("activity:entities:new");
+  const answer = await services.fetch(KIV, { querystring: { activityid }, background: true });
+  if (answer.result !== "OK") throw new Error(answer.msg);
+  const service = services.find((one) => String(one.get("activityid")) === String(activityid));
+  return (service?.toJSON() ?? {}) as DeferredObject;
+}
+
+const namesOf = (service: DeferredObject) => pickKeys(service, ["activityTitle", "typologyTitle"]);
+
 /**
  * Adds what the clinic's catalogue knows of the service. Only the catalogue says where the clinic's own form is: a
  * patient's data is posted there.
  */
 async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<DeferredObject> {
+  const lang = KIV.config.get("lang");
+  const isForeign = request.lang !== undefined && request.lang !== lang;
   const hasTarget = !empty(request.kivBookabilityOptions?.deferredTarget) || !empty(request.app_request_url);
-  if (request.res_custom_policy !== undefined && (!hasOwnForm(request) || hasTarget)) return request;
-  const services = KIV.request("activity:entities:new");
-  const { activityid } = request;
-  const answer = await services.fetch(KIV, { querystring: { activityid }, background: true });
-  if (answer.result !== "OK") throw new Error(answer.msg);
-  const service = services.find((one) => String(one.get("activityid")) === String(activityid));
-  const record = (service?.toJSON() ?? {}) as DeferredObject;
+  const isKnown = request.res_custom_policy !== undefined && (!hasOwnForm(request) || hasTarget);
+  if (isKnown && !isForeign) return request;
+  const record = await findService(KIV, request.activityid);
   const known = {
     ...pickKeys(record, ["res_custom_policy", "res_custom_survey_field"]),
     ...request,
     // A link may name the service by its number only; patient and clinic want to read what is asked for.
-    ...(empty(request.activityTitle) && pickKeys(record, ["activityTitle", "typologyTitle"])),
+    ...((isForeign || empty(request.activityTitle)) && namesOf(record)),
+    ...(isForeign && {
+      lang,
+      others: await Promise.all(
+        (request.others ?? []).map(async (one) => ({ ...one, ...namesOf(await findService(KIV, one.activityid)) })),
+      ),
+    }),
   };
   if (!hasOwnForm(request) || hasTarget) return known;
-  const target = service?.get("kivBookabilityOptions") as DeferredObject["kivBookabilityOptions"];
+  const target = record.kivBookabilityOptions;
   // Without an address, the clinic gets the request in the ordinary way.
   const way = empty(target?.deferredTarget) ? { kivBookability: null } : { kivBookabilityOptions: target };
   return { ...known, ...way };
