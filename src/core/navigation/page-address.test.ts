@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
-import { endOfLink, followHistory } from "./page-address.ts";
+import { endOfLink, endOfRequest, followHistory } from "./page-address.ts";
 
 test("what the link asked for is in force again for whoever goes back to before its end, and only there", async () => {
   const link = { activityid: "1", areaid: "2", lang: "it" };
-  const KIV = fakeKiv({ querystring: { ...link }, isKioskKiv: () => false });
+  const KIV = fakeKiv({ querystring: { ...link, booking_requestid: "9" }, isKioskKiv: () => false });
   const routed = vi.fn();
   window.addEventListener("hashchange", routed);
   const step = async (by: number, asked: object) => {
@@ -12,11 +12,13 @@ test("what the link asked for is in force again for whoever goes back to before 
     await vi.waitFor(() => expect(KIV.querystring).toEqual(asked));
   };
   followHistory(KIV);
-  window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it");
+  window.history.replaceState(null, "", "?activityid=1&areaid=2&lang=it&booking_requestid=9");
   window.history.pushState(null, "", "");
   endOfLink(KIV, ["activityid"]);
   window.history.pushState(null, "", "");
   endOfLink(KIV, ["activityid", "areaid"]);
+  // What an appointment has answered does not come back.
+  endOfRequest(KIV);
   expect(window.location.search).toBe("?lang=it");
 
   await step(-1, { areaid: "2", lang: "it" });

@@ -10,6 +10,11 @@ const usedSecrets = new Set<string>();
 export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
   Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecrets.has(name)));
 
+/** What one patient has asked the clinic for, or who has called it. */
+const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
+/** Going back brings these into force no more. */
+const answered = new Set<string>();
+
 let shownQuery = window.location.search;
 
 function leaveOut(names: readonly string[]): void {
@@ -35,8 +40,9 @@ export function followHistory(KIV: Kiv): void {
     const { search } = window.location;
     if (search === shownQuery) return;
     for (const name in parseQueryString(shownQuery.slice(1))) delete KIV.querystring[name];
-    Object.assign(KIV.querystring, parseQueryString(search.slice(1)));
     shownQuery = search;
+    leaveOut([...answered]);
+    Object.assign(KIV.querystring, parseQueryString(shownQuery.slice(1)));
     window.dispatchEvent(new Event("hashchange"));
   });
 }
@@ -55,6 +61,12 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
     return;
   }
   leaveOut(names);
+}
+
+/** One appointment answers a patient's request. The next one may be for something, or somebody, else. */
+export function endOfRequest(KIV: Kiv): void {
+  for (const name of personal) if (name in KIV.querystring) answered.add(name);
+  endOfLink(KIV, personal);
 }
 
 /**

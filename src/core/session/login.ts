@@ -6,6 +6,7 @@ import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import { newPersonId, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { endOfRequest } from "../navigation/page-address.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
@@ -97,6 +98,7 @@ const VISIT = [
 /** After somebody has signed out, the next person must not be led on to that person's treatment. */
 export function forgetVisit(KIV: Kiv): void {
   KIV.localStorage.unset(...VISIT);
+  endOfRequest(KIV);
 }
 
 type LoginAnswer = ResponseEnvelope<UserFields> &

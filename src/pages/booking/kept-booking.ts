@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { endOfLink } from "../../core/navigation/page-address.ts";
+import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -190,12 +190,9 @@ export function findSent(KIV: Kiv): SentBooking | undefined {
   return sent && isOwn(KIV, sent) ? sent : undefined;
 }
 
-/** What the clinic was asked for once, or who has called: the next appointment may be for something or somebody else. */
-const ANSWERED_BY_BOOKING = ["booking_requestid", "lead_id", "lead_contact_id"];
-
 /** The visit is over with that, unless another one has been begun meanwhile. */
 export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState): void {
-  endOfLink(KIV, ANSWERED_BY_BOOKING);
+  endOfRequest(KIV);
   keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
   if (recallTime(KIV, id)) endVisit(KIV);
 }
