@@ -95,6 +95,23 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   await row.waitFor({ state: "detached" });
 });
 
+test.each(skins)("in the %s console the list stands where it was after an appointment was opened", async (_, query) => {
+  const page = await openConsole(query);
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  const row = rows(page).nth(8);
+  await row.scrollIntoViewIfNeeded();
+  const before = await page.evaluate(() => window.scrollY);
+  expect(before).toBeGreaterThan(0);
+  await row
+    .getByRole("button")
+    .filter({ hasNotText: /Change|Cancel/ })
+    .first()
+    .click();
+  await page.getByText("Back to the patient").click();
+  await rows(page).first().waitFor();
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(before);
+});
+
 test.each(skins)("in the %s console a late answer never stands under the next patient", async (_, query) => {
   const page = await openConsole(query);
   let letGo = () => {};

@@ -9,6 +9,7 @@ import {
   isOnSiteReservation,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
+import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -18,6 +19,8 @@ import { useAgenda, useAgendaDispatch } from "./store.ts";
 
 const MINUTE = 60_000;
 const PORTION = 30;
+/** Pixels. */
+const LEAST_HEIGHT = 50;
 
 /** The page stays open all day. */
 function useMinutes(): number {
@@ -45,6 +48,7 @@ export function AgendaDayList() {
       ),
     [KIV, groups, now],
   );
+  useKeptPlace(KIV, !isFetching && groups.length > 0);
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
@@ -69,7 +73,7 @@ export function AgendaDayList() {
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION);
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.ceil(keptListPlace().y / LEAST_HEIGHT));
   const count = reservations.length;
   return (
     <section className="qv-agenda__day">
@@ -106,7 +110,10 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => KIV.changePage("agenda", `agenda/${pathSegment(resid)}/summary`)}
+      onClick={() => {
+        keepListPlace(KIV);
+        KIV.changePage("agenda", `agenda/${pathSegment(resid)}/summary`);
+      }}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

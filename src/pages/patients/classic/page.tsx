@@ -4,6 +4,7 @@ import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { openFromList } from "../../../shell/list-place.ts";
 import { moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
 import { fetchPatientCard } from "../operations.ts";
@@ -106,7 +107,7 @@ function Rows() {
             item={item}
             reservation={reservation}
             namesPatient={!userid}
-            onOpen={(resid) => KIV.trigger("patients:old_print", resid)}
+            onOpen={(resid) => openFromList(KIV, () => KIV.trigger("patients:old_print", resid))}
             onMove={() => moveAppointment(KIV, userid ?? reservation.memberid ?? "", reservation)}
             onCancel={cancelling.ask}
           />

@@ -4,6 +4,7 @@ import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiReservationCard, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { openFromList } from "../../../shell/list-place.ts";
 import { bookAgainForPatient, moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
 import { changeCancelledToo, changeOnlyFuture, changePatient, fetchPatientCard } from "../operations.ts";
@@ -115,7 +116,7 @@ function Appointments() {
             <UiReservationCard
               data={{
                 ...data,
-                onClick: () => KIV.trigger("patients:print", resid),
+                onClick: () => openFromList(KIV, () => KIV.trigger("patients:print", resid)),
                 onReschedule: isReschedulable ? act(moveAppointment) : undefined,
                 onCancel: isCancellable ? () => cancelling.ask(resid) : undefined,
                 onBookAgain: isBookable ? act(bookAgainForPatient) : undefined,

@@ -4,6 +4,7 @@ import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/ind
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type AppointmentItem, appointmentItem } from "../appointments.ts";
 import { usePatientsApp } from "../context.ts";
@@ -11,6 +12,8 @@ import { reloadAppointments } from "../operations.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
 const PORTION = 20;
+/** Pixels. */
+const LEAST_HEIGHT = 50;
 
 interface AppointmentsPanelProps {
   /** Draws one appointment. */
@@ -24,6 +27,7 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
   const dispatch = useConsoleDispatch();
   const { data, status } = useConsole((state) => state.reservations);
   const { future, past } = data;
+  useKeptPlace(KIV, Boolean(future && past));
   if (!future || !past) {
     if (status === ApiStatus.pending) return <UiSpinner />;
     if (status !== ApiStatus.rejected) return null;
@@ -62,7 +66,7 @@ interface RowsProps extends AppointmentsPanelProps {
 
 function Rows({ reservations, isPast = false, children }: RowsProps) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION);
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.ceil(keptListPlace().y / LEAST_HEIGHT));
   if (reservations.length === 0) return null;
   return (
     <ul className="qv-patient-list__rows">

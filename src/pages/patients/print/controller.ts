@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { changedQuery } from "../classic/query.ts";
@@ -56,7 +57,7 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   if (reservation) {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
-    KIV.mainRegion.show(new PrintView(KIV, app, reservation, () => showConsole()));
+    KIV.mainRegion.show(new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole()));
   } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
     findPatient(KIV, id).then((patient) => {
       if (patient === "left") return;
