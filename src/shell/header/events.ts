@@ -62,6 +62,8 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   KIV.on("setDisabled", actions.setDisabled, view);
   KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
   KIV.on("subapp:start", actions.setRightPage, view);
+  // A tapped notification or a link into the app may ask for a page while the menu covers it.
+  KIV.on("page:opening", () => actions.setShowSideMenu(false), view);
   const followAddress = () => {
     // Whoever goes back or follows a link leaves the menu too. A page that the app was still opening must not close it.
     if (history.isBehind()) actions.setShowSideMenu(false);

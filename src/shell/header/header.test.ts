@@ -222,7 +222,7 @@ test.each([
 
 test("an opened menu outlasts the page that was on its way, and goes when the person goes back", async () => {
   vi.useRealTimers();
-  show(undefined);
+  const { KIV } = show(undefined);
   const isOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
   const moved = () => new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   history.start("/");
@@ -234,6 +234,12 @@ test("an opened menu outlasts the page that was on its way, and goes when the pe
   const byPerson = moved();
   window.location.hash = "search";
   await byPerson;
+  expect(isOpen()).toBe("false");
+
+  // A tapped notification asks for its page.
+  find(".js-menu")?.click();
+  expect(isOpen()).toBe("true");
+  KIV.trigger("page:opening");
   expect(isOpen()).toBe("false");
   history.stop();
 });
