@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 const LEFTOVERS = [
   "anchorPage",
   "anchorPageRoute",
+  "anchorBehind",
   "last_availabilities_searched",
   "last_availabilities_additional_parameters",
   "conflictWithDeviceCalendarDialog",

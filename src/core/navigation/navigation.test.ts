@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { domModule } from "../page/dom.ts";
 import { sessionKiv } from "../session/session-testing.ts";
+import { keepAnchorBehind } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 
 afterEach(() => history.stop());
@@ -33,6 +34,19 @@ test.each([
   KIV.goToAnchorPage();
   expect(place()).toBe(expected);
   expect([KIV.localStorage.has("anchorPage"), KIV.localStorage.has("anchorPageRoute")]).toEqual([false, false]);
+});
+
+test("a session that ends on a detour leads back to it, and from there to where the detour began", () => {
+  const { KIV, signIn, place } = sessionKiv();
+  signIn();
+  KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
+  keepAnchorBehind(KIV);
+  KIV.localStorage.set({ anchorPage: "profile", anchorPageRoute: "family/new" });
+  const places = [1, 2, 3].map(() => {
+    KIV.goToAnchorPage();
+    return place();
+  });
+  expect(places).toEqual(["profile family/new", "availabilities summary/9", "login"]);
 });
 
 test.each([

@@ -95,13 +95,21 @@ function routeMembers(KIV: Kiv) {
   } satisfies Partial<NavigationMembers>;
 }
 
+const BEHIND = "anchorBehind";
+
+/** For a detour from a page that may be a detour itself: that page finds its own way back again. */
+export function keepAnchorBehind({ localStorage }: Kiv): void {
+  const [anchorPage, anchorPageRoute] = [localStorage.get("anchorPage"), localStorage.get("anchorPageRoute")];
+  if (anchorPage) localStorage.set(BEHIND, { anchorPage, anchorPageRoute });
+}
+
 function returnMembers(KIV: Kiv) {
   const stored = (key: string) => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
     // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
     const anchor = stored("anchorPage");
     if (!anchor || !KIV.isLoggedIn() || ["login", "profile", anchor].includes(page)) return;
-    KIV.localStorage.unset("anchorPage", "anchorPageRoute", "last_availability_selected");
+    KIV.localStorage.unset("anchorPage", "anchorPageRoute", BEHIND, "last_availability_selected");
   });
   return {
     getLastPage: () => stored("lastPage"),
@@ -118,8 +126,9 @@ function returnMembers(KIV: Kiv) {
     },
     goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
       const [anchor, route] = [stored("anchorPage"), stored("anchorPageRoute")];
-      KIV.localStorage.unset("anchorPage");
-      KIV.localStorage.unset("anchorPageRoute");
+      const behind = KIV.localStorage.get<Record<string, unknown>>(BEHIND);
+      KIV.localStorage.unset("anchorPage", "anchorPageRoute", BEHIND);
+      if (anchor && behind) KIV.localStorage.set(behind);
       if (!anchor) return KIV.goToLastPage(alert, fallbackPage, language);
       // The health record belongs to patients; a back-office user has nothing to see there.
       if (anchor === "dossier" && KIV.isAdminLoggedIn()) {

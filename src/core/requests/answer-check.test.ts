@@ -25,6 +25,7 @@ beforeEach(() => {
     TM: { updateVisibility: vi.fn(), unblockLoading: step("unblock") },
     Common: { Views: { view_functions: { loadingAppDialog: (record: unknown) => record } } },
     mainRegion: { currentView: new View() },
+    localStorage: { get: () => undefined },
     getSessionid: () => "s1",
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",

@@ -3,6 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
+import { keepAnchorBehind } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
 
 export interface AnswerCheckMembers {
@@ -85,6 +86,7 @@ function askToSignIn(KIV: Kiv): void {
   KIV.resetSession();
   // The steps of a sign-in are no place to come back to.
   const anchor = page && page !== "login" ? { page, route } : undefined;
+  if (anchor) keepAnchorBehind(KIV);
   KIV.changePage("login", null, { anchor, alert });
 }
 

@@ -33,6 +33,7 @@ beforeEach(() => {
     state: { networkReachability: true },
     bridge: { dialogs: { confirm } },
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn(), updateVisibility: vi.fn() },
+    localStorage: { get: () => undefined },
     getSessionid: () => sessionid,
     isAdminLoggedIn: () => isBackOfficeUser,
     isAuthModeEnabled: () => false,

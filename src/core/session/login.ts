@@ -86,6 +86,7 @@ const VISIT = [
   "lastPageUrl",
   "anchorPage",
   "anchorPageRoute",
+  "anchorBehind",
   "deferredObject",
   "familyToAdd",
   "searchObjects",
