@@ -175,6 +175,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.setLastPage("search", "search");
   done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
   done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
+  done.KIV.localStorage.set({ contactToConfirm: "email" });
   done.KIV.setQuerystringDisposable("userid");
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(done.changePage.mock.lastCall).toEqual([
@@ -184,7 +185,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   ]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
-  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"]) {
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"]) {
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
 

@@ -93,6 +93,9 @@ const VISIT = [
   "visitAnswers",
   // Mostly where the person lives.
   "lastAddressSearched",
+  // How the person is reached.
+  "contactToConfirm",
+  "fromRegister",
   ...CHOSEN_SLOT,
 ];
 

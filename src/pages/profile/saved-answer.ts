@@ -99,7 +99,7 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
     if (isOwn && !empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
     if (!isOwn || exception === RECORD_CLOSED) return { isStored: true, alert };
     const [changed, another] = CONTACTS.filter((name) => name in (saving.data ?? {}));
-    if (changed && !another) KIV.localStorage.set("contactToConfirm", changed);
+    KIV.localStorage.set("contactToConfirm", another ? undefined : changed);
     KIV.changePage("login", "vcode", { alert });
     return refused;
   }
