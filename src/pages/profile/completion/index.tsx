@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -14,10 +15,15 @@ import type { Screen } from "../screen.ts";
 /** Left by the booking that was interrupted for want of these data. */
 const INTERRUPTED_BOOKING = "complete_profile_flow_params_to_add_reservation";
 
+/** What was to be sent goes with the session; the way back to the chosen time outlasts a new sign-in. */
+const hasChosenTime = (KIV: Kiv): boolean => KIV.localStorage.get("anchorPage") === "availabilities";
+const isBooking = (KIV: Kiv): boolean => KIV.localStorage.has(INTERRUPTED_BOOKING) || hasChosenTime(KIV);
+
 /** Back to the booking as it stood, or to wherever the person was. */
-function goBack(KIV: Kiv, alert?: { type: "danger"; msg: string }): void {
+function goBack(KIV: Kiv, alert?: AlertOptions): void {
   const booking = KIV.localStorage.get<{ page_route?: { page?: string; route?: string } }>(INTERRUPTED_BOOKING);
   if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
+  else if (hasChosenTime(KIV)) KIV.goToAnchorPage(alert);
   else KIV.goToLastPage(alert, "search");
 }
 
@@ -44,7 +50,7 @@ async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHand
     return;
   }
   const thanks = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
-  KIV.goToLastPage(isPlain ? thanks : saved.alert, "search");
+  goBack(KIV, isPlain ? thanks : saved.alert);
 }
 
 function Complete({ user, userid, missing }: CompleteProps) {
@@ -75,7 +81,7 @@ function Complete({ user, userid, missing }: CompleteProps) {
         ),
       }}
       buttons={
-        KIV.localStorage.has(INTERRUPTED_BOOKING) && (
+        isBooking(KIV) && (
           <button
             type="button"
             className="qv-button qv-button--secondary js-goBackToSummary"
@@ -100,6 +106,8 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
     return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
   }
   const missing = KIV.getProfileFieldToUpdate(record);
+  // Filled in by another window in the meantime.
+  if (missing.length === 0 && isBooking(KIV)) return () => goBack(KIV);
   if (missing.length === 0) {
     const { page, route } = KIV.getFirstActivePage();
     return () => KIV.changePage(page, route);
