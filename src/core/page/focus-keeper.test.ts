@@ -46,9 +46,9 @@ test.each<[string, () => void, string]>([
 test("the focus waits for what is on its way, and returns to what was only covered", async () => {
   const button = find("button");
   find("main")?.classList.add("qv-hide");
-  button?.blur();
   find("section")?.append(document.createElement("p"));
   await settled();
+  button?.blur();
   expect(document.activeElement).toBe(document.body);
   find("main")?.classList.remove("qv-hide");
   find("p")?.remove();

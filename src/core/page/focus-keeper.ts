@@ -40,8 +40,13 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   });
 
   const goOn = () => {
+    if (isHidden(main)) return;
+    isLost = false;
     if (document.activeElement !== document.body || document.querySelector(OVERLAYS)) return;
-    if (isHidden(main) || main.querySelector(WAITS)) return;
+    if (main.querySelector(WAITS)) {
+      isLost = true;
+      return;
+    }
     const [last] = place;
     if (last !== main && last?.isConnected && document.hasFocus()) last.focus({ preventScroll: true });
     if (document.activeElement !== document.body) return;
@@ -52,7 +57,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
 
   new MutationObserver(() => {
     const [last] = place;
-    if (!last || document.activeElement !== document.body) return;
+    if (!last) return;
+    // A browser takes the focus from what is covered only as it draws the page.
     isLost ||= !last.isConnected || isHidden(main);
     clearTimeout(timer);
     if (isLost) timer = setTimeout(goOn, QUIET);
