@@ -75,8 +75,8 @@ function MissingAppointment() {
     <div className="qv-agenda-visit__box qv-agenda-visit__missing">
       <UiText size="medium">{booked ? bookedText(KIV, booked) : t("KIV Summary Missing")}</UiText>
       <div className="qv-agenda-visit__buttons">
-        <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>
-        <UiButton type="light" onClick={() => KIV.trigger("agenda:show")}>
+        {!booked && <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>}
+        <UiButton type={booked ? undefined : "light"} onClick={() => KIV.trigger("agenda:show")}>
           {t("KIV Summary Back")}
         </UiButton>
       </div>
