@@ -2,6 +2,7 @@ import { t } from "../../../../phrases/translator.ts";
 import type { StoredPayment } from "../../../../records/user-fields.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
+import { readVisit } from "../../../../visit/visit.ts";
 import { isBillingFormShown } from "../../view/billing.ts";
 import { Pay, type PayData } from "../../view/pay-view.ts";
 import "./brand-icons.ts";
@@ -190,10 +191,11 @@ export abstract class CardView extends Pay {
     this.showFormCardPayment();
   }
 
-  /** Back to the picture of the stored card, and from there to the profile. */
+  /** Back to the picture of the stored card, and from there to the booking that wants one, or to the profile. */
   profilePaymentFormBack(): void {
     const isPictureShown = !this.find("#user-card-payment-container")?.classList.contains("qv-hide");
     if (this.stored && !isPictureShown) this.hideFormCardPayment();
+    else if (readVisit(this.KIV, "selected") !== undefined) this.KIV.goToAnchorPage();
     else this.KIV.trigger("profile:edit");
   }
 
