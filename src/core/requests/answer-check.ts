@@ -79,15 +79,23 @@ export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean => 
 
 const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN_LOGIN_FIRST" || isSessionLost(answer);
 
+/** What every sign-in asks for anew is no place to come back to, but the page that was wanted before it is. */
+const signInSteps = /^(login|profile\/(expired|update_privacy))/;
+
+function wayBack(KIV: Kiv, page: string, route = page) {
+  if (page !== "login" && !signInSteps.test(route)) return { page, route };
+  const last = page === "login" || KIV.localStorage.has("anchorPage") ? "" : KIV.getLastPage();
+  return last ? { page: last, route: KIV.getLastPageRoute() } : undefined;
+}
+
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
   KIV.resetSession();
-  // The steps of a sign-in are no place to come back to.
-  const anchor = page && page !== "login" ? { page, route } : undefined;
+  const anchor = page && wayBack(KIV, page, route);
   if (anchor) keepAnchorBehind(KIV);
-  KIV.changePage("login", null, { anchor, alert });
+  KIV.changePage("login", null, { anchor: anchor || undefined, alert });
 }
 
 function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {
