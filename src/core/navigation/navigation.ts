@@ -95,6 +95,10 @@ function routeMembers(KIV: Kiv) {
   } satisfies Partial<NavigationMembers>;
 }
 
+/** What every sign-in may ask for anew is no place to return to, but the page before it is. */
+export const isSignInStep = (page: string, route = ""): boolean =>
+  page === "login" || /^profile\/(expired|update)/.test(route);
+
 const BEHIND = "anchorBehind";
 
 /** For a detour from a page that may be a detour itself: that page finds its own way back again. */

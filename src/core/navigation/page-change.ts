@@ -10,6 +10,7 @@ import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leavePageFor, leaveTo } from "./leave-page.ts";
+import { isSignInStep } from "./navigation.ts";
 import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 
@@ -163,7 +164,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     const store = KIV.localStorage;
     // The steps of a sign-in are no place to return to, nor is a payment that is done, but the page before them is.
     const page = KIV.getCurrentPage() ?? "";
-    if (page !== "login" && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
+    if (!isSignInStep(page, KIV.getCurrentRoute()) && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
       // A typed address has gone on already, so that the page is known and its route no more.
       KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);

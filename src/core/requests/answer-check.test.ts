@@ -78,25 +78,14 @@ it.each<[ResponseEnvelope, unknown[][]]>([
   });
 });
 
-it("keeps the way back when the session ends on a step of the sign-in", () => {
-  KIV.getCurrentPage = () => "login";
+it.each([
+  ["login", "login/otp"],
+  ["profile", "profile/expired"],
+  ["profile", "profile/update_privacy"],
+])("keeps the way back when the session ends on a step of the sign-in: %s %s", (page, route) => {
+  Object.assign(KIV, { getCurrentPage: () => page, getCurrentRoute: () => route });
   check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
   expect(steps[1]?.[3]).toMatchObject({ anchor: undefined, alert: { type: "info" } });
-});
-
-it.each([
-  ["leads on to the page that was wanted before", false, { page: "availabilities", route: "summary/9" }],
-  ["keeps the way back that is known already", true, undefined],
-])("a session that ends at terms or a new password %s", (_, hasAnchor, anchor) => {
-  Object.assign(KIV, {
-    localStorage: { has: () => hasAnchor, get: () => undefined },
-    getCurrentPage: () => "profile",
-    getCurrentRoute: () => "profile/update_privacy",
-    getLastPage: () => "availabilities",
-    getLastPageRoute: () => "summary/9",
-  });
-  check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
-  expect(steps[1]?.[3]).toMatchObject({ anchor });
 });
 
 it("has nothing to tell a visitor whom the sign-in page tells why it is needed", () => {

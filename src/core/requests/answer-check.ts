@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { keepAnchorBehind } from "../navigation/navigation.ts";
+import { isSignInStep, keepAnchorBehind } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
 
 export interface AnswerCheckMembers {
@@ -79,23 +79,14 @@ export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean => 
 
 const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN_LOGIN_FIRST" || isSessionLost(answer);
 
-/** What every sign-in asks for anew is no place to come back to, but the page that was wanted before it is. */
-const signInSteps = /^(login|profile\/(expired|update_privacy))/;
-
-function wayBack(KIV: Kiv, page: string, route = page) {
-  if (page !== "login" && !signInSteps.test(route)) return { page, route };
-  const last = page === "login" || KIV.localStorage.has("anchorPage") ? "" : KIV.getLastPage();
-  return last ? { page: last, route: KIV.getLastPageRoute() } : undefined;
-}
-
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
   KIV.resetSession();
-  const anchor = page && wayBack(KIV, page, route);
+  const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;
   if (anchor) keepAnchorBehind(KIV);
-  KIV.changePage("login", null, { anchor: anchor || undefined, alert });
+  KIV.changePage("login", null, { anchor, alert });
 }
 
 function offerUpdate(KIV: Kiv, answer: ResponseEnvelope): void {

@@ -3,7 +3,7 @@ import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
 import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
-import { storeMembers } from "./stores.ts";
+import { storeMembers, takeVisitorStoreAlong } from "./stores.ts";
 
 const RESPONSE_CACHE = "KIV.responseCache";
 const storeOf = (type: "localStorage" | "sessionStorage", id: string) =>
@@ -110,13 +110,13 @@ describe("the stores of the app", () => {
 
   it("takes along what a visitor was doing when another window signed them in", () => {
     KIV.localStorage.set({ anchorPage: "availabilities", lastPage: "search" });
-    KIV.takeVisitorStoreAlong();
+    takeVisitorStoreAlong(KIV);
     expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
 
     // The window is loaded again, and finds the session that all of them share.
     sessionid = "s1";
     KIV.localStorage = storeOf("sessionStorage", "KIV.clinic.s1").set("lastPage", "home");
-    KIV.takeVisitorStoreAlong();
+    takeVisitorStoreAlong(KIV);
     const expected = { id: "KIV.clinic.s1", anchorPage: "availabilities", lastPage: "home" };
     expect(stored(sessionStorage, "KIV.clinic.s1")).toEqual(expected);
     expect(Object.keys(sessionStorage)).toEqual(["KIV.clinic.s1"]);

@@ -17,8 +17,6 @@ export interface StoreMembers {
    * carry the new session already.
    */
   moveSessionStore(sessionid?: string | null, loginData?: LoginData | null): void;
-  /** A window that starts again, signed in beside it by another one, finds what its visitor was about to do. */
-  takeVisitorStoreAlong(): void;
 
   /** What the phone app keeps to sign in by itself, without the password; nothing in a browser. */
   getLoginData(): LoginData | undefined;
@@ -45,6 +43,15 @@ export interface StoreMembers {
 
 const VISITOR = "guest";
 const SESSION_COOKIES = ["sessionid", "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
+
+/** A window that starts again, signed in beside it by another one, finds what its visitor was about to do. */
+export function takeVisitorStoreAlong(KIV: Kiv): void {
+  const key = `${KIV.generateApplicationId(true)}.${VISITOR}`;
+  const visitors = readRecord(readItem("sessionStorage", key));
+  if (!visitors || !KIV.getSessionid()) return;
+  removeItem("sessionStorage", key);
+  KIV.localStorage.set({ ...visitors, ...KIV.localStorage.attributes });
+}
 
 export function storeMembers(KIV: Kiv): StoreMembers {
   const generateApplicationId = (withoutSession = false) => {
@@ -80,14 +87,6 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       if (!loginData || !members.setLoginData(loginData)) return;
       // A sign-in without one must not leave the password of the person before.
       if (!loginData.password) KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
-    },
-
-    takeVisitorStoreAlong() {
-      const key = `${generateApplicationId(true)}.${VISITOR}`;
-      const visitors = readRecord(readItem("sessionStorage", key));
-      if (!visitors || !KIV.getSessionid()) return;
-      removeItem("sessionStorage", key);
-      KIV.localStorage.set({ ...visitors, ...KIV.localStorage.attributes });
     },
 
     getLoginData: () =>

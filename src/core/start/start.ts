@@ -17,6 +17,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
+import { takeVisitorStoreAlong } from "../session/stores.ts";
 import { readItem, readRecord, removeItem } from "../session/web-storage.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
@@ -99,7 +100,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     });
 
     await KIV.localStorage.fetch();
-    KIV.takeVisitorStoreAlong();
+    takeVisitorStoreAlong(KIV);
     if (movesToChosenInstance(selectedInstance)) return neverSettles();
     const loginData = await KIV.getLoginDataWithPassword();
     if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {
