@@ -19,8 +19,8 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   const comesFromConsole = KIV.getLastPage() === "patients";
   if (comesFromConsole && (empty(userid) || !alert)) {
     KIV.goToLastPage(alert);
-  } else if (comesFromConsole || !KIV.localStorage.get("anchorPage")) {
-    // After a sign-in or a link no page waits for the patient.
+  } else if (comesFromConsole || ["", "patients"].includes(String(KIV.localStorage.get("anchorPage") ?? ""))) {
+    // After a sign-in or a link no other page waits for the patient.
     const route = usesNewerPage(KIV, "patients") ? `user/${pathSegment(userid)}` : `query/userid=${userid}`;
     KIV.changePage("patients", empty(userid) ? null : route, { alert });
   } else {
