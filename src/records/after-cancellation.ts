@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { notePrescribed } from "./prescription-search.ts";
+import { notePrescribed } from "./prescribed.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
 /** What the rest of the app has to know once an appointment is cancelled. */

@@ -1,7 +1,8 @@
 import { beforeEach, expect, it } from "vitest";
 import { StorageModel } from "../core/session/storage.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { notePrescribed, prescribedFor, prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
+import { notePrescribed, prescribedFor } from "./prescribed.ts";
+import { prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
 
 const localStorage = new StorageModel({ id: "prescription", type: "sessionStorage" });
 const KIV = fakeKiv({ localStorage, setLocalStorageDisposable: () => {} });

@@ -6,7 +6,7 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
-import { notePrescribed } from "../../records/prescription-search.ts";
+import { notePrescribed } from "../../records/prescribed.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";

@@ -1,0 +1,48 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
+import {
+  isBooked,
+  type PrescribedActivity,
+  type PrescriptionSearch,
+  prescriptionSearch,
+  setPrescriptionSearch,
+} from "./prescription-search.ts";
+
+interface Searched {
+  activityid?: unknown;
+  reservationid?: unknown;
+}
+
+/**
+ * What the platform has to know of the prescription when it looks for free times. It stays at hand for the other
+ * services that it covers; what it does not cover, or what is only moved, has nothing to do with it.
+ */
+export function prescribedFor(KIV: Kiv, { activityid, reservationid }: Searched): Partial<PrescriptionSearch> {
+  const search = prescriptionSearch(KIV);
+  const covered: Searched[] = search?.activities?.filter((one) => !isBooked(one)) ?? [{ ...search }];
+  const isForAnother = !empty(activityid) && !covered.some((one) => String(one.activityid) === String(activityid));
+  if (!search || isForAnother || !empty(reservationid)) return {};
+  const names = ["prescription_code", "prescription_priority", "providerSessionId"] as const;
+  return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
+}
+
+/**
+ * Once a prescribed service is booked or cancelled, the next search asks which one it is for. After a cancellation the
+ * prescription service begins anew, too.
+ */
+export function notePrescribed(KIV: Kiv, activityids: readonly (Id | null | undefined)[], booked: 0 | 1): void {
+  const search = prescriptionSearch(KIV);
+  if (!search) return;
+  const ids = activityids.map(String);
+  const isMeant = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
+  const { activityid, providerSessionId, ...kept } = search;
+  // What is booked beside a prescription changes nothing of it.
+  if (booked && !search.activities?.some(isMeant)) return;
+  const activities = search.activities?.map((one) => (isMeant(one) ? { ...one, booked } : one));
+  setPrescriptionSearch(KIV, {
+    ...kept,
+    ...(booked && providerSessionId && { providerSessionId }),
+    ...(activities && { activities }),
+  });
+}
