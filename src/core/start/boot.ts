@@ -35,7 +35,6 @@ export async function enter(KIV: Kiv): Promise<void> {
   registerTemplateHelpers(KIV);
   followHistory(KIV);
   watchLayout(KIV);
-  watchKeyboard(KIV);
 
   const globals = pageGlobals();
   const query = withoutPassword(parseQueryString(window.location.search.slice(1)));
@@ -107,8 +106,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   // A phone takes long over a zone's first use, and has nothing else to do while the page's code arrives.
   setTimeout(() => toInstanceClock(KIV, new Date()));
   // Nobody uses anything before there is a page.
-  import("../page/field-in-view.ts").then(({ keepFieldInView }) => keepFieldInView(), KIV.log);
-  import("../page/focus-keeper.ts").then(({ keepFocus }) => keepFocus(KIV), KIV.log);
+  import("../page/watch-use.ts").then(({ watchUse }) => watchUse(KIV), KIV.log);
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
 }
@@ -142,20 +140,4 @@ function startDevice(KIV: Kiv): void {
   KIV.on("subapp:start", (page) => {
     if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();
   });
-}
-
-function watchKeyboard(KIV: Kiv): void {
-  // Heard last, so that Enter still chooses from a field's own list.
-  document.addEventListener("keydown", (event) => {
-    const { target } = event;
-    const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
-    // The profile form is long: a stray Enter must not send it half filled.
-    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
-  });
-  if (!pageGlobals().fromMobileApp || !KIV.Utilities.isAppleDevice()) return;
-  // Fixed bars jump over the keyboard on these devices while a field has the focus.
-  document.addEventListener("focusin", ({ target }) => {
-    if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");
-  });
-  document.addEventListener("focusout", () => document.body.classList.remove("fixfixed"));
 }

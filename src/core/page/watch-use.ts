@@ -1,0 +1,27 @@
+import type { Kiv } from "../kiv.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { keepFieldInView } from "./field-in-view.ts";
+import { keepFocus } from "./focus-keeper.ts";
+
+function watchKeyboard(KIV: Kiv): void {
+  // Heard last, so that Enter still chooses from a field's own list.
+  document.addEventListener("keydown", (event) => {
+    const { target } = event;
+    const isField = target instanceof HTMLInputElement && !["submit", "button", "reset", "file"].includes(target.type);
+    // The profile form is long: a stray Enter must not send it half filled.
+    if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
+  });
+  if (!pageGlobals().fromMobileApp || !KIV.Utilities.isAppleDevice()) return;
+  // Fixed bars jump over the keyboard on these devices while a field has the focus.
+  document.addEventListener("focusin", ({ target }) => {
+    if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");
+  });
+  document.addEventListener("focusout", () => document.body.classList.remove("fixfixed"));
+}
+
+/** Keeps what somebody uses before their eyes and under their keys. It comes after the first page. */
+export function watchUse(KIV: Kiv): void {
+  keepFieldInView();
+  keepFocus(KIV);
+  watchKeyboard(KIV);
+}
