@@ -35,10 +35,15 @@ const users = <Value>(
 
 const person = (userid: Id, path = "") => `/${pathSegment(userid)}${path}`;
 const masked = { loading: { enabled: true } };
-const unchecked = { bypassCheckResponse: true };
+/** The forms behind these wait for an end, also when the connection breaks on the way. */
+const unchecked = { bypassCheckResponse: true, handlesNoAnswer: true };
 
 export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id): UserAnswer =>
-  users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, masked);
+  users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
+    ...masked,
+    preventThrowException: true,
+    handlesNoAnswer: true,
+  });
 
 export const confirmDossierStrongAuthRequest = (
   KIV: Kiv,

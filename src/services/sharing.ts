@@ -70,6 +70,7 @@ export const share = {
       querystring: { userid },
       ajax: { options: { method: "POST" }, data: { ...document } },
       bypassCheckResponse: true,
+      handlesNoAnswer: true,
       loading: { enabled: loading },
     });
   },

@@ -1,5 +1,7 @@
 import Backbone from "backbone";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { validateForgotOtp } from "../../pages/login/requests.ts";
+import { confirmDossierPrivacyRequest, verifyDossierOtpRequest, verifyLoginOtp } from "../../records/user-requests.ts";
 import { tellRefusal } from "../../shell/refusals.ts";
 import { ConfigModel } from "../config/config.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
@@ -190,6 +192,17 @@ describe("what a caller hears", () => {
   it.each(cases)("$caller: $situation", async ({ arrange, caller, options, outcome }) => {
     arrange();
     expect(await outcomeOf(callers[caller](options))).toEqual(outcome);
+  });
+
+  it.each<[string, () => unknown, () => Promise<unknown>]>([
+    ["the sign-in's code", connectionLostOnTheWay, () => verifyLoginOtp(KIV, 7, "123456")],
+    ["a recovery code", connectionLostOnTheWay, () => validateForgotOtp(KIV, "ana", { key: "", value: null }, "1")],
+    ["the record's code", connectionLostOnTheWay, () => verifyDossierOtpRequest(KIV, 7, "123456")],
+    ["the record's terms", connectionLostOnTheWay, () => confirmDossierPrivacyRequest(KIV, 7)],
+    ["the record's terms", () => answering(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
+  ])("a form that waits with %s can be used again after a failure", async (_, arrange, send) => {
+    arrange();
+    expect(await outcomeOf(send())).not.toBe(PENDING);
   });
 
   it.each([

@@ -45,7 +45,7 @@ export interface RecoverySent extends ForgotPasswordAnswer {
 export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum) {
   const request = getForgotPasswordAjaxParams(KIV, { username, ...given(datum) });
   return accepted(
-    KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true }) as Promise<
+    KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true, handlesNoAnswer: true }) as Promise<
       ResponseEnvelope & RecoverySent
     >,
   );
@@ -64,6 +64,7 @@ export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp:
       searchPath: "users/_forgot_otp_validation",
       ajax: { options: { method: "PUT" }, data: { username, otp, ...given(datum) } },
       bypassCheckResponse: true,
+      handlesNoAnswer: true,
     }),
   );
 

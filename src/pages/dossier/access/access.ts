@@ -21,7 +21,8 @@ function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
   view.on("dossier:privacy:submit", () => {
     KIV.getLoggedUser()
       .confirmDossierPrivacy(userid)
-      .then(goOn, (refusal) => tell(KIV, refusal));
+      // Of an exception the patient has been told.
+      .then(goOn, (refusal) => refusal && tell(KIV, refusal));
   });
   KIV.mainRegion.show(view);
 }

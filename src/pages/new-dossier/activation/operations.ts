@@ -58,7 +58,8 @@ export const submitPrivacy =
       dispatch(refreshDossierUsers(KIV));
       return true;
     } catch (refusal) {
-      tellPatient(KIV, refusal);
+      // Of an exception the patient has been told.
+      if (refusal) tellPatient(KIV, refusal);
       return false;
     }
   };
@@ -111,6 +112,7 @@ const verifyLegacyFallbackOtp = (
       data: { user_identification_field: userIdNumber, episode_legacyid: episodeLegacyId, otp },
     },
     bypassCheckResponse: true,
+    handlesNoAnswer: true,
   });
 
 /** The code that went to the number in the clinic's own system. */

@@ -20,6 +20,7 @@ export async function updatePassword(KIV: Kiv, password: string, otp?: string): 
     searchPath: ownPath(KIV, "_password"),
     ajax: { options: { method: "PUT" }, data: { password, pwd_expired: 0, ...(otp && { forgot_vcode: otp }) } },
     bypassCheckResponse: true,
+    handlesNoAnswer: true,
   });
   if (answer.result !== "OK" && !(answer.exception === NO_ANSWER && (await isStored(KIV)))) throw answer;
   KIV.updateLoggedUserData({
@@ -38,5 +39,6 @@ export const resendOtp = (KIV: Kiv) =>
       searchPath: ownPath(KIV, "_vcode"),
       ajax: { options: { method: "PUT" } },
       bypassCheckResponse: true,
+      handlesNoAnswer: true,
     }),
   );
