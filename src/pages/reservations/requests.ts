@@ -59,4 +59,5 @@ export const requestCancellation = (KIV: Kiv, { activityid, resid }: Reservation
     ...sending("POST", { request_type: "cancel_request", resid }),
     loading: { enabled: true },
     acceptsEmptyAnswer: true,
+    handlesNoAnswer: true,
   });

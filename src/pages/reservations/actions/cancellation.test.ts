@@ -103,6 +103,7 @@ it.each([
   ["accepted", { result: "OK" }, "success"],
   ["accepted without a word", {}, "success"],
   ["refused", { result: "ERROR", msg: "No" }, "danger"],
+  ["without an answer", { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" }, "warning"],
 ])("a request to cancel that is %s is told as it is", async (_, answer, type) => {
   ajaxRest.mockResolvedValue(answer);
   const { dispatch } = createReservationsStore(KIV);

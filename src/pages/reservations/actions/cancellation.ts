@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { log } from "../../../core/environment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -36,12 +37,15 @@ export function cancellationText(KIV: Kiv, reservation: ReservationFields): stri
 }
 
 async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  if (isOffline(KIV)) return;
   const answer = await requestCancellation(KIV, reservation);
   log(KIV, answer);
   const isReceived = empty(answer) || answer.result === "OK";
-  const refusal = answer.exception === NO_ANSWER ? "" : answer.msg;
   if (isReceived) KIV.execute("KIV:alert", { type: "success", msg: t("Deferred Email Success") });
-  else KIV.execute("KIV:alert", { type: "danger", msg: refusal || t("Something Went Wrong") });
+  else if (answer.exception === NO_ANSWER) {
+    // The clinic may have the request, and nothing that could be looked up tells.
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
+  } else KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
 }
 
 /** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */
