@@ -87,3 +87,23 @@ test.each([
   expect(alert).toHaveBeenCalledTimes(1 - arrived);
   vi.useRealTimers();
 });
+
+test.each([
+  ["lost", "NO_ANSWER", 0],
+  ["lost before the platform acted", "NO_ANSWER", 1],
+  ["no, since it was deleted before", "GONE", 0],
+])("a deletion whose answer is %s follows what the platform still has", async (_, exception, left) => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { KIV, ajaxRest, store, state } = page("online");
+  const list = (...results: object[]) => ({ result: "OK", return: { results } });
+  const document = { downloadid: 1, filename: "letter.pdf" };
+  ajaxRest.mockResolvedValueOnce(list(document));
+  await store.dispatch(loadDocuments(KIV, {}));
+  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception });
+  ajaxRest.mockResolvedValueOnce(list(...[document].slice(0, left)));
+  const deleting = store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  await vi.runAllTimersAsync();
+  await deleting;
+  expect(state().deleteDocument.apiStatus).toBe(left ? ApiStatus.rejected : ApiStatus.fulfilled);
+  vi.useRealTimers();
+});

@@ -105,6 +105,13 @@ async function findSent(KIV: Kiv, state: UploadDocumentState, filename: string):
   return now.find((document) => document.filename === filename && !known.has(String(document.downloadid)));
 }
 
+/** Deleted all the same when only the answer was lost, or before in another window. */
+async function isGone(KIV: Kiv, state: UploadDocumentState, id: Id, { exception }: ResponseEnvelope): Promise<boolean> {
+  if (exception === NO_ANSWER) await lateRequestsArrive();
+  const now = await fetchDocuments(KIV, state, true).catch(() => undefined);
+  return now !== undefined && !now.some(({ downloadid }) => String(downloadid) === String(id));
+}
+
 interface NewDocument {
   file: File;
   /** Key of the clinic's upload field. */
@@ -142,7 +149,12 @@ export const deleteDocument = platformAction(
     const current = stateOf(state);
     if (!isOffline(KIV, current)) {
       const options = { method: "DELETE" as const };
-      accepted(await KIV.ajaxRest({ ...certain, searchPath: documentsPath(current, downloadid), ajax: { options } }));
+      const answer = await KIV.ajaxRest({
+        ...certain,
+        searchPath: documentsPath(current, downloadid),
+        ajax: { options },
+      });
+      if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) accepted(answer);
     }
     return { downloadid };
   },

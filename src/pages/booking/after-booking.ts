@@ -11,6 +11,7 @@ import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 import type { Availability } from "../../visit/slot.ts";
 import { insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
@@ -23,7 +24,13 @@ import {
   goToReservationPayment,
   startSincroPayment,
 } from "./next-page.ts";
-import { type BookedReservation, type InsertAnswer, type ReservationRequest, uploadDocument } from "./requests.ts";
+import {
+  type BookedReservation,
+  countDocuments,
+  type InsertAnswer,
+  type ReservationRequest,
+  uploadDocument,
+} from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
@@ -113,14 +120,24 @@ function filesOf(booking: Booking, slotId: string | undefined): UploadBody[] {
     .flatMap(([key, field]) => documentsOf(booking, field).map((file) => documentUploadBody({ ...file, id: key })));
 }
 
+/** Whoever is told that a file is missing sends it again. A new appointment has no files but these. */
+async function haveArrived(KIV: Kiv, resid: Id, sent: number): Promise<boolean> {
+  await lateRequestsArrive();
+  return ((await countDocuments(KIV, resid).catch(() => undefined)) ?? 0) >= sent;
+}
+
 /** Sends every file to its appointment, one after another; true when one of them has not arrived. */
 async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<boolean> {
   let hasFailed = false;
   for (const [resid, bodies] of Object.entries(files)) {
+    let isAnyLost = false;
+    let isAnyRefused = false;
     for (const body of bodies) {
       const answer = await uploadDocument(KIV, body, resid).catch(() => undefined);
-      if (answer?.result !== "OK") hasFailed = true;
+      if (!answer) isAnyLost = true;
+      else if (answer.result !== "OK") isAnyRefused = true;
     }
+    if (isAnyRefused || (isAnyLost && !(await haveArrived(KIV, resid, bodies.length)))) hasFailed = true;
   }
   return hasFailed;
 }

@@ -162,7 +162,11 @@ describe("a refusal", () => {
   });
 });
 
-it("sends chosen files to the new appointment, and tells when one is refused", async () => {
+it.each([
+  ["is refused", refused("VELQUIN_FILE"), 1, "warning"],
+  ["is lost", "lost" as const, 0, "warning"],
+  ["has arrived, though its answer is lost", "lost" as const, 1, "success"],
+])("sends chosen files to the new appointment, and tells what is missing: one %s", async (_, reply, stored, type) => {
   const question = { enabled: 1, policy: 2, properties: { type: 4 } };
   const app = bookingKiv({ customsReservationConfigurations: { custom_1: question } });
   const store = withSlots(app, slot({ res_custom_policy: ["custom_1"] }));
@@ -178,11 +182,12 @@ it("sends chosen files to the new appointment, and tells when one is refused", a
 
   const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
   store.dispatch(restoreDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
-  app.replies["POST reservations/900/downloads"] = refused("VELQUIN_FILE");
+  app.replies["POST reservations/900/downloads"] = reply;
+  app.replies["GET reservations/900/downloads"] = { result: "OK", return: { results: Array(stored).fill({}) } };
   app.replies["POST reservations"] = accepted();
   await press();
   expect(posts()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
-  expect(app.visits[0]?.[2]).toMatchObject({ type: "warning" });
+  expect(app.visits[0]?.[2]).toMatchObject({ type });
 });
 
 it("sends a visitor to sign in, and nothing else", async () => {

@@ -69,6 +69,12 @@ export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Prom
 const getFresh = (KIV: Kiv, searchPath: string) =>
   answerOrNothing(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
 
+/** How many files an appointment has; nothing when the platform cannot tell. */
+export async function countDocuments(KIV: Kiv, resid: Id): Promise<number | undefined> {
+  const answer = await getFresh(KIV, `reservations/${pathSegment(resid)}/downloads`);
+  return answer?.result === "OK" ? itemsOf(answer.return as ListReturn<unknown> | undefined).length : undefined;
+}
+
 /**
  * The patient's record as it is now; nothing when the platform cannot or will not tell. An exception, which the patient
  * has been told of, ends in a `HandledException`.
