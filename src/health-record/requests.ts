@@ -123,6 +123,7 @@ export const validateDocument = (
       searchPath: downloads(downloadid, "/shares/_validate"),
       ajax: { options: { method: "POST" }, data: { download_sharingid, passcode } satisfies RequestData },
       bypassCheckResponse: true,
+      handlesNoAnswer: true,
       loading: { enabled: true },
     },
     false,

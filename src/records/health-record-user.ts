@@ -82,6 +82,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
         searchPath: `users/${pathSegment(id)}/_dossier_strong_auth`,
         ajax: { options: { method: "POST" }, data },
         bypassCheckResponse: true,
+        handlesNoAnswer: true,
         loading: { enabled: loading },
       }),
     );
