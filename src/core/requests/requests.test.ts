@@ -1,6 +1,7 @@
 import Backbone from "backbone";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { validateForgotOtp } from "../../pages/login/requests.ts";
+import { validateStrength } from "../../pages/profile/password/strength.ts";
 import { confirmDossierPrivacyRequest, verifyDossierOtpRequest, verifyLoginOtp } from "../../records/user-requests.ts";
 import { tellRefusal } from "../../shell/refusals.ts";
 import { ConfigModel } from "../config/config.ts";
@@ -199,6 +200,7 @@ describe("what a caller hears", () => {
     ["a recovery code", connectionLostOnTheWay, () => validateForgotOtp(KIV, "ana", { key: "", value: null }, "1")],
     ["the record's code", connectionLostOnTheWay, () => verifyDossierOtpRequest(KIV, 7, "123456")],
     ["the record's terms", connectionLostOnTheWay, () => confirmDossierPrivacyRequest(KIV, 7)],
+    ["a password's check", connectionLostOnTheWay, () => validateStrength(KIV, "quercia-27", "admin")],
     ["the record's terms", () => answering(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
   ])("a form that waits with %s can be used again after a failure", async (_, arrange, send) => {
     arrange();

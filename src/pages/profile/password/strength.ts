@@ -42,6 +42,7 @@ export async function validateStrength(KIV: Kiv, password: string, role: Passwor
     searchPath: "password/_validatestrength",
     ajax: { options: { method: "POST" }, data: { password, role } },
     bypassCheckResponse: true,
+    handlesNoAnswer: true,
   });
   if (answer.result === "OK") return { isStrong: true };
   const broken = Object.entries(answer.return ?? {}).filter(([, value]) => !empty(value));
