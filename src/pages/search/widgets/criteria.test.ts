@@ -181,6 +181,19 @@ test.each([
   expect(place?.value ?? document.querySelector("#area_select")?.textContent).toBe(expected);
 });
 
+test.each([
+  ["of a link cannot be taken back, as it holds all the same", { insuranceid: "2" }, "Salus"],
+  ["that is the clinic's only one can be left out", {}, undefined],
+])("an insurance %s", async (_, querystring, settled) => {
+  const lists = {
+    activities: [activity(1, 1), activity(2, 1)],
+    insurances: [{ insuranceid: 2, insurance_title: "Salus" }],
+  };
+  await open(lists, querystring, { settings: { insurances: {} }, members: { querystring } });
+  expect(document.querySelector(".one_solution")?.textContent).toBe(settled);
+  expect(document.querySelector("#insurance_select") === null).toBe(settled !== undefined);
+});
+
 test("patients can search without an insurance where the clinic has none for them", async () => {
   const lists = { activities: [activity(1, 10)], areas: [{ areaid: 1 }] };
   const { KIV } = await open(lists, {}, { settings: { insurances: {} } });

@@ -33,6 +33,13 @@ class InsuranceView extends ViewBase<Insurances> {
 
   protected textOf = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
 
+  /** That of the link holds for every search, whatever is chosen here. */
+  protected override get only(): Item | undefined {
+    const { KIV, options } = this;
+    const isLinked = options.collection.length === 1 && !empty(KIV.querystring.insuranceid);
+    return isLinked ? options.collection.at(0) : super.only;
+  }
+
   protected override noticeOf(insurance: Item) {
     return takesRequestsOnly(insurance) ? undefined : noticeOf(insurance);
   }
