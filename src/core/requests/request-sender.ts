@@ -55,11 +55,15 @@ export function sendRequest(
     ? ApiV3Module.formatRestOptions(KIV, options, insertBearer)
     : ApiV2Module.formatRestOptions(KIV, options);
   if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
+  const sender = KIV.getLoggedUserId();
   return new Promise<ResponseEnvelope>((resolve, reject) => {
     transport({ ...transportOptions, acceptsEmptyAnswer, success: resolve, error: reject });
   })
     .finally(() => {
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
+      // What one person has changed must not be told to the next one, nor noted as theirs. Lists may be shared.
+      const isChange = transportOptions.method !== "get";
+      return isChange && sender && ![sender, undefined].includes(KIV.getLoggedUserId()) ? neverSettles() : undefined;
     })
     .catch((failure: FailedExchange) => {
       log(KIV, failure);

@@ -20,11 +20,13 @@ import { createTransport } from "./transport.ts";
 const confirm = vi.fn(async () => 1);
 const alerts = vi.fn();
 let sessionid: string | undefined;
+let userid: number | undefined;
 let isBackOfficeUser: boolean;
 let KIV: Kiv;
 
 beforeEach(() => {
   sessionid = undefined;
+  userid = undefined;
   isBackOfficeUser = false;
   alerts.mockReset();
   confirm.mockClear();
@@ -38,6 +40,7 @@ beforeEach(() => {
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn(), updateVisibility: vi.fn() },
     localStorage: { get: () => undefined },
     getSessionid: () => sessionid,
+    getLoggedUserId: () => userid,
     isAdminLoggedIn: () => isBackOfficeUser,
     isAuthModeEnabled: () => false,
     isKioskKiv: () => false,
@@ -444,5 +447,20 @@ describe("a failure that comes after the person has left the page", () => {
       await new Promise((resolve) => setTimeout(resolve, 10));
       expect(alerts).toHaveBeenCalledTimes(told);
     }
+  });
+});
+
+describe("a late answer, once somebody else has signed in", () => {
+  it.each([
+    ["to a change is nobody's", "POST", 8, PENDING],
+    ["to a list may be awaited by both", "GET", 8, resolved(ok)],
+    ["to a change reaches the same person", "POST", 7, resolved(ok)],
+    ["to a change ends what waits for it after a sign-out", "POST", undefined, resolved(ok)],
+  ] as const)("%s", async (_, method, next, expected) => {
+    answering(ok);
+    userid = 7;
+    const answer = KIV.ajaxRest({ searchPath: "users/7/children", ajax: { options: { method } } });
+    userid = next;
+    expect(await outcomeOf(answer)).toEqual(expected);
   });
 });

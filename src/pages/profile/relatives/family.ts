@@ -9,8 +9,11 @@ const familyOf = (KIV: Kiv): Family => KIV.getLoggedUserData()?.parents ?? {};
 
 /** The family as the platform has it: an answer that was lost, or another window, may have changed it. */
 export async function refreshFamily(KIV: Kiv): Promise<Family> {
-  const own = await findUser(KIV, KIV.getLoggedUserId() ?? "");
-  if (own?.parents) KIV.updateLoggedUserData({ parents_info: own.parents_info, parents: own.parents });
+  const userid = KIV.getLoggedUserId();
+  const own = await findUser(KIV, userid ?? "");
+  // Somebody else may have signed in meanwhile.
+  if (own?.parents && userid === KIV.getLoggedUserId())
+    KIV.updateLoggedUserData({ parents_info: own.parents_info, parents: own.parents });
   return familyOf(KIV);
 }
 
