@@ -39,3 +39,15 @@ it("hands over to the next start what is written to no store otherwise, and leav
   expect(next.readDraft(visit("6"), `${UNWRITTEN}support`)).toEqual({});
   expect(next.readDraft(visit("5"), `${UNWRITTEN}support`)).toEqual({ text: "It hurts" });
 });
+
+it("forgets what another window's sign-out leaves in this one", () => {
+  const told = vi.spyOn(Storage.prototype, "setItem");
+  forgetDrafts();
+  const [key = ""] = told.mock.lastCall ?? [];
+  told.mockRestore();
+  keepDraft(visit("5"), "relative", { fname: "Leo" });
+  window.dispatchEvent(new StorageEvent("storage", { key: "KIV.permanent.demo" }));
+  expect(readDraft(visit("5"), "relative")).toEqual({ fname: "Leo" });
+  window.dispatchEvent(new StorageEvent("storage", { key }));
+  expect(sessionStorage).toHaveLength(0);
+});

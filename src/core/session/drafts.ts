@@ -59,7 +59,18 @@ export function forgetDraft(KIV: Kiv, name: string): void {
   removeItem("sessionStorage", key(KIV, name));
 }
 
-export function forgetDrafts(): void {
+function forgetOwnDrafts(): void {
   unwritten.clear();
   removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);
+}
+
+/** Written for a moment only: the other windows hear of it, and have drafts of their own. */
+const FORGOTTEN = `${PREFIX}forgotten`;
+window.addEventListener("storage", ({ key }) => {
+  if (key === FORGOTTEN) forgetOwnDrafts();
+});
+
+export function forgetDrafts(): void {
+  writeItem("localStorage", FORGOTTEN, "1");
+  forgetOwnDrafts();
 }
