@@ -169,6 +169,30 @@ test("a link that signs in somebody else leaves them nothing of the person befor
   expect(reset).toHaveBeenCalledOnce();
 });
 
+test.each([
+  ["the same person finds the visit", 7, true],
+  ["somebody else does not", 99, false],
+])("after a session that has ended, %s", async (_, userid, isKept) => {
+  const { KIV, signIn } = sessionKiv({ answers: accepted() });
+  Object.assign(KIV, { startSubApp: vi.fn(), mainRegion: { reset: vi.fn() } });
+  signIn({ userid }, "s0");
+  KIV.trigger("subapp:start", "availabilities");
+  KIV.resetSession();
+  KIV.trigger("subapp:start", "login");
+  KIV.localStorage.set({ searchObjects: { activityTitle: "Fertility advice" } });
+  await KIV.LM.doLogin(data);
+  expect(KIV.localStorage.has("searchObjects")).toBe(isKept);
+});
+
+test("the late answer to a sign-out does not sign out who has signed in since", async () => {
+  const { KIV, signIn } = sessionKiv({ answers: { logout: { result: "OK" } } });
+  signIn({ userid: 99 }, "s0");
+  const leaving = KIV.LM.doLogout();
+  signIn({ userid: 7 }, "s1");
+  await leaving;
+  expect(KIV.getLoggedUserId()).toBe(7);
+});
+
 test("signing out leaves for the sign-in page, and a refusal keeps the session", async () => {
   const done = sessionKiv({ answers: { logout: { result: "OK" } } });
   done.signIn();

@@ -96,6 +96,7 @@ const VISIT = [
   // How the person is reached.
   "contactToConfirm",
   "fromRegister",
+  "visitorid",
   ...CHOSEN_SLOT,
 ];
 
@@ -181,8 +182,11 @@ function sendContactCode(KIV: Kiv): void {
 
 export function loginModule(KIV: Kiv): LoginModule {
   KIV.on("subapp:start", (page) => {
+    if (page === "login") return;
+    // Outlasts a session that the clinic ends, for whose person the visit waits.
+    KIV.localStorage.set("visitorid", KIV.getLoggedUserId());
     // Somebody who leaves the sign-in leaves no relative for the next person who signs in.
-    if (page !== "login" && !KIV.isLoggedIn()) KIV.localStorage.unset("familyToAdd");
+    if (!KIV.isLoggedIn()) KIV.localStorage.unset("familyToAdd");
   });
 
   /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */
@@ -226,8 +230,8 @@ export function loginModule(KIV: Kiv): LoginModule {
   }
 
   function signIn(data: LoginData, answer: LoginAnswer): void {
-    const before = KIV.getLoggedUserId();
-    // A link may sign in somebody else on the phone of a relative, who has not signed out.
+    const before = KIV.getLoggedUserId() ?? KIV.localStorage.get("visitorid");
+    // A link may sign in somebody else on the phone of a relative, who has not signed out or whose session has ended.
     if (before !== undefined && String(before) !== String(answer.return?.userid)) {
       KIV.resetSession();
       forgetVisit(KIV);
@@ -303,7 +307,10 @@ export function loginModule(KIV: Kiv): LoginModule {
 
     async doLogout(stay = false, alert = null, isOver = false) {
       const request = { fetch_fn: "logout", loading: { enabled: true } };
+      const sessionid = KIV.getSessionid();
       const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
+      // A slow answer must not sign out whoever has signed in since.
+      if (![sessionid, undefined].includes(KIV.getSessionid())) return true;
       // Whose session has ended before is signed out as well.
       const isEnded = answer.result === "OK" || isSessionLost(answer);
       // Without an answer the device signs out by itself: whoever leaves it must not leave their data on the screen.
