@@ -78,7 +78,8 @@ test.each(sizes)(
     const resid = page.url().split("/").at(-1);
 
     await button(page, /^Back to (my )?appointments$/).click();
-    await visible(page, `res-${resid}`).getByText(timeOf(first)).click();
+    // The whole card opens it, the strip on top too.
+    await visible(page, `res-${resid}`).click({ position: { x: 20, y: 8 } });
     await button(page, "Change date").click();
     await times(page).first().waitFor();
     expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);

@@ -81,6 +81,8 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await page.getByRole("button", { name: "Back to my search" }).click();
     await page.getByRole("heading", { name: "No free times found" }).waitFor();
     await expectNoBarriers(page);
+    await page.getByRole("button", { name: "Search again" }).click();
+    await page.waitForURL((url) => url.hash.startsWith("#search"));
   });
 });
 

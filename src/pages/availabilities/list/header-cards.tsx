@@ -71,13 +71,14 @@ export function OperatorRescheduleHeaderCard() {
   );
 }
 
-/** Not on phones, whose header leads back. */
-export function SearchAgainButton() {
+/** On phones the header leads back, so that it stands there only where nothing else is left to do. */
+export function SearchAgainButton({ isNextStep = false }) {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
-  if (useMobileForm() || KIV.isFromKEZ111()) return null;
+  const isMobileForm = useMobileForm();
+  if ((isMobileForm && !isNextStep) || KIV.isFromKEZ111()) return null;
   return (
-    <div className="qv-search-again">
+    <div className={isNextStep ? "qv-search-again qv-search-again--next" : "qv-search-again"}>
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
         {t("Search Again")}
       </button>

@@ -44,7 +44,7 @@ function RowsOrNone({ children }: { children: ReactNode }) {
   return (
     <>
       <NoAvailabilitiesCard />
-      <SearchAgainButton />
+      <SearchAgainButton isNextStep />
     </>
   );
 }
