@@ -74,6 +74,8 @@ test.each<[Person, string, string]>([
   await toggle.click();
   await expectEntries(sideMenu(page).locator("a, button"), menu);
   await expectNoBarriers(page);
+  // Nothing covers the menu's beginning.
+  await sideMenu(page).locator("[data-e2eid=side-menu-user-info], a, button").first().click({ trial: true });
 
   await page.keyboard.press("Escape");
   await sideMenu(page).waitFor({ state: "detached" });

@@ -148,7 +148,8 @@ export class MobileBars extends View {
 
   private fit(): void {
     const below = (this.bar?.isConnected && this.bar.offsetHeight) || 0;
-    fitPage(this.find(".js-back-bar")?.offsetHeight ?? 0, below);
-    this.sideMenu.el.style.bottom = `${below}px`;
+    const above = this.find(".js-back-bar")?.offsetHeight ?? 0;
+    fitPage(above, below);
+    this.sideMenu.el.style.inset = `${above}px 0 ${below}px`;
   }
 }

@@ -20,9 +20,7 @@ export function OperatorResourceHeader({ slot, isShort = false }: OperatorResour
   if (empty(showResource)) return null;
   return (
     <div className="qv-slot-resource">
-      <span className="qv-slot-name qv-slot-name--cut" title={name}>
-        {name}
-      </span>
+      <span className="qv-slot-name">{name}</span>
       {offersSponsored && !empty(resource_score) && (
         <UiChip color="success_light" data={{ label: t("KIV Sponsored Tag"), color: "success" }} />
       )}
