@@ -47,6 +47,9 @@ export function followHistory(KIV: Kiv): void {
   });
 }
 
+/** A kiosk's address stays, so that what has ended is noted beside it for this person's reload. */
+const ENDED = "endedLink";
+
 /**
  * Ends what the address that opened the app has asked for, also for a reload. The next person at a kiosk begins with it
  * again.
@@ -58,10 +61,14 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
   for (const name of names) delete querystring[name];
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, before));
+    KIV.localStorage.set(ENDED, [...endedBefore(KIV), ...names]);
+    KIV.setLocalStorageDisposable(ENDED);
     return;
   }
   leaveOut(names);
 }
+
+export const endedBefore = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED) ?? [];
 
 /** One appointment answers a patient's request. The next one may be for something, or somebody, else. */
 export function endOfRequest(KIV: Kiv): void {

@@ -5,7 +5,7 @@ import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import { toInstanceClock } from "../formats/date-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
-import { dropFromAddress, followHistory, tidyRoute } from "../navigation/page-address.ts";
+import { dropFromAddress, endedBefore, endOfLink, followHistory, tidyRoute } from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
@@ -91,6 +91,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     return;
   }
 
+  endOfLink(KIV, endedBefore(KIV));
   if (!empty(KIV.config.getInstanceConfig("KivParentLocationsTrackingEnabled"))) KIV.sendKIVLocation();
   KIV.TM.init();
   try {
