@@ -71,7 +71,8 @@ function SearchField(props: PatientSearchFieldProps) {
   }, [patients.status]);
 
   const type = (typed: string) => {
-    if (selectedUser) dispatch(setSelectedUser(null));
+    // Also a patient who is still on the way would take the place of what is typed.
+    dispatch(setSelectedUser(null));
     setText(typed);
   };
 

@@ -152,6 +152,25 @@ test("the field searches from three letters on, once the typing rests, and holds
   expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 2]);
 });
 
+test("a patient who arrives late does not take the place of what is being typed", async () => {
+  const { KIV, ajaxRest, store } = clinic();
+  let answer = (_: ResponseEnvelope) => {};
+  ajaxRest.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  render(
+    <KivProvider value={KIV}>
+      <Provider store={store}>
+        <PatientSearchField />
+      </Provider>
+    </KivProvider>,
+  );
+  const fetching = store.dispatch(getPatient(KIV, 1));
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  fireEvent.change(field, { target: { value: "Id" } });
+  answer({ result: "OK", return: { fname: "Eva", memberid: 1 } });
+  await act(() => fetching);
+  expect(field.value).toBe("Id");
+});
+
 test("a patient that the page's address names cannot be changed", () => {
   const { KIV, store } = clinic({ querystring: { userid: "5" } });
   render(
