@@ -4,7 +4,7 @@ import { empty, getTimestamp, neverSettles, routeForUser } from "../../utilities
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import { newPersonId, type ResponseEnvelope } from "../envelope.ts";
+import { type Id, newPersonId, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
 import type { AlertOptions } from "../page/commands.ts";
@@ -104,6 +104,16 @@ const VISIT = [
 export function forgetVisit(KIV: Kiv): void {
   KIV.localStorage.unset(...VISIT);
   endOfRequest(KIV);
+}
+
+/** Takes what somebody else has left, who has not signed out or whose session has ended. False when nobody else was here. */
+export function makeRoomFor(KIV: Kiv, userid?: Id): boolean {
+  const before = KIV.getLoggedUserId() ?? KIV.localStorage.get("visitorid");
+  if (before === undefined || String(before) === String(userid)) return false;
+  KIV.resetSession();
+  KIV.localStorage.unset(...VISIT);
+  forgetDrafts();
+  return true;
 }
 
 type LoginAnswer = ResponseEnvelope<UserFields> &
@@ -230,12 +240,9 @@ export function loginModule(KIV: Kiv): LoginModule {
   }
 
   function signIn(data: LoginData, answer: LoginAnswer): void {
-    const before = KIV.getLoggedUserId() ?? KIV.localStorage.get("visitorid");
-    // A link may sign in somebody else on the phone of a relative, who has not signed out or whose session has ended.
-    if (before !== undefined && String(before) !== String(answer.return?.userid)) {
-      KIV.resetSession();
-      forgetVisit(KIV);
-      forgetDrafts();
+    // A link may sign in somebody else on the phone of a relative.
+    if (makeRoomFor(KIV, answer.return?.userid)) {
+      endOfRequest(KIV);
       // Their page goes with all that it keeps, or the next one would be made of it.
       KIV.startSubApp();
       KIV.mainRegion.reset();

@@ -19,6 +19,8 @@ interface Situation {
   /** What becomes of a sign-in. */
   login?: Answer;
   permanent?: Record<string, unknown>;
+  /** What this window has stored before. */
+  visit?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
@@ -37,7 +39,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, chosen, members } = situation;
+  const { token, login, permanent, visit, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -63,6 +65,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   Object.assign(KIV.TM, { updateVisibility: vi.fn(), resizeFrameForSearch: vi.fn() });
   Backbone.ajax = createTransport(KIV) as never;
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
+  if (visit) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(visit));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
   let hasStarted = false;
@@ -110,6 +113,22 @@ describe("the session after a reload", () => {
     const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, start: answer });
     expect([location.search, location.hash, KIV.getSessionid()]).toEqual([search, "#reservations", "s9"]);
     expect(KIV.permanentLocalStorage.get("sessionid")).toBe(kept);
+  });
+});
+
+describe("what was typed and chosen before a link", () => {
+  const token = { ...ok(person()), sessionid: "s3" };
+  const query = { token: "t", auth_mode: "from_kez111" };
+
+  test.each<[string, Situation, unknown, boolean]>([
+    ["a token, for somebody else", { query, token }, 99, false],
+    ["a token, for the same person", { query, token }, 7, true],
+    ["a token, for who was a visitor", { query, token }, undefined, true],
+    ["another session, for somebody else", { start: ok({ sessionid: "s2", logged_user: person() }) }, 99, false],
+  ])("with %s", async (_, situation, visitorid, isKept) => {
+    const before = { visitorid, searchObjects: { activityTitle: "Fertility advice" } };
+    const { KIV } = await start({ ...situation, visit: before });
+    expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual([7, isKept]);
   });
 });
 

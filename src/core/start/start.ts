@@ -14,7 +14,7 @@ import type { PortalInstance } from "../navigation/page-loader.ts";
 import { explainException, HandledException } from "../requests/answer-check.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import type { LoginData } from "../session/login.ts";
+import { type LoginData, makeRoomFor } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
 import { takeVisitorStoreAlong } from "../session/stores.ts";
@@ -254,6 +254,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       KIV.state.loggedUser.set({ ...user, sessionid });
       KIV.startCountdownKillSession();
     } else {
+      makeRoomFor(KIV, user?.userid);
       KIV.setSession(sessionid, user);
     }
     KIV.followSessionLimits(KIV.isLoggedIn() ? user?.session : null);
