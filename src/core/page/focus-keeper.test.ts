@@ -43,6 +43,19 @@ test.each<[string, () => void, string]>([
   expect(document.activeElement).toBe(find(expected));
 });
 
+test("the next Tab does not lead away from a list that stands where it was left", async () => {
+  const at = (top: number) => () => new DOMRect(0, top, 100, 40);
+  const list = document.createElement("div");
+  list.innerHTML = "<h1>Visits</h1><ul><li>Past<li>Seen<li>Next</ul>";
+  const tops = [-900, -100, 30, 80];
+  list.querySelectorAll("h1, li").forEach((part, index) => {
+    part.getBoundingClientRect = at(tops[index] ?? 0);
+  });
+  find("main")?.replaceChildren(list);
+  await settled();
+  expect(document.activeElement?.textContent).toBe("Seen");
+});
+
 test("the focus waits for what is on its way, and returns to what was only covered", async () => {
   const button = find("button");
   find("main")?.classList.add("qv-hide");

@@ -51,7 +51,11 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     if (last !== main && last?.isConnected && document.hasFocus()) last.focus({ preventScroll: true });
     if (document.activeElement !== document.body) return;
     const around = place.find((part) => part.isConnected && main.contains(part)) ?? main;
-    restFocus(around.querySelector<HTMLElement>("h1, h2, h3") ?? around);
+    const heading = around.querySelector<HTMLElement>("h1, h2, h3") ?? around;
+    // A list that stands where it was left would jump to its top with the next Tab.
+    const isAbove = heading.getBoundingClientRect().bottom < 0;
+    const seen = isAbove && [...around.querySelectorAll<HTMLElement>("h2, h3, li")].find(isInView);
+    restFocus(seen || heading);
     if (document.activeElement === document.body) restFocus(main);
   };
 
@@ -66,3 +70,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
 }
 
 const isHidden = (main: HTMLElement) => main.classList.contains("qv-hide");
+
+function isInView(element: HTMLElement): boolean {
+  const { top, height } = element.getBoundingClientRect();
+  return height > 0 && top >= 0 && top < window.innerHeight;
+}
