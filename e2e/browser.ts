@@ -38,7 +38,8 @@ export async function signIn(page: Page, who = "patient"): Promise<void> {
   const form = page.getByRole("main");
   await form.getByLabel(/^Email or mobile/).fill(`${who}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);
-  await form.getByRole("button", { name: "Sign in" }).click();
-  // The form hides already while the answer is on its way; only a signed-in person is led on.
-  await page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
+  // The form hides already while the answer is on its way; only a signed-in person is led on. Watched from before the
+  // click, since a session that ends at once leads back here.
+  const isLedOn = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
+  await Promise.all([isLedOn, form.getByRole("button", { name: "Sign in" }).click()]);
 }
