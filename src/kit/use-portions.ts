@@ -1,7 +1,14 @@
 import { useEffect, useState } from "react";
 
-/** Draws a long list piece by piece: its `end` element, put after the drawn items, brings the next ones. */
-export function usePortions<Item>(items: readonly Item[], portion: number) {
+/** Pixels that any list's rows take. */
+const LEAST_HEIGHT = 44;
+
+/**
+ * Draws a long list piece by piece: its `end` element, put after the drawn items, brings the next ones. A list that stood
+ * further down before fills that `height`, in pixels, at once.
+ */
+export function usePortions<Item>(items: readonly Item[], least: number, height = 0) {
+  const portion = least + Math.ceil(height / LEAST_HEIGHT);
   const [count, setCount] = useState(portion);
   const [end, setEnd] = useState<HTMLElement | null>(null);
   useEffect(() => {

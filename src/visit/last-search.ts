@@ -1,9 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
+import { ANCHOR } from "../core/navigation/navigation.ts";
 
 const LEFTOVERS = [
-  "anchorPage",
-  "anchorPageRoute",
-  "anchorBehind",
+  ...ANCHOR,
   "last_availabilities_searched",
   "last_availabilities_additional_parameters",
   "conflictWithDeviceCalendarDialog",

@@ -128,11 +128,16 @@ type ClockTime = [year: number, month: number, day: number, hours: number, minut
 function readClock(zone: string | undefined, moment: number): ClockTime {
   let clock = clocks.get(zone);
   if (!clock) {
-    const [date, time] = [
-      { year: "numeric", month: "numeric", day: "numeric" } as const,
-      { hour: "numeric", minute: "numeric", second: "numeric", hourCycle: "h23" } as const,
-    ];
-    clock = new Intl.DateTimeFormat("en-US", { ...date, ...time, timeZone: zone });
+    clock = new Intl.DateTimeFormat("en-US", {
+      year: "numeric",
+      month: "numeric",
+      day: "numeric",
+      hour: "numeric",
+      minute: "numeric",
+      second: "numeric",
+      hourCycle: "h23",
+      timeZone: zone,
+    });
     clocks.set(zone, clock);
   }
   // A moment that is none has no time.

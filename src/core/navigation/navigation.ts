@@ -100,6 +100,8 @@ export const isSignInStep = (page: string, route = ""): boolean =>
   page === "login" || /^profile\/(expired|update)/.test(route);
 
 const BEHIND = "anchorBehind";
+/** Where a detour began, as the store keeps it. */
+export const ANCHOR = ["anchorPage", "anchorPageRoute", BEHIND] as const;
 
 /** For a detour from a page that may be a detour itself: that page finds its own way back again. */
 export function keepAnchorBehind({ localStorage }: Kiv): void {
@@ -113,7 +115,7 @@ function returnMembers(KIV: Kiv) {
     // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
     const anchor = stored("anchorPage");
     if (!anchor || !KIV.isLoggedIn() || ["login", "profile", anchor].includes(page)) return;
-    KIV.localStorage.unset("anchorPage", "anchorPageRoute", BEHIND, "last_availability_selected");
+    KIV.localStorage.unset(...ANCHOR, "last_availability_selected");
   });
   return {
     getLastPage: () => stored("lastPage"),
@@ -131,7 +133,7 @@ function returnMembers(KIV: Kiv) {
     goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
       const [anchor, route] = [stored("anchorPage"), stored("anchorPageRoute")];
       const behind = KIV.localStorage.get<Record<string, unknown>>(BEHIND);
-      KIV.localStorage.unset("anchorPage", "anchorPageRoute", BEHIND);
+      KIV.localStorage.unset(...ANCHOR);
       if (anchor && behind) KIV.localStorage.set(behind);
       if (!anchor) return KIV.goToLastPage(alert, fallbackPage, language);
       // The health record belongs to patients; a back-office user has nothing to see there.

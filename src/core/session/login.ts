@@ -6,6 +6,7 @@ import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import { type Id, newPersonId, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { ANCHOR } from "../navigation/navigation.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
@@ -84,9 +85,7 @@ const VISIT = [
   "lastPage",
   "lastPageRoute",
   "lastPageUrl",
-  "anchorPage",
-  "anchorPageRoute",
-  "anchorBehind",
+  ...ANCHOR,
   "deferredObject",
   "familyToAdd",
   "searchObjects",

@@ -48,7 +48,6 @@ export function UiEntryRow({ title, lines = [], picture, route, onOpen, navigate
 
 /** More than a phone shows at once. */
 const PORTION = 15;
-const LEAST_HEIGHT = 44;
 
 interface UiEntryListProps<Item> {
   items: readonly Item[];
@@ -62,7 +61,7 @@ interface UiEntryListProps<Item> {
 
 /** Rows of any number, of which only those near the screen are drawn. */
 export function UiEntryList<Item>({ items, row, keyOf, id, label, height = 0 }: UiEntryListProps<Item>) {
-  const { drawn, isWhole, endRef } = usePortions(items, PORTION + Math.ceil(height / LEAST_HEIGHT));
+  const { drawn, isWhole, endRef } = usePortions(items, PORTION, height);
   return (
     <>
       <ul className="ui-entries" id={id} aria-label={label}>

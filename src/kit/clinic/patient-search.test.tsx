@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from "@testing-library/react"
 import { Provider } from "react-redux";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
@@ -120,11 +121,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-
-test("the field searches from three letters on, once the typing rests, and holds the chosen patient", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
-  ajaxRest.mockImplementation(async () => found("Anna", "Hannah"));
+function drawField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLInputElement {
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
@@ -132,7 +129,15 @@ test("the field searches from three letters on, once the typing rests, and holds
       </Provider>
     </KivProvider>,
   );
-  const field = screen.getByRole<HTMLInputElement>("textbox");
+  return screen.getByRole<HTMLInputElement>("textbox");
+}
+
+const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+test("the field searches from three letters on, once the typing rests, and holds the chosen patient", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  ajaxRest.mockImplementation(async () => found("Anna", "Hannah"));
+  const field = drawField(KIV, store);
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   type("an");
   await wait(1000);
@@ -173,12 +178,5 @@ test("a patient who arrives late does not take the place of what is being typed"
 
 test("a patient that the page's address names cannot be changed", () => {
   const { KIV, store } = clinic({ querystring: { userid: "5" } });
-  render(
-    <KivProvider value={KIV}>
-      <Provider store={store}>
-        <PatientSearchField />
-      </Provider>
-    </KivProvider>,
-  );
-  expect(screen.getByRole<HTMLInputElement>("textbox").disabled).toBe(true);
+  expect(drawField(KIV, store).disabled).toBe(true);
 });

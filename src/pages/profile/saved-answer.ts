@@ -46,10 +46,12 @@ const CONTACTS = ["phone", "email"] as const;
  */
 export async function settledAnswer(
   KIV: Kiv,
-  userid: Id,
+  userid: Id | undefined,
   answer: ResponseEnvelope | undefined,
   data: FormValues,
 ): Promise<ResponseEnvelope | undefined> {
+  // Somebody new has no record yet that could be looked up.
+  if (!userid) return answer;
   const isOwn = String(userid) === String(KIV.getLoggedUserId());
   const isContactChanged = isOwn && CONTACTS.some((name) => name in data) && KIV.isValidationEnabled();
   const isLost = answer?.exception === NO_ANSWER;

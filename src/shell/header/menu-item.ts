@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { ANCHOR } from "../../core/navigation/navigation.ts";
 
 /** One entry of a menu. It opens its page, or runs its own action instead. */
 export interface MenuItem {
@@ -37,7 +38,7 @@ const sendsRequest = (KIV: Kiv): boolean =>
 export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
-  if (isNewSignIn && sendsRequest(KIV)) KIV.localStorage.unset("anchorPage", "anchorPageRoute");
+  if (isNewSignIn && sendsRequest(KIV)) KIV.localStorage.unset(...ANCHOR);
   return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route);
 }
 

@@ -19,8 +19,6 @@ import { useAgenda, useAgendaDispatch } from "./store.ts";
 
 const MINUTE = 60_000;
 const PORTION = 30;
-/** Pixels. */
-const LEAST_HEIGHT = 50;
 
 /** The page stays open all day. */
 function useMinutes(): number {
@@ -73,7 +71,7 @@ export function AgendaDayList() {
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.ceil(keptListPlace().y / LEAST_HEIGHT));
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION, keptListPlace().y);
   const count = reservations.length;
   return (
     <section className="qv-agenda__day">

@@ -12,8 +12,6 @@ import { reloadAppointments } from "../operations.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
 const PORTION = 20;
-/** Pixels. */
-const LEAST_HEIGHT = 50;
 
 interface AppointmentsPanelProps {
   /** Draws one appointment. */
@@ -66,7 +64,7 @@ interface RowsProps extends AppointmentsPanelProps {
 
 function Rows({ reservations, isPast = false, children }: RowsProps) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.ceil(keptListPlace().y / LEAST_HEIGHT));
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION, keptListPlace().y);
   if (reservations.length === 0) return null;
   return (
     <ul className="qv-patient-list__rows">

@@ -48,9 +48,7 @@ export async function saveUserByAdmin(
   const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
   const answer: ResponseEnvelope | undefined = found
     ? { result: "OK", return: found }
-    : patient?.id
-      ? await settledAnswer(KIV, patient.id, sent, data)
-      : sent;
+    : await settledAnswer(KIV, patient?.id, sent, data);
   const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
   if (Array.isArray(others) && others.length > 0) {
     const known = await fetchPatients(

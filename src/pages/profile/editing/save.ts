@@ -41,7 +41,7 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
   }
 
   const sent = await sendRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form);
-  const answer = await settledAnswer(KIV, KIV.getLoggedUserId() ?? "", sent, data);
+  const answer = await settledAnswer(KIV, KIV.getLoggedUserId(), sent, data);
   const duplicateText = t("User Update Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText, form, data });
   if (!saved.isStored) return;

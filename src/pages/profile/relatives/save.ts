@@ -40,13 +40,11 @@ export async function saveRelative(
   if (relative) record.set(relative);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
   const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
-  const settled = async (sent?: ResponseEnvelope) =>
-    relative?.id ? settledAnswer(KIV, relative.id, sent, data) : sent;
   const isDoubtful = !relative && [NO_ANSWER, "VELQUIN_USER_DUPLICATE"].includes(sent?.exception ?? "");
   const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
   const answer: ResponseEnvelope | undefined = added
     ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
-    : await settled(sent);
+    : await settledAnswer(KIV, relative?.id, sent, data);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, isLeft, { type: "danger", msg: answer.msg });
     return;
