@@ -5,12 +5,14 @@ import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { notePrescribed } from "./prescribed.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
+import { patientOf } from "./reservation-helpers.ts";
 
 /** What the rest of the app has to know once an appointment is cancelled. */
 export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): void {
   const isTracked = isMobileApp(true) && !empty(pageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
-  notePrescribed(KIV, [reservation.activityid], 0);
+  const { activityid, idnumber } = reservation;
+  notePrescribed(KIV, [activityid], { userid: patientOf(KIV, reservation), idnumber }, 0);
   // Lists of appointments are kept by the name of their function or by their path.
   for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
   const details = {

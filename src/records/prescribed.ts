@@ -27,13 +27,34 @@ export function prescribedFor(KIV: Kiv, { activityid, reservationid }: Searched)
   return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
 }
 
+interface Patient {
+  userid?: Id | null | undefined;
+  idnumber?: string | null | undefined;
+}
+
+/** A prescription covers visits of its own patient only. Whoever's number nobody knows may be that one. */
+function isForPatient(KIV: Kiv, { user_idnumber }: PrescriptionSearch, { userid, idnumber }: Patient): boolean {
+  // Clinics with priorities of their own do not ask for it.
+  if (!user_idnumber) return true;
+  const isSame = (number: string) => number.trim().toUpperCase() === user_idnumber.trim().toUpperCase();
+  const own = KIV.getLoggedUserDataField("idnumber") || "";
+  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const known = idnumber || (isOwn ? own : "");
+  return known ? isSame(known) : isOwn || !isSame(own);
+}
+
 /**
  * Once a prescribed service is booked or cancelled, the next search asks which one it is for. After a cancellation the
  * prescription service begins anew, too.
  */
-export function notePrescribed(KIV: Kiv, activityids: readonly (Id | null | undefined)[], booked: 0 | 1): void {
+export function notePrescribed(
+  KIV: Kiv,
+  activityids: readonly (Id | null | undefined)[],
+  patient: Patient,
+  booked: 0 | 1,
+): void {
   const search = prescriptionSearch(KIV);
-  if (!search) return;
+  if (!search || !isForPatient(KIV, search, patient)) return;
   const ids = activityids.map(String);
   const isMeant = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
   const { activityid, providerSessionId, ...kept } = search;

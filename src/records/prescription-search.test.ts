@@ -5,7 +5,12 @@ import { notePrescribed, prescribedFor } from "./prescribed.ts";
 import { prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
 
 const localStorage = new StorageModel({ id: "prescription", type: "sessionStorage" });
-const KIV = fakeKiv({ localStorage, setLocalStorageDisposable: () => {} });
+const KIV = fakeKiv({
+  localStorage,
+  setLocalStorageDisposable: () => {},
+  getLoggedUserId: () => "5",
+  getLoggedUserDataField: (name: string) => (name === "idnumber" ? "a" : undefined),
+});
 
 beforeEach(() =>
   setPrescriptionSearch(KIV, {
@@ -30,8 +35,21 @@ it.each([
   ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
   ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
 ] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
-  notePrescribed(KIV, ids, booked);
+  notePrescribed(KIV, ids, { userid: "5" }, booked);
   expect(state()).toEqual(expected);
+});
+
+it.each([
+  ["the signed-in patient", "A", { userid: "5" }, true],
+  ["a relative", "A", { userid: "6" }, false],
+  ["a relative whose number it names", "B", { userid: "6", idnumber: "B" }, true],
+  ["a relative whose number nobody knows", "B", { userid: "6" }, true],
+  ["a relative, where it names nobody,", "", { userid: "6" }, true],
+  ["the signed-in patient, with a relative's prescription", "B", { userid: "5" }, false],
+])("a visit of %s uses up the prescription of %s: %s", (_, user_idnumber, patient, isUsed) => {
+  setPrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
+  notePrescribed(KIV, ["3"], patient, 1);
+  expect(state()[2]).toBe(isUsed ? "1" : "0");
 });
 
 it.each([

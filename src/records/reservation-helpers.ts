@@ -85,6 +85,10 @@ export const isBookAgainHidden = (KIV: Kiv): boolean =>
 export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
   KIV.config.isPortalInstance() && !empty(KIV.getLoggedUserDataField("parents")) && !KIV.isFromKEZ111();
 
+/** A portal knows its patients by ids of its own. */
+export const patientOf = (KIV: Kiv, { memberid, portal_memberid }: ReservationFields) =>
+  !empty(portal_memberid) && KIV.config.isPortalInstance() ? portal_memberid : memberid;
+
 export function getPatientCompleteName(reservation: ReservationFields): string {
   const { social_name, fname, lname, lname2, lname_2 } = reservation;
   const second = secondSurname({ lname2: lname2 ?? "", lname_2: lname_2 ?? "" });

@@ -8,6 +8,7 @@ import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
+import { patientOf } from "../../records/reservation-helpers.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -167,8 +168,6 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
   const reservation: BookedReservation = { ...answer.additional_return?.reservations?.[resid], id: resid };
   const [slot] = booking.selectedAvailabilities;
   const [request = {}] = Object.values(booking.requests ?? {});
-  const { owner_name, portal_memberid, memberid } = reservation;
-  const patientId = KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid;
   const isStaff = KIV.isAdminLoggedIn();
 
   runEach(KIV, [
@@ -176,7 +175,8 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
-      const recent = { label: owner_name, value: patientId };
+      const { owner_name } = reservation;
+      const recent = { label: owner_name, value: patientOf(KIV, reservation) };
       if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
     },
     () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),
@@ -218,7 +218,9 @@ export const afterBooking =
   async (dispatch) => {
     rememberBooked(KIV, booking);
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
-    notePrescribed(KIV, booked, 1);
+    const { userid } = booking.bookingData;
+    const [made] = Object.values(answer.additional_return?.reservations ?? {});
+    notePrescribed(KIV, booked, { userid, idnumber: made?.idnumber }, 1);
     try {
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer);
     } catch (error) {

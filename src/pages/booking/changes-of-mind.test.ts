@@ -206,6 +206,7 @@ it("finds the appointment when the time is taken by the same person, in another 
   const app = await opened();
   const mine = {
     resid: "900",
+    memberid: "5",
     is_pending: 0,
     start_date: "28/03/2026",
     startTime: "09:00",

@@ -2,8 +2,10 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
+import { patientOf } from "../../records/reservation-helpers.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
+import { startsWith } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   changeInsertRetry,
@@ -14,7 +16,7 @@ import {
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
 import { forgetSent, rememberSent } from "./kept-booking.ts";
-import { handleInsertReservationError } from "./refusals.ts";
+import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
   type BookedReservation,
   findReservations,
@@ -104,12 +106,17 @@ export const cancelRetry =
     KIV.goToLastPage();
   };
 
-const isBookedAs = (request: ReservationRequest, found: BookedReservation): boolean => {
-  const same = (name: keyof BookedReservation & string) => String(found[name]) === String(request[name]);
-  return (
-    isReservationActive(found) && same("activityid") && same("resourceid") && same("start_date") && same("startTime")
-  );
-};
+/** The list may hold the visits of the whole family. */
+const isBookedAs = (KIV: Kiv, request: ReservationRequest, found: BookedReservation): boolean =>
+  isReservationActive(found) &&
+  startsWith(found, request) &&
+  String(patientOf(KIV, found)) === String(request.userid) &&
+  (["activityid", "resourceid"] as const).every((name) => String(found[name]) === String(request[name]));
+
+/** Doctors may book with colleagues, whose appointments no list shows them. */
+export const isWithColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
+  KIV.isResourceLoggedIn() &&
+  Object.values(requests ?? {}).some(({ resourceid }) => String(resourceid) !== String(KIV.getLoggedUserId()));
 
 /** The appointments that the requests have led to; empty unless each has, nothing when the platform cannot be asked. */
 async function findBooked(
@@ -120,7 +127,7 @@ async function findBooked(
   for (const [slotId, request] of Object.entries(requests)) {
     const list = await findReservations(KIV, request.userid as Id, String(request.start_date));
     if (!list) return undefined;
-    const booked = list.find((one) => isBookedAs(request, one));
+    const booked = list.find((one) => isBookedAs(KIV, request, one));
     if (!booked) return [];
     found.push([slotId, booked]);
   }
@@ -157,7 +164,8 @@ export const findOut =
       await lateRequestsArrive();
       found = await findBooked(KIV, requests);
     }
-    if (!found) {
+    const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
+    if (!found || isUnseen) {
       dispatch(setLoader(false));
     } else if (found.length > 0) {
       forgetSent(KIV);
@@ -174,4 +182,12 @@ export const findOut =
       // An exception has brought its own message.
       if (!refusal) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Not Made") });
     }
+  };
+
+/** A doctor has read that only the front desk can tell what has become of the booking, and goes on. */
+export const leaveUnknown =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    forgetSent(KIV);
+    if (dispatch(advance("leave"))) dispatch(offerOtherSlots(KIV));
   };

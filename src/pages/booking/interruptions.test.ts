@@ -2,19 +2,20 @@ import { describe, expect, it, vi } from "vitest";
 import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
 import { found } from "../../visit/testing.ts";
 import { book } from "./book.ts";
-import { findOut } from "./insert.ts";
+import { findOut, leaveUnknown } from "./insert.ts";
 import { accepted, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
 
 describe("a connection that breaks while the booking is sent", () => {
-  const inList = { resid: "900", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
+  const inList = { resid: "900", memberid: "5", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
+  const booked = { ...inList, activityid: "12", resourceid: "7" };
   const list = (...found: object[]) => ({ result: "OK" as const, return: { results: found } });
 
   it("shows the appointment when there is one", async () => {
     const app = await opened();
     app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    app.replies["GET reservations"] = list(booked);
     await app.book();
     expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
     expect(app.posts()).toHaveLength(1);
@@ -38,9 +39,52 @@ describe("a connection that breaks while the booking is sent", () => {
 
     // The lost request arrived late after all, so that the slot is taken: by this patient.
     app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
-    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    app.replies["GET reservations"] = list(booked);
     await app.book();
     expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it.each([
+    ["a visit at another time of the day", { startTime: "10:00" }],
+    ["a relative's visit at the same time", { memberid: "6" }],
+    ["a cancelled visit", { is_pending: 3 }],
+  ])("takes %s for no answer", async (_, other) => {
+    const app = await opened();
+    app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = list({ ...booked, ...other });
+    await app.book();
+    expect(app.step()).toBe("form");
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
+  });
+
+  it("finds the appointment where free times are named by twelve hours", async () => {
+    const app = await opened();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = withSlots(app, slot({ startTime: "02:00pm" }));
+    await app.open();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = list({ ...booked, startTime: "14:00" });
+    void store.dispatch(book(app.KIV));
+    await settled();
+    expect(app.visits[0]?.[0]).toBe("900");
+  });
+
+  it("leaves open what a doctor cannot see, who has booked with a colleague", async () => {
+    const staff = { isAdminLoggedIn: () => true, isResourceLoggedIn: () => true };
+    const app = await opened({}, staff);
+    await app.open({ activityid: "12", userid: "6" });
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = list();
+    await app.book();
+    expect([app.step(), app.alerts]).toEqual(["unknown", []]);
+    app.store.dispatch(leaveUnknown(app.KIV));
+    expect(app.step()).toBe("form");
+
+    app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
+    await app.open({ activityid: "12", userid: "6" });
+    await app.book();
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
 
   it("does not keep a phone waiting that has no connection left", async () => {
@@ -56,7 +100,7 @@ describe("a connection that breaks while the booking is sent", () => {
     app.replies["POST reservations"] = () => new Promise(() => {});
     await app.book();
     app.replies["GET availabilities"] = list();
-    app.replies["GET reservations"] = list({ ...inList, activityid: "12", resourceid: "7" });
+    app.replies["GET reservations"] = list(booked);
     await app.reload();
     expect(app.visits[0]?.[0]).toBe("900");
     expect(app.posts()).toHaveLength(1);

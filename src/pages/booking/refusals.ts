@@ -76,13 +76,12 @@ const waitForRoom =
   };
 
 /** Shows the slots of the same search again: the list asks for them anew. */
-const offerOtherSlots =
+export const offerOtherSlots =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     dispatch(forgetResults(KIV));
     changeVisit(KIV, { time: undefined });
     dispatch(setLoader(false));
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
     KIV.trigger("availabilities:show", encodeFormData(getState().querystring));
     // Going forward again must not offer what is gone.
     dispatch(setSelectedAvailabilities([]));
@@ -120,6 +119,7 @@ export const handleInsertReservationError =
     } else if (exception === "VELQUIN_AGE_LIMIT_VIOLATION") {
       stay();
     } else if (SLOT_IS_GONE.includes(exception)) {
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
       dispatch(offerOtherSlots(KIV));
     } else {
       const page = exception === "VELQUIN_MAX_RES_BOOKED_ONLINE" ? "reservations" : "search";

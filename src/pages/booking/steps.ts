@@ -20,6 +20,7 @@ import { type BookingStep, type StoreAction, setBookingStep } from "../../visit/
  * | crowded | giveUp | form | |
  * | unknown | found | booked | the appointment is in the patient's list |
  * | unknown | missing | form | it is not: only now can the patient book again, or is shown other times |
+ * | unknown | leave | form | a doctor who has booked with a colleague sees no list that could tell, and asks the front desk |
  * | away, booked | open | form | the patient opens the summary of another slot |
  *
  * Whoever comes back from `away` mostly finds a new store, which begins with the form.
@@ -30,7 +31,7 @@ const edges = {
   away: { open: "form" },
   sending: { accepted: "booked", refused: "form", crowded: "crowded", silence: "unknown" },
   crowded: { retry: "sending", giveUp: "form" },
-  unknown: { found: "booked", missing: "form" },
+  unknown: { found: "booked", missing: "form", leave: "form" },
   booked: { open: "form" },
 } as const satisfies Record<BookingStep, Partial<Record<string, BookingStep>>>;
 

@@ -3,7 +3,7 @@ import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
-import { findOut, isBookingUnderWay } from "./insert.ts";
+import { findOut, isBookingUnderWay, isWithColleague, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
@@ -39,7 +39,10 @@ function useKeptBooking(): void {
 
 /** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */
 function UnansweredBooking() {
+  const KIV = useKiv();
   const lookAgain = useStoreAction(findOut);
+  const leave = useStoreAction(leaveUnknown);
+  const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
   // Before the notice is seen: the connection may be back at that very moment, and says so only once.
   useLayoutEffect(() => {
     const look = () => void lookAgain();
@@ -48,13 +51,17 @@ function UnansweredBooking() {
   }, [lookAgain]);
   return (
     <div className="qv-summary">
-      <UiNotice type="warning">{t("Kiv Booking Unanswered")}</UiNotice>
+      <UiNotice type="warning">{t(isUnseen ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered")}</UiNotice>
       <div className="qv-summary__sections">
         <SummaryInfo />
       </div>
-      <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
-        {t("Kiv Booking Look Again")}
-      </UiButton>
+      {isUnseen ? (
+        <UiButton onClick={() => leave()}>{t("New Booking Summary Change Slot")}</UiButton>
+      ) : (
+        <UiButton onClick={() => lookAgain()} e2eid="summary-look-again">
+          {t("Kiv Booking Look Again")}
+        </UiButton>
+      )}
     </div>
   );
 }

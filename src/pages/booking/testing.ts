@@ -57,6 +57,7 @@ export function bookingKiv(
       updateLoggedUserData: (more: object) => void Object.assign(fields, more),
       getSessionid: () => "session",
       isOneTimeUser: () => false,
+      isResourceLoggedIn: () => false,
       isOperatorNotResourceLoggedIn: () => false,
       isBaseResourceLoggedIn: () => false,
       isKioskKiv: () => false,

@@ -6,7 +6,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
-import { type Availability, bookingFieldsOf } from "../slot.ts";
+import { type Availability, bookingFieldsOf, startsWith } from "../slot.ts";
 import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -71,9 +71,7 @@ async function findMoved(
   const answer = await readReservation(KIV, resid);
   if (answer?.result !== "OK" || !answer.return) return undefined;
   const { return: now } = answer;
-  const isAt = (["start_date", "startTime", "resourceid"] as const).every(
-    (name) => String(now[name]) === String(slot[name]),
-  );
+  const isAt = startsWith(now, slot) && String(now.resourceid) === String(slot.resourceid);
   if (isAt) return now;
   if (!isUnderWay) return null;
   await lateRequestsArrive();

@@ -292,7 +292,7 @@ describe("a chosen slot", () => {
     const lost = await moving();
     void lost.made.dispatch(store.confirmUpdate(lost.KIV));
     await lost.next().answer(silence);
-    const now = { resid: "77", start_date: slot.start_date, startTime: slot.startTime, resourceid: slot.resourceid };
+    const now = { resid: "77", start_date: slot.start_date, startTime: "9:00 am", resourceid: slot.resourceid };
     await lost.next().answer({ result: "OK", return: now });
     expect(lost.visits).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed, isBookAgainHidden } from "../../../records/reservation-helpers.ts";
+import { isBlockAllowed, isBookAgainHidden, patientOf } from "../../../records/reservation-helpers.ts";
 import {
   isReservationCancelled,
   isReservationNotDeferred,
@@ -13,7 +13,6 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { leaveLink } from "../../../visit/visit.ts";
 import type { AppointmentAction } from "./action.ts";
-import { patientOf } from "./pay.ts";
 
 /** What belongs to the session that ends, and must not start the next one. */
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];

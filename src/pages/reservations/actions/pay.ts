@@ -1,7 +1,5 @@
-import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
+import { isPayButtonVisible, patientOf } from "../../../records/reservation-helpers.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -9,11 +7,6 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { AppointmentAction } from "./action.ts";
-
-/** On a portal the payment page knows the patient by the portal's own id. */
-export function patientOf(KIV: Kiv, { memberid, portal_memberid }: ReservationFields) {
-  return KIV.config.isPortalInstance() && !empty(portal_memberid) ? portal_memberid : memberid;
-}
 
 export const pay: AppointmentAction = {
   name: "pay",
