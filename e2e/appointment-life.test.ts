@@ -181,6 +181,24 @@ test("a session that ends during a move leads back to the move, and nothing is b
   await page.getByText("Your appointment has been moved.").waitFor();
 });
 
+test("new times are offered to who is signed in, for an appointment that stands, and never for another service", async () => {
+  const page = await app.open(`#availabilities/query/reservationid=7003&userid=1001&activityid=${FOLLOW_UP}`, phone);
+  await app.signIn(page);
+  await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
+  await times(page).first().waitFor();
+  const search = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(JSON.stringify(search)).not.toContain(`activityid=${FOLLOW_UP}`);
+
+  const other = await app.openBeside(page, "#reservations/print/7003");
+  await cancel(other);
+  await button(other, "Book again").waitFor();
+  await page.reload();
+  await page.getByText("This appointment has been cancelled").waitFor();
+  await button(page, "Book again").waitFor();
+  await page.goBack();
+  expect(page.url()).not.toContain("reservationid");
+});
+
 test("who has booked for a child finds the child's appointments, and then the own ones", async () => {
   const page = await openTimes(phone);
   await times(page).first().click();

@@ -73,6 +73,8 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     getCurrentRoute: () => "availabilities/query/activityid=12",
     checkAjaxResponse: (answer: unknown) => answer,
     clearResponseCacheItemsByJsonFn: () => {},
+    setLocalStorageDisposable: () => {},
+    navigate: () => {},
     changePage: (...visit: unknown[]) => visits.push(visit),
     goToPrintReservation: (...visit: unknown[]) => visits.push(visit),
     executeAction: (name: string, action: (...parameters: unknown[]) => void, parameters: unknown[] = []) => {

@@ -10,13 +10,14 @@ beforeEach(() => {
 });
 afterEach(() => history.stop());
 
-function started(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}) {
+function started(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}, members = {}) {
   const page = slotKiv(settings, {
     querystring,
     getCurrentRoute: () => history.fragment(),
     navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
     mainRegion: { show: () => {} },
     retryLoad: () => new Promise(() => {}),
+    ...members,
   });
   page.KIV.start();
   history.start("/");
@@ -76,4 +77,18 @@ it("opens the slot that was tapped last, also when the first one's summary was s
   KIV.trigger("availabilities:summary", "a");
   KIV.trigger("availabilities:summary", "b");
   expect(history.fragment()).toBe("availabilities/query/activityid%3D7/summary/b");
+});
+
+it("keeps the service of an appointment that is moved, whatever the address says, and asks whose it is", () => {
+  const signedIn = { isLoggedIn: true };
+  const { KIV, go, visits } = started({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
+  KIV.localStorage.set("rescheduleReservation", { resid: "1" });
+  go("availabilities/query/reservationid=1&activityid=7");
+  expect(shown()?.querystringObj).toEqual({ reservationid: "1" });
+  go("availabilities/query/reservationid=1/summary/a");
+  expect(visits.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
+  signedIn.isLoggedIn = false;
+  const route = "availabilities/query/reservationid=1&userid=5";
+  go(route);
+  expect(visits.at(-1)).toEqual(["login", null, { anchor: { page: "availabilities", route }, replace: true }]);
 });

@@ -6,6 +6,8 @@ import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
+import { questions } from "../../visit/answers.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
@@ -27,9 +29,10 @@ function queryText(segment: Segment): string {
 const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
 function readVisited(KIV: Kiv, query: Segment): SearchCriteria {
   const criteria = readQuery(queryText(query));
-  // Whoever moves an appointment keeps its service.
-  if (!empty(criteria.reservationid)) leaveLink(KIV, criteria);
-  return followAddress(KIV, criteria);
+  if (empty(criteria.reservationid)) return followAddress(KIV, criteria);
+  // Whoever moves an appointment keeps its service, which the platform knows.
+  leaveLink(KIV, criteria);
+  return followAddress(KIV, omitKeys(criteria, questions.service));
 }
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
@@ -74,14 +77,17 @@ export function register(KIV: Kiv): void {
       rememberForced(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
     };
+    const { reservationid, userid } = querystringObj as { reservationid?: Id; userid?: Id };
     run(async () => {
-      if (isMovedKnown(KIV, querystringObj)) return open();
-      const route = KIV.getCurrentRoute();
-      const isSure = await recallMoved(KIV, querystringObj.reservationid as Id);
-      // The session may have ended, which leads to the sign-in.
-      if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
-      if (isSure) open();
-      else showFailedPage(KIV, app.page, route ?? "");
+      if (!reservationid || empty(reservationid)) return open();
+      const route = KIV.getCurrentRoute() ?? "";
+      if (!KIV.isLoggedIn()) return KIV.changePage("login", null, { anchor: { page: app.page, route }, replace: true });
+      const isKnown = isMovedKnown(KIV, reservationid);
+      if (isKnown) open();
+      const outcome = await recallMoved(KIV, reservationid, userid);
+      if (isKnown || KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
+      if (outcome === "movable") open();
+      else if (outcome === "unknown") showFailedPage(KIV, app.page, route);
     });
   };
 
@@ -102,6 +108,11 @@ export function register(KIV: Kiv): void {
   const chosenPage =
     (page: "showBookingSummary" | "showUntrustedRequest") => (query: Segment, forced: Segment, id: Segment) => {
       const querystring_obj = readVisited(KIV, query);
+      // A move has no summary: it would book a visit besides.
+      if (!empty(querystring_obj.reservationid)) {
+        const [times = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
+        return KIV.changePage(app.page, times, { replace: true });
+      }
       const isMultiple = app.isMultipleSearch(querystring_obj);
       runBookingPage((pages) => {
         rememberForced(forced);

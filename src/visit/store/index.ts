@@ -41,4 +41,4 @@ export { searchAgain as fetchAvailabilities, translateTime } from "./searching.t
 export * from "./selectors.ts";
 export * from "./state.ts";
 export * from "./views.ts";
-export { shownDays } from "./weeks.ts";
+export { isBefore, shownDays } from "./weeks.ts";

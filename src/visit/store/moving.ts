@@ -4,6 +4,7 @@ import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
+import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, bookingFieldsOf, startsWith } from "../slot.ts";
@@ -12,7 +13,7 @@ import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
 import { isPageOpen } from "./selectors.ts";
-import type { AvailabilitiesState, SearchCriteria } from "./state.ts";
+import type { AvailabilitiesState } from "./state.ts";
 
 interface MovedAnswer extends ResponseEnvelope {
   additional_return?: {
@@ -42,22 +43,46 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
   KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
 }
 
+/** Whether the free times can say at once what is being moved. */
+export const isMovedKnown = (KIV: Kiv, resid: Id): boolean =>
+  String(KIV.localStorage.get<ReservationFields>("rescheduleReservation")?.resid) === String(resid);
+
+type Recalled = "movable" | "ended" | "unknown";
+
 /**
- * The appointment that a search is to move is forgotten with the session, and a window's history may lead back to the
- * move of an earlier one. Without it the chosen time would be booked besides. False when nobody can say.
+ * Asks for the appointment that a search is to move. What the page knows of it goes with the session, and may be older
+ * than a change in another window. Whoever cannot move it any more is led to where it stands.
  */
-export async function recallMoved(KIV: Kiv, resid: Id): Promise<boolean> {
+export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Recalled> {
+  const route = KIV.getCurrentRoute();
   const answer = await readReservation(KIV, resid);
-  if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) return false;
-  if (answer.result !== "OK" || empty(answer.return?.is_reschedulable)) return true;
-  KIV.localStorage.set("rescheduleReservation", { ...answer.return, resid });
+  if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) return "unknown";
+  // The person has gone on, or the end of the session has led to the sign-in.
+  if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "ended";
+  const { return: now } = answer;
+  // Staff have rights of their own, and appointments that are found in another way.
+  const isStaff = KIV.isAdminLoggedIn();
+  if (answer.result !== "OK" || !now)
+    return isStaff && isMovedKnown(KIV, resid) ? "movable" : leaveMove(KIV, answer.msg);
+  if (isReservationCancelled(now)) return leaveMove(KIV, t("Kiv Move Cancelled"), { resid, userid });
+  if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
+  const prevReservation = { ...now, resid };
+  KIV.localStorage.set("rescheduleReservation", prevReservation);
   for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
-  return true;
+  const { store } = KIV.AvailabilitiesApp;
+  const isShown = String(store?.getState().querystring.reservationid) === String(resid);
+  if (isShown) store?.dispatch(changeRescheduling({ prevReservation }));
+  return "movable";
 }
 
-export function isMovedKnown(KIV: Kiv, { reservationid }: SearchCriteria): boolean {
-  const known = KIV.localStorage.get<ReservationFields>("rescheduleReservation");
-  return empty(reservationid) || !KIV.isLoggedIn() || String(known?.resid) === String(reservationid);
+function leaveMove(KIV: Kiv, msg?: string, moved?: { resid: Id; userid?: Id | undefined }): "ended" {
+  const alert = { type: "warning", msg } as const;
+  KIV.clearResponseCacheItemsByJsonFn("reservations");
+  // Going back would only lead here again.
+  KIV.navigate("", { trigger: false, replace: true });
+  if (moved) KIV.goToPrintReservation(moved.resid, empty(moved.userid) ? undefined : moved.userid, alert);
+  else KIV.goToMyReservations(undefined, alert);
+  return "ended";
 }
 
 /** The appointment if it stands at the new time, null if it does not, nothing when the platform cannot be asked. */
@@ -78,6 +103,12 @@ async function findMoved(
   return findMoved(KIV, resid, slot, false);
 }
 
+/** A portal's centres number their services each in their own way. */
+const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availability>): boolean =>
+  !empty(activityid) &&
+  !empty(slot.activityid) &&
+  ![slot.activityid, slot.portal_activityid].map(String).includes(String(activityid));
+
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
   (KIV: Kiv): StoreAction<Promise<void>> =>
@@ -85,6 +116,11 @@ export const confirmUpdate =
     const { prevReservation, nextReservation, loading } = getState().rescheduling;
     const { resid } = prevReservation;
     if (loading || !resid) return;
+    if (isOtherService(prevReservation, nextReservation)) {
+      dispatch(changeRescheduling({ confirmDialog: false }));
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
+      return;
+    }
     dispatch(changeRescheduling({ loading: true }));
     const slot = bookingFieldsOf(nextReservation as Availability);
     const heard = { preventThrowException: true, handlesNoAnswer: true };

@@ -5,7 +5,6 @@ import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
-import { recallMoved } from "./moving.ts";
 
 type Setup = Parameters<typeof slotKiv>;
 
@@ -312,14 +311,29 @@ describe("a chosen slot", () => {
     expect(late.next().path).toBe("availabilities");
   });
 
-  it.each<[string, boolean, ResponseEnvelope]>([
-    ["the clinic's system fails", false, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
-    ["nobody answers", false, { result: "ERROR", exception: "NO_ANSWER" }],
-    ["there is none", true, { result: "ERROR" }],
-  ])("books nothing besides an appointment that cannot be read: %s", async (_, isSure, answer) => {
-    const { KIV, next } = slotKiv();
-    const recalled = recallMoved(KIV, "77");
+  const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
+  it.each<[string, string, string | undefined, ResponseEnvelope]>([
+    ["the clinic's system fails", "unknown", undefined, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
+    ["nobody answers", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
+    ["it was cancelled meanwhile", "ended", "Kiv Move Cancelled", { result: "OK", return: { ...now, is_pending: 3 } }],
+    ["it is too late", "ended", "Kiv Move Too Late", { result: "OK", return: { ...now, is_reschedulable: "0" } }],
+    ["it was moved meanwhile", "movable", undefined, { result: "OK", return: now }],
+  ])("offers new times only for an appointment that can be moved: %s", async (_, outcome, msg, answer) => {
+    const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
+    const { KIV, made, next, visits } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    const recalled = store.recallMoved(KIV, "77", "6");
     await next().answer(answer);
-    expect(await recalled).toBe(isSure);
+    expect(await recalled).toBe(outcome);
+    expect(visits).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);
+    const { start_date } = made.getState().rescheduling.prevReservation;
+    expect(start_date).toBe(outcome === "movable" ? "21/03/2026" : "20/03/2026");
+  });
+
+  it("never turns an appointment into one for another service", async () => {
+    const rescheduleReservation = { resid: "77", activityid: "13", start_date: "20/03/2026", startTime: "10:00" };
+    const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    void made.dispatch(store.confirmUpdate(KIV));
+    expect(next).toThrow();
+    expect(alerts).toMatchObject([{ msg: "Kiv Move Other Service" }]);
   });
 });

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Criterion, SearchObject } from "../../records/search-object.ts";
-import { realEmpty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { readVisit } from "../visit.ts";
 import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { buildRows } from "./rows.ts";
 import { drawWeek, showWeek } from "./searching.ts";
-import { currentSearch, isRescheduling, searchNameOf } from "./selectors.ts";
+import { currentSearch, searchNameOf } from "./selectors.ts";
 import {
   type AvailabilitiesView,
   DEFAULT_VIEW,
@@ -108,7 +108,8 @@ export const handleBackButton =
       dispatch(backToDefaultView(KIV));
       return;
     }
-    if (isRescheduling(state)) {
+    // A search of its own would go on moving the appointment.
+    if (!empty(state.querystring.reservationid)) {
       KIV.goToLastPage(null, "reservations");
       return;
     }

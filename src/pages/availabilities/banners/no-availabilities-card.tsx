@@ -1,41 +1,46 @@
 import { shallowEqual } from "react-redux";
-import { UiIcon, UiText } from "../../../kit/index.ts";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { UiIcon, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   type AvailabilitiesState,
   currentSearch,
   hasSearchFailed,
+  isBefore,
   isMultipleRequest,
+  isRescheduling,
   tryAgain,
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
 
 /** Title and subtitle; both may hold markup. */
-function emptyTexts(state: AvailabilitiesState): [title: string, subtitle: string] {
+function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subtitle: string] {
   const { rawResponse, searchParams } = currentSearch(state);
   // The clinic may be full of free times.
   if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
   if (state.isMultiple) {
     return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || t("Kiv Multiple None")];
   }
-  const { areaid, resourceid, insuranceid, activityid } =
+  if (isRescheduling(state)) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
+  const { areaid, resourceid, insuranceid, activityid, start_date } =
     isMultipleRequest(searchParams) || !searchParams ? {} : searchParams;
   const isWide = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
   const title = isWide
     ? t("Kiv No Availabilities Title Only Activity And Insurance")
     : t("Kiv No Availabilities Title");
   if (state.comparisonBanner) return [title, t("Kiv No Availabilities Subtitle Insurance Comparison")];
-  return [
-    title,
-    isWide ? t("Kiv No Availabilities Subtitle Only Activity And Insurance") : t("Kiv No Availabilities Subtitle"),
-  ];
+  if (isWide) return [title, t("Kiv No Availabilities Subtitle Only Activity And Insurance")];
+  const canBeEarlier = !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
+  return [title, t(canBeEarlier ? "Kiv No Availabilities Subtitle" : "Kiv No Availabilities Subtitle Today")];
 }
 
 export function NoAvailabilitiesCard() {
   const isReplaced = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
-  const [title, subtitle] = useAvailabilities(emptyTexts, shallowEqual);
+  const KIV = useKiv();
+  const [title, subtitle] = useAvailabilities((state) => emptyTexts(KIV, state), shallowEqual);
   const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
   const retry = useStoreAction(tryAgain);
   const isByRequest = useAvailabilities((state) => state.deferredBanner);

@@ -6,7 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
+import { isHiddenArea, isHiddenResource, startsWith } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   clearRescheduleDialog,
@@ -28,7 +28,8 @@ function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: t
 /** The answers name what tells the two appointments apart: mostly the time. */
 function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
   const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
-  const time = [from.startTime, to.startTime];
+  const isSameHour = startsWith({ startTime: from.startTime }, { startTime: to.startTime });
+  const time = [from.startTime, isSameHour ? from.startTime : to.startTime];
   const others = [
     [day(from.start_date), day(to.start_date)],
     [from.name, to.resourceName],

@@ -4,6 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   handleBackButton,
+  isRescheduling,
   SPONSORED_ENABLED,
   setToggle,
   useAvailabilities,
@@ -76,11 +77,12 @@ export function SearchAgainButton({ isNextStep = false }) {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
   const isMobileForm = useMobileForm();
+  const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
   if ((isMobileForm && !isNextStep) || KIV.isFromKEZ111()) return null;
   return (
     <div className={isNextStep ? "qv-search-again qv-search-again--next" : "qv-search-again"}>
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {t("Search Again")}
+        {kept ? t("Kiv Reschedule Keep", [kept]) : t("Search Again")}
       </button>
     </div>
   );
