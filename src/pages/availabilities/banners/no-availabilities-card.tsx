@@ -24,7 +24,7 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   if (state.isMultiple) {
     return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || t("Kiv Multiple None")];
   }
-  if (isRescheduling(state)) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
+  if (isRescheduling(state) && !KIV.isAdminLoggedIn()) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
   const { areaid, resourceid, insuranceid, activityid, start_date } =
     isMultipleRequest(searchParams) || !searchParams ? {} : searchParams;
   const isWide = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
