@@ -109,6 +109,12 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
 
   app.use("*", compress());
 
+  // Any website that is open on the same computer can send a form here; only its browser says whose it is.
+  app.use("/_control", async (context, next) => {
+    const origin = context.req.header("origin");
+    if (origin === undefined || localOrigin.test(origin)) return next();
+    return context.json({ result: "ERROR", msg: `Orders from ${origin} are not taken.` }, 403);
+  });
   app.post("/_control", async (context) => {
     try {
       state.control(JSON.parse((await context.req.text()) || "{}") as Control);

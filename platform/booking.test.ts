@@ -2,7 +2,7 @@
 import qs from "qs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type Platform, startPlatform } from "./server.ts";
-import { type Answer, clientOf, friday, results } from "./testing.ts";
+import { type Answer, clientOf, friday, recordOf, results } from "./testing.ts";
 
 interface Slot {
   id: string;
@@ -270,7 +270,7 @@ it("offers a time that becomes free to whoever waits for it", async () => {
   expect(await rest("PUT", `reservations/${offered?.resid}/_replace`, patient, replace)).toMatchObject({
     result: "OK",
   });
-  expect(await rest("GET", `reservations/${resid}`, patient)).toMatchObject({ return: { is_pending: 3 } });
+  expect(recordOf(await rest("GET", `reservations/${resid}`, patient))).toMatchObject({ is_pending: 3 });
 });
 
 it("keeps insurance cards with their photos, each once", async () => {

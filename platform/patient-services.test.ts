@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { resultPassword } from "./demo/results.ts";
 import { type Platform, startPlatform } from "./server.ts";
-import { clientOf, friday, results } from "./testing.ts";
+import { clientOf, friday, recordOf, results } from "./testing.ts";
 
 let platform: Platform;
 
@@ -41,10 +41,10 @@ it("gives the old appointment back only for a time that is still kept", async ()
   const swap = { resid: offer?.reservationid ?? "", replaceable_resid: offer?.waiting_reservationid ?? "" };
   expect(await fn("GET", "replace_reservation", swap, session)).toMatchObject({ result: "OK", return: swap.resid });
   expect(await fn("GET", "replace_reservation", swap, session)).toMatchObject({ result: "ERROR" });
-  const [kept, given] = await Promise.all(
+  const both = await Promise.all(
     [swap.resid, swap.replaceable_resid].map((id) => rest("GET", `reservations/${id}`, session)),
   );
-  expect([kept?.return, given?.return]).toMatchObject([{ is_pending: 0 }, { is_pending: 3 }]);
+  expect(both.map(recordOf)).toMatchObject([{ is_pending: 0 }, { is_pending: 3 }]);
 });
 
 it("lets a patient write to a doctor after a visit, who answers a little later", async () => {

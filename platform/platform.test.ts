@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { demoPassword as password } from "./demo/people.ts";
 import { type Platform, startPlatform } from "./server.ts";
-import { type Answer, clientOf, friday, results } from "./testing.ts";
+import { type Answer, clientOf, friday, recordOf, results } from "./testing.ts";
 
 let platform: Platform;
 
@@ -137,7 +137,7 @@ describe("booking", () => {
     });
     expect(await rest("DELETE", `reservations/${resid}?reason=1`, other)).toMatchObject({ result: "ERROR" });
     expect(await rest("DELETE", `reservations/${resid}?reason=1`, patient)).toMatchObject({ result: "OK" });
-    expect(await rest("GET", `reservations/${resid}`, patient)).toMatchObject({ return: { is_pending: 3 } });
+    expect(recordOf(await rest("GET", `reservations/${resid}`, patient))).toMatchObject({ is_pending: 3 });
     expect(await rest("POST", "reservations", other, taken)).toMatchObject({ result: "OK" });
   });
 
@@ -216,7 +216,7 @@ describe("the demo patient's appointments", () => {
       expect(await rest("DELETE", `reservations/${resid}?${query}`, session)).toMatchObject(expected);
     }
     const paid = await rest("GET", `reservations/${cases[2]?.[0]}`, session);
-    expect(paid.return).toMatchObject({ is_pending: 3, payment_status: 3 });
+    expect(recordOf(paid)).toMatchObject({ is_pending: 3, payment_status: 3 });
   });
 
   it("can be checked in when they are near", async () => {
@@ -228,6 +228,32 @@ describe("the demo patient's appointments", () => {
     expect(await rest("POST", "checkin", session, data)).toMatchObject({ result: "OK", checkin_info: {} });
     expect(await list(session, "checkinable=1")).toEqual([]);
   });
+});
+
+it("knows the clinic's own ids only where they belong", async () => {
+  const session = await signIn("operator@demo.example");
+  const { reserved_legacyid: known, ...reserved } = recordOf(await rest("GET", "reservations/7018", session));
+  const namesake = `reservations/${known}`;
+  expect(reserved).toMatchObject({ memberid: "1003", reserved: 1 });
+  expect(await rest("DELETE", "reservations/7018", session)).toMatchObject({ result: "ERROR" });
+  expect(await rest("DELETE", "reserved/7018", session)).toMatchObject({ result: "ERROR" });
+  expect(await rest("DELETE", `reserved/${known}`, session)).toMatchObject({ result: "OK" });
+  expect(recordOf(await rest("GET", namesake, session))).toMatchObject({ memberid: "1001", is_pending: 0 });
+
+  const asked = async (query: string) =>
+    results<{ memberid: string }>(await rest("GET", `users/_legacy_n_upsert?${query}`, session));
+  expect(await asked("legacyid=1001")).toMatchObject([{ memberid: "1017" }]);
+  expect(await asked("legacyid=001")).toEqual([]);
+});
+
+it("lists the relatives' appointments too, unless told not to", async () => {
+  const session = await signIn("patient@demo.example");
+  const patients = async (query: string) => {
+    const found = results<{ memberid: string }>(await rest("GET", `reservations?userid=1001${query}`, session));
+    return [...new Set(found.map(({ memberid }) => memberid))].sort();
+  };
+  expect(await patients("")).toEqual(["1001", "1002", "1003"]);
+  expect(await patients("&exclude_relatives=1")).toEqual(["1001"]);
 });
 
 it("filters the catalogue by what was chosen and hides staff services from patients", async () => {
@@ -309,6 +335,14 @@ describe("the control address", () => {
     await order({ services: 0 });
     expect((await list()).length).toBeLessThan(100);
     expect(await order({ searchBy: "price" })).toMatchObject({ result: "ERROR" });
+  });
+
+  it("takes no orders from a website that is open on the same computer", async () => {
+    const from = (origin: string) =>
+      fetch(`${platform.url}/_control`, { method: "POST", headers: { origin }, body: '{"settings":{"loginFirst":1}}' });
+    for (const origin of ["https://example.org", "null"]) expect((await from(origin)).status).toBe(403);
+    expect(platform.clinic.settings.loginFirst).toBe(0);
+    expect((await from(platform.url)).status).toBe(200);
   });
 
   it("refuses an order that it does not know, and never logs a password", async () => {

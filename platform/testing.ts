@@ -15,6 +15,12 @@ export const friday = "2026-02-06T09:00:00Z";
 
 export const results = <Item>(answer: Answer): Item[] => (answer.return as { results: Item[] }).results;
 
+/** A single record, whichever way it came. */
+export const recordOf = ({ return: value }: Answer): Record<string, unknown> => {
+  const record = value as Record<string, unknown>;
+  return (record.results as Record<string, unknown> | undefined) ?? record;
+};
+
 /** Calls the platform that a test runs at the moment. */
 export const clientOf = (platform: () => Platform) => {
   const call = async (method: string, path: string, options: { sessionid?: string; data?: object | string } = {}) => {

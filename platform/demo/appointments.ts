@@ -1,7 +1,7 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
 import { wireMethod } from "../providers/methods.ts";
-import { type Appointment, newAppointment, payment, pending } from "../resources/appointments-store.ts";
+import { type Appointment, firstReserved, newAppointment, payment, pending } from "../resources/appointments-store.ts";
 import { catalogue } from "./catalogue.ts";
 import { paymentServices } from "./payment-services.ts";
 
@@ -76,7 +76,7 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     add(anna, "801", "320", on("320", 26, 0), { bundle_setid: "S1" }),
     add(anna, "802", "320", on("320", 26, 1), { bundle_setid: "S1" }),
     add(leo, "401", "304", on("304", 8, 4)),
-    add("1003", "201", "302", on("302", 5, 1), { reserved_legacyid: "R7018" }),
+    add("1003", "201", "302", on("302", 5, 1), { reserved_legacyid: firstReserved }),
   ];
 
   const past = [

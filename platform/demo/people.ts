@@ -99,7 +99,7 @@ const relative = (id: string, parentid: string, name: [string, string, "F" | "M"
 /** The clinic has registered and invited her; she has chosen no password so far. */
 export const invitedPerson = "1031";
 
-const patients = (): Person[] => [
+const registered = (): Person[] => [
   patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", verona, {
     email: "patient@demo.example",
     birthplace: "Verona",
@@ -150,6 +150,10 @@ const patients = (): Person[] => [
   patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padova, { password: "" }),
   patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", verona, { password: "" }),
 ];
+
+/** The clinic's own system counts its patients too, and each of its numbers is somebody else's id here. */
+const patients = (): Person[] =>
+  registered().map((person, position, all) => ({ ...person, legacyid: all[(position + 5) % all.length]?.id }));
 
 const staff = (): Person[] => [
   newPerson("201", {

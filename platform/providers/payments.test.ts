@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Platform, startPlatform } from "../server.ts";
-import { clientOf } from "../testing.ts";
+import { clientOf, recordOf } from "../testing.ts";
 
 let platform: Platform;
 
@@ -21,7 +21,7 @@ const cardToken = async (number: string, path = "cards", more = {}) => {
 };
 
 const statusOf = async (session: string, resid: string) =>
-  ((await rest("GET", `reservations/${resid}`, session)).return as { payment_status: number }).payment_status;
+  recordOf(await rest("GET", `reservations/${resid}`, session)).payment_status;
 
 it("charges a card once, refuses what the bank refuses, and never takes a card number", async () => {
   const session = await signIn("petra.lenz@demo.example");

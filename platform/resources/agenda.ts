@@ -47,7 +47,7 @@ export const agenda: Endpoint[] = [
             phone: patient?.phone ?? "",
             email: patient?.email ?? "",
             idnumber: patient?.idnumber ?? "",
-            l_legacyid: text(patient?.l_legacyid),
+            l_legacyid: text(patient?.legacyid),
             legacyid: one.legacyid,
             memberid: one.userid,
           };

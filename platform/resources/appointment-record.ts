@@ -2,7 +2,7 @@ import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, flag, text, whole } from "../kernel/fields.ts";
+import { type Fields, flag, text } from "../kernel/fields.ts";
 import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
 import { wireMethod } from "../providers/methods.ts";
 import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
@@ -102,10 +102,10 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
   const price = activity && priceOf(activity, insurance ?? { share: 1 }, couponOf(one.couponid));
   const listPrice = priceText(price?.list ?? 0);
   const online = priceText(price?.online ?? 0);
-  const hours24 = whole(clinic.settings.timeFormat) === 24;
   const bundle = one.bundle_setid
     ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
     : [];
+  const isPortal = flag(clinic.settings.isPortal);
   const onSite = !activity?.remote;
   const code = onSite ? checkInCode(one) : "";
   const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
@@ -121,8 +121,10 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     bundle_set_info: bundle.length ? bundle.map(({ resid }) => ({ resid })) : null,
 
     userid: one.userid,
-    memberid: one.userid,
-    l_legacyid: text(patient?.l_legacyid),
+    // A portal's clinic knows its patients by its own numbers.
+    memberid: isPortal ? text(patient?.legacyid) : one.userid,
+    ...(isPortal ? { portal_memberid: one.userid } : {}),
+    l_legacyid: text(patient?.legacyid),
     fname: patient?.fname ?? "",
     lname: patient?.lname ?? "",
     lname_2: text(patient?.lname_2),
@@ -135,9 +137,9 @@ export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string
     birthday: patient ? birthdayText(clinic, patient) : "",
 
     start_date: clinic.date(one.start),
-    startTime: timeText(one.start, hours24),
+    startTime: timeText(one.start),
     end_date: clinic.date(one.end),
-    endTime: timeText(one.end, hours24),
+    endTime: timeText(one.end),
     start_date_timestamp: startOfDay(one.start),
     start_datetime_timestamp: one.start,
     ...dateNames(one.start, lang),

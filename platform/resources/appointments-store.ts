@@ -95,5 +95,13 @@ export const appointments: (clinic: Clinic) => Map<string, Appointment> = perCli
   (clinic) => new Map(demoAppointments(clinic).map((one) => [one.resid, one])),
 );
 
+/** Ids of the clinic's own system, which counts by itself: each is another appointment's `resid`. */
+export const firstReserved = "7003";
+
+export const nextReserved = (clinic: Clinic): string => {
+  const known = [...appointments(clinic).values()].map(({ reserved_legacyid }) => Number(reserved_legacyid));
+  return String(Math.max(Number(firstReserved) - 1, ...known) + 1);
+};
+
 export const stands = ({ is_pending }: Appointment): boolean =>
   is_pending !== pending.cancelledByPatient && is_pending !== pending.cancelledByClinic;

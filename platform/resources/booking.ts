@@ -7,7 +7,14 @@ import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, list, text, whole } from "../kernel/fields.ts";
 import { MINUTE, parseTime } from "../kernel/time.ts";
 import { appointmentRecord, appointmentSettings, paymentMethod } from "./appointment-record.ts";
-import { type Appointment, appointments, newAppointment, payment, pending } from "./appointments-store.ts";
+import {
+  type Appointment,
+  appointments,
+  newAppointment,
+  nextReserved,
+  payment,
+  pending,
+} from "./appointments-store.ts";
 import { checkWish } from "./booking-checks.ts";
 import { refuseCrowd } from "./crowds.ts";
 import { priceOf } from "./prices.ts";
@@ -102,7 +109,7 @@ const book = (call: SignedInCall, { slot, insurance, patient, data }: Prepared, 
     summary: text(data.summary),
     answers: answersFrom(data),
   });
-  if (reserved) booked.reserved_legacyid = `R${booked.resid}`;
+  if (reserved) booked.reserved_legacyid = nextReserved(clinic);
   appointments(clinic).set(booked.resid, booked);
   const area = catalogue(clinic).areas.find((one) => one.areaid === booked.areaid);
   patient.insuranceid = booked.insuranceid;

@@ -14,7 +14,7 @@ import {
 } from "./appointment-record.ts";
 import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
 import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
-import { maySee, namedAppointment } from "./reservations.ts";
+import { maySee, namedAppointment, ownAppointment, reservedAppointment } from "./reservations.ts";
 import { offerToWaiting } from "./waiting-list.ts";
 
 /** Why this person cannot cancel this appointment now; nothing when it can go. */
@@ -114,49 +114,43 @@ const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: strin
   return ok(kept.resid, { msg: "The new time is yours. Your appointment at the old time has been cancelled." });
 };
 
-export const reservationChanges: Endpoint[] = [
-  rest(
-    "PUT",
-    "reservations/:id reserved/:id",
-    "signedIn",
-    { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` },
-    (call) => {
-      const { clinic, data } = call;
-      const one = namedAppointment(call);
-      if (flag(data.confirm_reservation)) return confirm(call, one);
-      const state = text(data.is_pending);
-      if (otherTime(clinic, one, data)) return move(call, one);
-      if (state !== "" && Number(state) !== one.is_pending) return finish(call, one, Number(state));
-      if (data.summary !== undefined) one.summary = text(data.summary);
-      Object.assign(one.answers, answersFrom(data));
-      return bookedAnswer(call, one, "Your appointment is up to date.");
-    },
-  ),
+/** Both collections take the same changes. */
+const changesOf = (path: string, named: (call: SignedInCall) => Appointment): Endpoint[] => [
+  rest("PUT", path, "signedIn", { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` }, (call) => {
+    const { clinic, data } = call;
+    const one = named(call);
+    if (flag(data.confirm_reservation)) return confirm(call, one);
+    const state = text(data.is_pending);
+    if (otherTime(clinic, one, data)) return move(call, one);
+    if (state !== "" && Number(state) !== one.is_pending) return finish(call, one, Number(state));
+    if (data.summary !== undefined) one.summary = text(data.summary);
+    Object.assign(one.answers, answersFrom(data));
+    return bookedAnswer(call, one, "Your appointment is up to date.");
+  }),
 
-  rest(
-    "DELETE",
-    "reservations/:id reserved/:id",
-    "signedIn",
-    { accepts: "resid reserved_legacyid bundle_setid reason" },
-    (call) => {
-      const { clinic, data, lang, person } = call;
-      const named = namedAppointment(call);
-      const all =
-        text(data.bundle_setid) && text(data.bundle_setid) === named.bundle_setid ? setOf(clinic, named) : [named];
-      for (const one of all) {
-        const obstacle = obstacleToCancel(call, one);
-        if (obstacle) throw refusal(obstacle);
-      }
-      for (const one of all) {
-        cancel(one, mayUseBackOffice(person), text(data.reason));
-        offerToWaiting(clinic, one);
-      }
-      const records = all.map((one) => appointmentRecord(clinic, one, lang));
-      return all.length > 1
-        ? ok(records, { msg: `${toWhom(call)} appointments are cancelled.` })
-        : ok(undefined, { msg: `${toWhom(call)} appointment is cancelled.` });
-    },
-  ),
+  rest("DELETE", path, "signedIn", { accepts: "resid reserved_legacyid bundle_setid reason" }, (call) => {
+    const { clinic, data, lang, person } = call;
+    const first = named(call);
+    const all =
+      text(data.bundle_setid) && text(data.bundle_setid) === first.bundle_setid ? setOf(clinic, first) : [first];
+    for (const one of all) {
+      const obstacle = obstacleToCancel(call, one);
+      if (obstacle) throw refusal(obstacle);
+    }
+    for (const one of all) {
+      cancel(one, mayUseBackOffice(person), text(data.reason));
+      offerToWaiting(clinic, one);
+    }
+    const records = all.map((one) => appointmentRecord(clinic, one, lang));
+    return all.length > 1
+      ? ok(records, { msg: `${toWhom(call)} appointments are cancelled.` })
+      : ok(undefined, { msg: `${toWhom(call)} appointment is cancelled.` });
+  }),
+];
+
+export const reservationChanges: Endpoint[] = [
+  ...changesOf("reservations/:id", ownAppointment),
+  ...changesOf("reserved/:id", reservedAppointment),
 
   rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) =>
     replace(call, namedAppointment(call), text(call.data.replaceable_resid)),

@@ -18,15 +18,28 @@ export const maySee = (clinic: Clinic, caller: Person, one: Appointment): boolea
   return !mayUseBackOffice(caller) || !ownCalendarOnly(caller) || one.resourceid === caller.id;
 };
 
-/** The appointment that the path names, by its id or by the id of the clinic's own system. */
-export const namedAppointment = ({ clinic, person, path }: SignedInCall): Appointment => {
-  const id = path.id ?? "";
-  const one =
-    appointments(clinic).get(id) ??
-    [...appointments(clinic).values()].find((each) => each.reserved_legacyid !== "" && each.reserved_legacyid === id);
+const seen = ({ clinic, person }: SignedInCall, one: Appointment | undefined): Appointment => {
   if (!one || !maySee(clinic, person, one)) throw refusal("We could not find this appointment.");
   return one;
 };
+
+/** The appointment whose `resid` the path names. */
+export const namedAppointment = (call: SignedInCall): Appointment =>
+  seen(call, appointments(call.clinic).get(call.path.id ?? ""));
+
+/** To change it: what only the clinic's own system knows is found under `reserved` and that system's id alone. */
+export const ownAppointment = (call: SignedInCall): Appointment => {
+  const one = namedAppointment(call);
+  return seen(call, one.reserved_legacyid ? undefined : one);
+};
+
+export const reservedAppointment = (call: SignedInCall): Appointment =>
+  seen(
+    call,
+    [...appointments(call.clinic).values()].find(
+      (one) => one.reserved_legacyid && one.reserved_legacyid === call.path.id,
+    ),
+  );
 
 const inPeriod = (clinic: Clinic, data: Fields) => {
   const now = clinic.wall();
@@ -60,6 +73,7 @@ const byColumns = (columns: string[], way: string) => (a: Fields, b: Fields) => 
 const selection = ({ clinic, person, data }: SignedInCall) => {
   // For a patient, no name means the own appointments.
   const userid = text(data.userid) || (mayUseBackOffice(person) ? "" : person.id);
+  const withRelatives = text(data.userid) !== "" && !flag(data.exclude_relatives);
   const states = texts(data.is_pending).map(Number);
   const matchesPeriod = inPeriod(clinic, { ...data, userid });
   const equal = (name: "resourceid" | "areaid" | "activityid" | "resid" | "creatorid", one: Appointment) =>
@@ -67,7 +81,7 @@ const selection = ({ clinic, person, data }: SignedInCall) => {
   return [...appointments(clinic).values()].filter(
     (one) =>
       maySee(clinic, person, one) &&
-      (!userid || one.userid === userid) &&
+      (!userid || one.userid === userid || (withRelatives && people(clinic).get(one.userid)?.parentid === userid)) &&
       (!states.length || states.includes(one.is_pending)) &&
       (!flag(data.checkinable) || canCheckIn(clinic, one)) &&
       (["resourceid", "areaid", "activityid", "resid", "creatorid"] as const).every((name) => equal(name, one)) &&
@@ -126,13 +140,13 @@ export const reservations: Endpoint[] = [
     ]),
   ),
 
-  rest("GET", "reservations/:id reserved/:id", "signedIn", { accepts: `userid ${returnParameters}` }, (call) => {
+  rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnParameters}` }, (call) => {
     const one = namedAppointment(call);
     const record = {
       ...appointmentRecord(call.clinic, one, call.lang),
       ...paymentFor(call, "reservations", one.resid),
     };
-    // Some pages read the record itself, others its `results`.
-    return ok({ ...record, results: record });
+    // A payment reads `results`. Elsewhere the record comes in either shape, always in the same for the same one.
+    return ok(flag(call.data.from_payment) || Number(one.resid) % 2 ? { results: record } : record);
   }),
 ];

@@ -6,7 +6,7 @@ import { dateText } from "../kernel/time.ts";
 import { cardStorage } from "../providers/methods.ts";
 
 const textFields =
-  "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription insuranceid preSelectLastBookedInsurance device_uuid vat_number invoice_number l_legacyid worktel email_cc insurance_plan".split(
+  "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription insuranceid preSelectLastBookedInsurance device_uuid vat_number invoice_number legacyid worktel email_cc insurance_plan".split(
     " ",
   );
 

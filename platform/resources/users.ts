@@ -86,10 +86,8 @@ export const users: Endpoint[] = [
     "backOffice",
     { accepts: "textToSearch profile with_future_reservations with_reservations legacyid" },
     ({ clinic, data }) => {
-      const words = text(data.textToSearch || data.legacyid)
-        .toLowerCase()
-        .split(/\s+/)
-        .filter(Boolean);
+      const legacyid = text(data.legacyid);
+      const words = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
       const expected = (person: Person) =>
         [...appointments(clinic).values()].some(
           (one) => one.userid === person.id && (flag(data.with_reservations) || one.start > clinic.wall()),
@@ -97,6 +95,7 @@ export const users: Endpoint[] = [
       const filtered = flag(data.with_future_reservations) || flag(data.with_reservations);
       return found(
         [...people(clinic).values()]
+          .filter((person) => !legacyid || person.legacyid === legacyid)
           .filter((person) => !mayUseBackOffice(person) && matches(person, words) && (!filtered || expected(person)))
           .slice(0, 50)
           .map((person) => userRecord(clinic, person)),

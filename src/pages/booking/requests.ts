@@ -88,7 +88,9 @@ export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | u
 /** Asked for again and again after a booking, so that an exception is no news for the patient. */
 export async function getBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
   const answer = await getFresh(KIV, `reservations/${pathSegment(resid)}`);
-  return answer?.result === "OK" ? (answer.return as BookedReservation) : undefined;
+  if (answer?.result !== "OK") return undefined;
+  const found = answer.return as (BookedReservation & { results?: BookedReservation }) | undefined;
+  return found?.results ?? found;
 }
 
 /** Answers to the clinic's questions that came with a link to this booking. */

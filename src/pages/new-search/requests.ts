@@ -106,6 +106,7 @@ export async function fetchLastVisit(
     orderWay: "DESC",
     pager_limit: 1,
     only_past_res: 1,
+    exclude_relatives: 1,
     return_consumerids: byConsumerid ? 1 : 0,
     fields: "resid,resourceid,resourceName,resources_consumerids",
   });

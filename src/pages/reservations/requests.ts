@@ -25,7 +25,7 @@ export interface AdditionalData {
   checkin_reservation_additional_fields_configurations_by_instance?: ByInstance<CheckinConfiguration>;
 }
 
-export type ListQuery = Partial<ReservationFilterFields>;
+export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1 };
 
 /** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
 const heard = { preventThrowException: true };
@@ -39,7 +39,7 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
   const query: ReservationQuery = {};
   const filter = new ReservationFilter();
   filter.formatDefaultParams(KIV, query);
-  return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined };
+  return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined, exclude_relatives: 1 };
 }
 
 export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>

@@ -21,6 +21,7 @@ export function agendaRequest(KIV: Kiv, querystring: AgendaQuery): Record<string
     orderWay: "ASC",
     is_pending: LISTED,
     return_documents_number: true,
+    ...(wanted.userid && { exclude_relatives: 1 }),
     ...(!KIV.isResourceLoggedIn() && { creatorid: KIV.getLoggedUserId() }),
   };
 }
