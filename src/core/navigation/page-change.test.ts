@@ -551,12 +551,26 @@ describe("shortcuts", () => {
     expect(changePage.mock.calls.map(([, route]) => route)).toEqual([detail, list]);
   });
 
-  test("a clinic that hides the view for cancelling has the list in its place", () => {
+  test.each([
+    ["the view for cancelling", ["myReservations"], ["reservations", "userid/7"]],
+    ["the ordinary list", ["cancelReservations"], ["reservations", "cancel/userid/7"]],
+    ["both", [], ["search", ""]],
+  ])("a clinic that hides %s has the next best page in its place, with what there is to say", (_, seen, expected) => {
     const changePage = vi.fn();
-    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole: () => false } } });
-    KIV.goToMyReservations(undefined, null, true);
-    KIV.goToMyReservations(7, null, true);
-    expect(changePage.mock.calls.map(([, route]) => route)).toEqual(["", "userid/7"]);
+    const isMenuPageVisibileForUserRole = (key: string) => seen.includes(key);
+    const getFirstActivePage = () => ({ page: "search", route: "" });
+    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole }, getFirstActivePage } });
+    const alert = { type: "success", msg: "Booked" } as const;
+    KIV.goToMyReservations(7, alert, seen.length === 1 && seen[0] === "myReservations");
+    expect(changePage.mock.calls).toEqual([[...expected, { alert, force: false }]]);
+  });
+
+  test("the way back from an appointment leads home where the clinic hides the list", () => {
+    const changePage = vi.fn();
+    const isMenuPageVisibileForUserRole = (key: string) => key === "home";
+    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole } } });
+    KIV.goToPrintReservation(5);
+    expect(changePage.mock.calls[0]?.[1]).toBe("print/5/fromPage/home");
   });
 
   test("an id from a link cannot lead to another route", () => {

@@ -26,12 +26,17 @@ export function shortcutMembers(KIV: Kiv): ShortcutMembers {
     KIV.changePage(page, route, { alert, force });
   const patientQuery = (userid?: Id) => `query/${encodeQuery(userid ? `&userid=${pathSegment(userid)}` : "&")}`;
 
+  const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
+
   return {
     goToPrintReservation(reservationId, userid, alert, force, fromPage) {
       const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
       const print = `print/${reservation}`;
       if (!KIV.isAdminLoggedIn()) {
-        const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
+        // The way back leads to no list that the clinic hides.
+        const isHomeNext = !isVisible("myReservations") && !isVisible("cancelReservations") && isVisible("home");
+        const from = fromPage || (isHomeNext ? "home" : "");
+        const parts = [user && `userid/${user}`, print, force && "force/true", from && `fromPage/${from}`];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
         open("agenda", `agenda/${reservation}/summary`, alert, force);
@@ -44,8 +49,14 @@ export function shortcutMembers(KIV: Kiv): ShortcutMembers {
     goToMyReservations(userid, alert, cancelled, force) {
       const user = pathSegment(userid);
       if (!KIV.isAdminLoggedIn()) {
-        // A clinic that hides this view has the ordinary list all the same.
-        const isCancelView = !empty(cancelled) && KIV.TM.isMenuPageVisibileForUserRole("cancelReservations");
+        const [hasList, hasCancelView] = [isVisible("myReservations"), isVisible("cancelReservations")];
+        if (!hasList && !hasCancelView) {
+          // What has just been booked, or paid, is told all the same.
+          const { page, route } = KIV.getFirstActivePage();
+          open(page, route, alert, force);
+          return;
+        }
+        const isCancelView = hasCancelView && (!empty(cancelled) || !hasList);
         const parts = [isCancelView && "cancel", user && `userid/${user}`, force && "force/true"];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (usesNewerPage(KIV, "patients")) {

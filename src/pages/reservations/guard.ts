@@ -13,7 +13,12 @@ export function reservationsGuard(KIV: Kiv): boolean {
     KIV.changePage("patients");
     return false;
   }
-  if (!["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry))) {
+  // A single appointment opens also where the clinic hides the list: right after booking it, or from a message.
+  const isSingle = /\/print\//.test(KIV.getCurrentRoute() ?? "");
+  if (
+    !isSingle &&
+    !["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry))
+  ) {
     KIV.changePage("dossier");
     return false;
   }

@@ -79,14 +79,16 @@ it.each([
   ["a visitor who has just booked", { booked: { resid: "7" } }, undefined],
   ["an operator", { isLoggedIn: yes, isAdminLoggedIn: yes }, ["patients"]],
   ["a patient", { isLoggedIn: yes }, undefined],
-  ["a patient without this menu", { isLoggedIn: yes, sees: "search" }, ["dossier"]],
-])("lets in %s or leads elsewhere", (_, { booked, sees = "cancelReservations", ...members }: Visitor, target) => {
+  ["a patient without this menu", { isLoggedIn: yes, sees: "search", route: "reservations" }, ["dossier"]],
+  ["a patient without this menu, to one appointment,", { isLoggedIn: yes, sees: "search" }, undefined],
+])("lets in %s or leads elsewhere", (_, given: Visitor, target) => {
+  const { booked, sees = "cancelReservations", route = "reservations/print/7", ...members } = given;
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,
     isLoggedIn: no,
     isAdminLoggedIn: no,
-    getCurrentRoute: () => "reservations/print/7",
+    getCurrentRoute: () => route,
     localStorage: { get: () => booked },
     TM: { isMenuPageVisibileForUserRole: (name: string) => name === sees },
     ...members,
@@ -98,6 +100,7 @@ it.each([
 interface Visitor {
   booked?: object;
   sees?: string;
+  route?: string;
   isLoggedIn?: () => boolean;
   isAdminLoggedIn?: () => boolean;
 }
