@@ -48,11 +48,16 @@ function* uses(script: string): Generator<string> {
   for (const [, name = ""] of script.matchAll(/\bnew ([A-Z]\w+)/g)) if (newerObjects.has(name)) yield `new ${name}`;
   for (const [, name = ""] of script.matchAll(/\.(\w+)\(/g)) if (methods.has(name)) yield name;
   if (/\(\?<[=!]/.test(script)) yield "a lookbehind";
+  if (script.includes(":has(")) yield ":has()";
 }
 
-/** Such a value voids its line, so that another one has to stand before it. With a variable not even that helps. */
+/**
+ * Such a value voids its line, so that another one has to stand before it. With a variable not even that helps. A selector
+ * that is not understood takes its whole rule away. What only adds to the looks asks by `@supports` first.
+ */
 function* looks(sheet: string): Generator<string> {
   const plain = sheet.replace(/@supports[^{]*\{(?:[^{}]*\{[^{}]*\})*[^{}]*\}/g, "");
+  for (const [selector] of plain.matchAll(/[^{}]*(?::has\(|\[inert)[^{}]*(?=\{)/g)) yield selector;
   for (const [, rule = ""] of plain.matchAll(/\{([^{}]*)\}/g)) {
     const seen: string[] = [];
     for (const line of rule.split(";")) {

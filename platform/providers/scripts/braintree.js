@@ -50,6 +50,9 @@
       page.body.style.cssText = "margin:0;height:100vh";
       page.body.append(input);
       input.addEventListener("input", () => listeners.validityChange?.({ emittedBy: name, ...getState() }));
+      const mark = ({ type }) => container.classList.toggle("braintree-hosted-fields-focused", type === "focus");
+      input.addEventListener("focus", mark);
+      input.addEventListener("blur", mark);
       inputs[name] = input;
     }
     return {

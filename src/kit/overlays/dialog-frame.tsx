@@ -29,6 +29,7 @@ export function DialogFrame(props: UiDialogProps) {
   const hasContent = children !== undefined && children !== null && children !== false && children !== "";
   if (!(open || mounted) || !hasContent || seen === "unknown") return null;
 
+  const hasHeader = !!title || closeButton;
   const room = seen ? `${seen.height}px` : "100%";
   const measure: CSSProperties = fullScreen
     ? { width: "100%", height: "100%", borderRadius: 0 }
@@ -52,8 +53,15 @@ export function DialogFrame(props: UiDialogProps) {
         style={{ ...measure, overflow: overflow ? "visible" : "auto", ...placement(seen, fullScreen), ...customStyle }}
         data-e2eid={props.e2eid}
       >
-        <Dialog className="ui-dialog__column" aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}>
-          {(title || closeButton) && (
+        <Dialog
+          className={classes(
+            "ui-dialog__column",
+            !hasHeader && "ui-dialog__column--bare",
+            props.isFilled && "ui-dialog__column--filled",
+          )}
+          aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}
+        >
+          {hasHeader && (
             <div className="ui-dialog__header" ref={props.titleAnchorEl}>
               {title && (
                 <Heading slot="title" level={2} className="ui-dialog__title">

@@ -15,6 +15,8 @@ export interface UiDialogProps {
   onClose?: () => void;
   outClick?: boolean;
   fullScreen?: boolean;
+  /** The content scrolls by itself in the room that the title leaves. */
+  isFilled?: boolean;
   maxHeight?: string;
   customStyle?: CSSProperties;
   overflow?: boolean;

@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { formatInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
+import { classes } from "../../../kit/elements.ts";
 import { UiAsyncSelect, UiFormField, UiIcon, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { POLICY_VIEW_INFO_UPDATE, POLICY_VIEW_STREAM, setCalendarFieldOpen } from "../../../records/policies-state.ts";
@@ -117,10 +118,11 @@ export function PolicyFormFields({ isExpired, takesPhotos }: PolicyFormFieldsPro
     title: t(field.placeholder),
     isRequired: field.required && (field === photo ? takesPhotos : !isUpdating),
   });
+  const isCalendarOpen = expiration.options.isCalendarOpen === true && !expiration.disabled && !isUpdating;
   const hidesPhotos = photo.disabled || (isExpired && photo.value.length === 0);
   return (
     <>
-      <div className="qv-policy-fields">
+      <div className={classes("qv-policy-fields", isCalendarOpen && "qv-policy-fields--dated")}>
         <UiFormField {...labelled(name)}>
           <PolicySelectField
             placeholder={t("Select")}

@@ -71,7 +71,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
 
   return (
     <section className="criterion-card" data-criterion={name}>
-      <div className="criterion-card__row">
+      <div className="criterion-card__row address-chooser__row">
         <UiIcon name={icon[0] ?? "LocationDotLight"} color="primary" size="large" />
         <div className="criterion-card__text address-chooser">
           <label htmlFor={FIELD} className="criterion-card__question">

@@ -192,7 +192,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
       <CriterionSelector criterion={criterion} onChosen={close} onAddress={onAddress} />
     );
   return (
-    <div ref={card}>
+    <div ref={card} className={isOpen ? "criterion-card__open" : undefined}>
       <button
         type="button"
         className="criterion-card__row"
@@ -210,6 +210,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
         <UiDialog
           open={isOpen}
           fullScreen
+          isFilled
           title={t(labels.title)}
           onClose={() => setOpen(false)}
           e2eid={`criterion-${name}-fullscreen`}

@@ -1,4 +1,5 @@
 import type { ChangeEvent, HTMLAttributes } from "react";
+import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { dateLength } from "../../../kit/inputs/date-layout.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -92,7 +93,14 @@ const Radios = ({ field, value, error, onChange }: FieldInputProps) => (
     {({ id, name }) => (
       <div className="qv-profile__radios">
         {field.options?.map((option) => (
-          <label key={option.value} className="qv-profile__radio">
+          <label
+            key={option.value}
+            className={classes(
+              "qv-profile__radio",
+              value === option.value && "qv-profile__radio--chosen",
+              field.isLocked && "qv-profile__radio--locked",
+            )}
+          >
             <input
               type="radio"
               id={option === field.options?.[0] ? id : undefined}

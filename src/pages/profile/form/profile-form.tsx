@@ -53,7 +53,7 @@ function Part({ form, section, isLater = false }: PartProps) {
   const title = sectionTitles[section];
   if (fields.length === 0 && !hasPassword) return null;
   return (
-    <FormPart title={isTitled && title && context.settings.part !== "password" ? t(title) : undefined}>
+    <FormPart fields={fields} title={isTitled && title && context.settings.part !== "password" ? t(title) : undefined}>
       {fields.map((field) => (
         <FieldInput
           key={field.name}

@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from "react";
+import { classes } from "../../../kit/elements.ts";
 import { phraseKeys } from "../../../phrases/translator.ts";
-import type { FormSection } from "./types.ts";
+import type { FormField, FormSection } from "./types.ts";
 
 export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys({
   name: "Name",
@@ -17,9 +18,16 @@ export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys
   privacy: "Privacy",
 });
 
+interface FormPartProps {
+  title?: string;
+  children: ReactNode;
+  fields?: readonly FormField[];
+}
+
 /** Fields that belong together, under their title. */
-export function FormPart({ title, children }: { title?: string; children: ReactNode }) {
+export function FormPart({ title, children, fields }: FormPartProps) {
   const id = useId();
+  const hasNumber = fields?.some(({ name }) => name === "street_number");
   return (
     <section
       className={title ? "qv-profile__section" : "qv-profile__section qv-profile__section--untitled"}
@@ -30,7 +38,7 @@ export function FormPart({ title, children }: { title?: string; children: ReactN
           {title}
         </h2>
       )}
-      <div className="qv-profile__fields">{children}</div>
+      <div className={classes("qv-profile__fields", hasNumber && "qv-profile__fields--numbered")}>{children}</div>
     </section>
   );
 }

@@ -116,7 +116,7 @@ export class ActivityView extends ViewBase<Activities> {
       String(activity.get("typologyid")) === String(typology.id) && (activity.selected || !isOtherName(activity));
     return [
       typologies.length > 1
-        ? { ...this.placeholder(t("Search Other Groups")), isWayBack: true }
+        ? { ...this.placeholder(t("Search Other Groups")), isPrompt: false, isWayBack: true }
         : this.placeholder(t("Select")),
       ...collection.filter(isListed).map((activity) => this.entryOf(activity)),
     ];
@@ -143,6 +143,7 @@ export class ActivityView extends ViewBase<Activities> {
     return {
       text,
       isPlaceholder: true,
+      isPrompt: true,
       choose: () => {
         const isWayBack = this.options.typologies.length > 1 && this.options.typologies.selected;
         this.deselect();

@@ -96,3 +96,11 @@ test("the second tap of a double tap neither closes the list nor chooses from it
   tap(control.el.querySelector("[role=option]"), 1);
   expect(onChoose).toHaveBeenCalledOnce();
 });
+
+test("what only asks for a choice stands in the closed control and not among the answers", () => {
+  const { control, shown } = open({
+    entries: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
+  });
+  expect(control.el.querySelector("button")?.textContent).toBe("Select");
+  expect(shown()).toEqual(["Skin"]);
+});

@@ -9,6 +9,8 @@ export interface Entry {
   isChosen?: boolean;
   /** Stands for no choice, and stays out of the search. */
   isPlaceholder?: boolean;
+  /** Only asks for a choice: it stands in the closed control, not among the answers. */
+  isPrompt?: boolean;
   /** Leads out of the list, so that Enter on a fresh list does not choose it. */
   isWayBack?: boolean;
   /** Name of a registered icon. */
@@ -123,7 +125,7 @@ export function entryList(id: string, first: Entry[]) {
     let title = -1;
     return entries.flatMap((entry, position) => {
       if (entry.isTitle) title = position;
-      return !entry.isTitle && fits(entry, position) ? [{ entry, position, title }] : [];
+      return !entry.isTitle && !entry.isPrompt && fits(entry, position) ? [{ entry, position, title }] : [];
     });
   };
 

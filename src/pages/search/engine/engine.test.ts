@@ -251,7 +251,7 @@ test.each(orders)(
       const request = roll() < 0.6 ? pick(requests) : undefined;
       const name = pick(names) ?? "Area";
       const { region, collection } = widget(KIV, name);
-      const isUsable = region.currentView && !region.currentView.el.inert;
+      const isUsable = region.currentView && !region.currentView.el.hasAttribute("aria-hidden");
       const item = isUsable ? pick(collection.models) : undefined;
       if (request) {
         requests.splice(requests.indexOf(request), 1);

@@ -26,6 +26,16 @@ const questionOf: Record<string, Question | undefined> = {
   insurances: "insurance",
 };
 
+/** Takes a list out of use without a change to its looks. The oldest browsers know no `inert`. */
+function retire(shown: HTMLElement): void {
+  shown.classList.add("qv-criterion--retired");
+  shown.setAttribute("aria-hidden", "true");
+  if (document.activeElement instanceof HTMLElement && shown.contains(document.activeElement)) {
+    document.activeElement.blur();
+  }
+  for (const control of shown.querySelectorAll<HTMLElement>("a, button, input, [tabindex]")) control.tabIndex = -1;
+}
+
 /** A criterion chosen from a list of the clinic's catalogue. */
 export abstract class EntityBase<Entries extends List = List> extends Base {
   collection!: Entries;
@@ -91,7 +101,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     }
     const shown = this.region.currentView?.el;
     this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
-    if (shown) shown.inert = true;
+    if (shown) retire(shown);
     this.isRefilling = true;
     this.resetWidget(options);
     this.isRefilling = false;

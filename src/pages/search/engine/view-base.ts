@@ -107,6 +107,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
       {
         text: t(is_compulsory ? default_compulsory : default_not_compulsory),
         isPlaceholder: true,
+        isPrompt: is_compulsory,
         choose: () => this.deselect(),
       },
       ...collection.map((item) => this.entryOf(item)),

@@ -105,8 +105,8 @@ export class SearchAvailabilitiesLayout extends View {
 
   showSearchButton = (): void => this.KIV.TM.show(this.find("#search-buttons-container"));
   hideSearchButton = (): void => this.KIV.TM.hide(this.find("#search-buttons-container"));
-  showChangeSearch = (): void => this.KIV.TM.show(this.find("#change_search_link"));
-  hideChangeSearch = (): void => this.KIV.TM.hide(this.find("#change_search_link"));
+  showChangeSearch = (): void => this.offerChangeSearch(true);
+  hideChangeSearch = (): void => this.offerChangeSearch(false);
   showAddAvailability = (): void => this.KIV.TM.show(this.find("#addNewAvailability"));
   hideAddAvailability = (): void => this.KIV.TM.hide(this.find("#addNewAvailability"));
 
@@ -126,6 +126,20 @@ export class SearchAvailabilitiesLayout extends View {
     // What has been put together can be searched whatever the next appointment still lacks.
     if (isBlocked && this.count === 0) this.hideSearchButton();
     else this.showSearchButton();
+    this.showOptionalLead();
+  }
+
+  /** Announces the optional questions once there is one. */
+  private showOptionalLead(): void {
+    const lead = this.find(".qv-search__optional");
+    let region = lead?.nextElementSibling;
+    while (region && !region.querySelector(".qv-criterion:not(:empty)")) region = region.nextElementSibling;
+    lead?.classList.toggle("qv-hide", !region);
+  }
+
+  private offerChangeSearch(isOffered: boolean): void {
+    this.find("#change_search_link")?.classList.toggle("qv-hide", !isOffered);
+    this.find(".qv-search__head")?.classList.toggle("qv-search__head--started", isOffered);
   }
 
   private addSearch(): void {
