@@ -34,7 +34,7 @@ test.each([
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await page.goBack();
   await times(page).first().waitFor();
-  await button(page, "Back").click();
+  await button(page, "Change search").click();
   await page.waitForURL(/#search/);
   await button(page, "See free times").click();
   await times(page).first().click();

@@ -71,6 +71,8 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     getLoggedUserData: () => ({ fname: "Ana", lname: "Rossi", parents: { 6: "Leo Rossi" } }),
     getLoggedUserDataField: () => undefined,
     getCurrentRoute: () => "availabilities/query/activityid=12",
+    getCurrentPage: () => "availabilities",
+    pages: { availabilities: { backTitle: "KIV Change Search" } },
     checkAjaxResponse: (answer: unknown) => answer,
     clearResponseCacheItemsByJsonFn: () => {},
     setLocalStorageDisposable: () => {},

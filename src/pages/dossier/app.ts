@@ -105,5 +105,5 @@ export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolea
 export function offerBack(KIV: Kiv, view: View, route: string): void {
   KIV.trigger("showBack", false);
   if (KIV.config.isMobile()) KIV.trigger("showBack", true, () => goTo(KIV, route));
-  view.find(".js-back")?.setAttribute("href", `#${route}`);
+  view.find(".js-back")?.addEventListener("click", () => goTo(KIV, route));
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { registerTemplateHelpers } from "../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../core/testing.ts";
+import "../../shell/common/way-back.hbs";
 import "../../shell/dialogs/index.ts";
 import drawForm from "./downloads-execute.hbs";
 import draw from "./downloads-multiple-execute.hbs";

@@ -14,6 +14,7 @@ import type { Downloads } from "./request-view.ts";
 import type { SharedResult, Tokens } from "./requests.ts";
 import type { ResultOptions } from "./settings.ts";
 import { type MailDraft, ShareDialog } from "./share-dialog.ts";
+import "../../shell/common/way-back.hbs";
 import "./downloads-execute.hbs";
 import resultBlocks from "./downloads-share-downloads.hbs";
 

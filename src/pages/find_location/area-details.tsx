@@ -1,10 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { staticMapAddress } from "../../core/config/maps-script.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { UiBackButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { UiIcon, useKiv } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
 import { openRightMap } from "../../services/navigation-apps.ts";
+import { WayBack } from "../../shell/components/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { addressForMap, addressLine, type Place } from "./places.ts";
@@ -35,7 +36,7 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
 
   return (
     <div className="qv-page-stack qv-places">
-      {!KIV.config.isMobile() && <UiBackButton onClick={() => KIV.navigateBack()}>{t("Go Back")}</UiBackButton>}
+      <WayBack onClick={() => KIV.navigateBack()}>{t("Go Back")}</WayBack>
       <article className="qv-places__box qv-place">
         <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>
           <img src={picture || `${KIV.config.getKivImageBaseUrl()}/hospital-avatar-default.svg`} alt="" />

@@ -8,6 +8,7 @@ import { View } from "../../screen/index.ts";
 import { loadRightTemplate } from "../../screen/templates.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { sortByColumn } from "./sorting.ts";
+import "../../shell/common/way-back.hbs";
 import "./first_availability-activities-waiting-times-row.hbs";
 import "./first_availability-activities-waiting-times-table.hbs";
 import "./table.css";

@@ -1,6 +1,6 @@
 import { faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
-import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { UiButton, UiIcon } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
 import "./dossier.css";
@@ -96,16 +96,5 @@ export function Row({ icon, title, head, note, isNew, onClick, e2eid }: RowProps
         </div>
       )}
     </li>
-  );
-}
-
-/** A phone has the way back in its header. */
-export function BackLink({ children, onClick }: { children: string; onClick: () => void }) {
-  const KIV = useKiv();
-  if (KIV.config.isMobile()) return null;
-  return (
-    <div>
-      <UiBackButton onClick={onClick}>{children}</UiBackButton>
-    </div>
   );
 }

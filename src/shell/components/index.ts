@@ -6,3 +6,4 @@ export { ContentDialog } from "./content-dialog.tsx";
 export { FadeTransition, FadeTransition300 } from "./fade-transition.tsx";
 export { DeprecatedLoader, LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
 export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";
+export { WayBack } from "./way-back.tsx";

@@ -1,10 +1,8 @@
-import { faArrowLeft } from "@fortawesome/free-solid-svg-icons";
 import { useState } from "react";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
-import { registerIcons } from "../../../shell/icons.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryActions } from "./actions/block.tsx";
 import { cancelLabel, SummaryActionsMenu } from "./actions/cancel.tsx";
@@ -22,8 +20,6 @@ import {
   VideoStatusDialog,
 } from "./video.tsx";
 import "../../../shell/appointment-status.css";
-
-registerIcons({ "arrow-left": faArrowLeft });
 
 export function AgendaSummaryCard() {
   const KIV = useKiv();
@@ -83,14 +79,6 @@ function Header() {
   const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, resourceid ?? "");
   return (
     <header className="qv-agenda-visit__header">
-      {!KIV.config.isMobile() && (
-        <button
-          type="button"
-          className="ui-square-button qv-icon-arrow-left"
-          aria-label={t("KIV Summary Back")}
-          onClick={() => KIV.trigger("agenda:show", reservation.start_date)}
-        />
-      )}
       <UiIcon name="UserLight" color="manatee" size="xl" />
       <div className="qv-agenda-visit__patient">
         <h1>{patientName(reservation)}</h1>

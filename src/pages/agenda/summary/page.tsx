@@ -5,7 +5,7 @@ import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
+import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
@@ -31,6 +31,7 @@ export function AgendaSummaryPage() {
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
   return (
     <div className="qv-agenda-visit" data-e2eid="agenda-summary">
+      <WayBack onClick={() => KIV.trigger("agenda:show", reservation.start_date)}>{t("KIV Summary Back")}</WayBack>
       {isFetching && <SvgSpinner />}
       {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
       {/* Stays while the appointment is fetched again: somebody may be writing. */}

@@ -8,7 +8,7 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
+import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import type { ComparedGroup } from "../../../visit/comparison.ts";
 import {
   fetchNextComparedSlots,
@@ -87,7 +87,6 @@ export function InsuranceComparisonSideBySide() {
   const { typologyTitle, activityTitle } = useAvailabilities((state) => state.slots.header);
   const init = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
-  const isMobile = useMobileForm();
   useHiddenBanners();
   useEffect(() => init(), [init]);
   const { columns, height } = useColumnHeight();
@@ -110,11 +109,7 @@ export function InsuranceComparisonSideBySide() {
   ];
   return (
     <div data-e2eid="availabilities-insurance-comparison-sidebyside">
-      {!isMobile && (
-        <button type="button" className="qv-link qv-comparison__change" onClick={() => goBack()}>
-          {t("Search Again")}
-        </button>
-      )}
+      <WayBack onClick={() => goBack()}>{t("Search Again")}</WayBack>
       {isLoading && <SvgSpinner size="large" />}
       {currentData.length + comparedData.length > 0 && (
         <>

@@ -2,6 +2,7 @@ import { getDayParts } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
 import { type Availability, slotsOf } from "../../../visit/slot.ts";
@@ -13,7 +14,6 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
 import { AwaitedComparison, useKeptPlace } from "./awaited.tsx";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./banners.tsx";
 import "./comparison.css";
@@ -75,12 +75,7 @@ function ComparedInsteadCard() {
   const goBack = useStoreAction(handleBackButton);
   return (
     <>
-      {!useMobileForm() && (
-        <button type="button" className="qv-link qv-comparison__change" onClick={() => goBack()}>
-          <UiIcon name="ArrowLeftLight" size="medium" />
-          {t("KIV Change Search")}
-        </button>
-      )}
+      <WayBack onClick={() => goBack()}>{t("KIV Change Search")}</WayBack>
       <div className="qv-no-slots" role="status">
         <UiIcon name="CalendarXmarkLight" size="xxxl" />
         <h1 className="qv-no-slots__title">{t("Kiv No Availabilities Subtitle Insurance Comparison Current")}</h1>

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
+import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
@@ -48,9 +48,9 @@ export function OperatorHeaderCard() {
   if (useMobileForm()) return null;
   return (
     <HeaderCard>
-      <button type="button" className="qv-link qv-customer-change-search" onClick={() => searchAgain()}>
+      <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
         {t("Search Again")}
-      </button>
+      </UiBackButton>
       <button type="button" className="qv-link" onClick={() => void copySearchLink(KIV)}>
         <UiIcon name="LinkSolid" size="medium" />
         {t("Kiv Copy Link")}
@@ -65,9 +65,9 @@ export function OperatorRescheduleHeaderCard() {
   if (useMobileForm()) return null;
   return (
     <HeaderCard>
-      <button type="button" className="qv-link qv-customer-change-search" onClick={() => KIV.goToLastPage()}>
+      <UiBackButton className="qv-customer-change-search" onClick={() => KIV.goToLastPage()}>
         {t("Back")}
-      </button>
+      </UiBackButton>
     </HeaderCard>
   );
 }
@@ -79,8 +79,15 @@ export function SearchAgainButton({ isNextStep = false }) {
   const isMobileForm = useMobileForm();
   const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
   if ((isMobileForm && !isNextStep) || KIV.isFromKEZ111()) return null;
+  if (!isNextStep) {
+    return (
+      <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
+        {t("Search Again")}
+      </UiBackButton>
+    );
+  }
   return (
-    <div className={isNextStep ? "qv-search-again qv-search-again--next" : "qv-search-again"}>
+    <div className="qv-search-again">
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
         {kept ? t("Kiv Reschedule Keep", [kept]) : t("Search Again")}
       </button>

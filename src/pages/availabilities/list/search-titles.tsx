@@ -1,5 +1,5 @@
-import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
+import { useKiv } from "../../../kit/index.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ListHeader } from "../../../visit/grouping/rows.ts";
 import { COMPARED_VIEW, handleBackButton, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
@@ -29,11 +29,7 @@ export function SearchTitles({ header }: TitlesProps) {
   if (KIV.isFromKEZ111()) return null;
   return (
     <div className="qv-search-titles">
-      {hasWayBack && (
-        <button type="button" className="qv-week-arrow" aria-label={t("Back")} onClick={() => goBack()}>
-          <UiIcon name="ArrowLeftLight" size="large" />
-        </button>
-      )}
+      {hasWayBack && <WayBack onClick={() => goBack()} />}
       <Titles header={header} />
     </div>
   );

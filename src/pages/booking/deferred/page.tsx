@@ -11,7 +11,7 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
+import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
 import { PersonChoice } from "../patient/person-choice.tsx";
@@ -106,8 +106,7 @@ function NotPrepared() {
 function ChangeSearchButton() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
-  if (KIV.config.isMobile()) return null;
-  return <UiBackButton onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</UiBackButton>;
+  return <WayBack onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</WayBack>;
 }
 
 /** A request for another insurance than the one that was searched. */

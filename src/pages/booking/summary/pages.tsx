@@ -1,5 +1,6 @@
-import { UiBackButton, UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
+import { UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
@@ -19,16 +20,14 @@ import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
 import { BookButton } from "./book-button.tsx";
 import { SummaryInfo } from "./info.tsx";
 
-/** On a phone the header's way back does the same. */
 function ChangeSlotLink() {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const query = useAvailabilities((state) => state.querystring);
-  if (KIV.config.isMobile()) return null;
   return (
-    <UiBackButton onClick={() => returnToAvailabilities(KIV, isMultiple, query)}>
+    <WayBack onClick={() => returnToAvailabilities(KIV, isMultiple, query)}>
       {t("New Booking Summary Change Slot")}
-    </UiBackButton>
+    </WayBack>
   );
 }
 

@@ -13,7 +13,7 @@ import { refreshRecord, withEpisodes } from "../record.ts";
 import { RecordView } from "../record-view.ts";
 import { documentRow, orderDocuments } from "./documents.ts";
 import "../../../shell/dialogs/loader.hbs";
-import "../dossier-back-arrow.hbs";
+import "../../../shell/common/way-back.hbs";
 import "./dossier-document-list.hbs";
 import "./dossier-document-row.hbs";
 import "./dossier-document-text.hbs";

@@ -13,7 +13,7 @@ import { RecordView } from "../record-view.ts";
 import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
 import { kindOf, serviceOf } from "./kinds.ts";
 import { askForUpdate } from "./manual-update.ts";
-import "../dossier-back-arrow.hbs";
+import "../../../shell/common/way-back.hbs";
 import "./dossier-episode-row.hbs";
 import "./dossier-tagsview.hbs";
 import yearSection from "./dossier-timeline-episodes_by_year-container.hbs";

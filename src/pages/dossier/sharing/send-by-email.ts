@@ -21,7 +21,7 @@ import { serviceOf } from "../lists/kinds.ts";
 import { withEpisodes } from "../record.ts";
 import { RecordView } from "../record-view.ts";
 import { passOnLink } from "./link-dialog.ts";
-import "../dossier-back-arrow.hbs";
+import "../../../shell/common/way-back.hbs";
 import "./dossier-document-send_by_email.hbs";
 import "./dossier-share-options.hbs";
 

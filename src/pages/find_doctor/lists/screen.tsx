@@ -1,16 +1,17 @@
 import { type ReactNode, useEffect } from "react";
-import { UiBackButton, useKiv } from "../../../kit/index.ts";
+import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 
-/** A screen with a way back to the one before: in the phone's header, elsewhere above the page. */
+/** A screen with a way back to the one before. */
 export function Screen({ title, children }: { title?: string; children: ReactNode }) {
   const KIV = useKiv();
   useKeptPlace(KIV);
   useEffect(() => void KIV.trigger("showBack", true, () => KIV.navigateBack()), [KIV]);
   return (
     <div className="qv-page-stack qv-find">
-      {!KIV.config.isMobile() && <UiBackButton onClick={() => KIV.navigateBack()}>{t("Go Back")}</UiBackButton>}
+      <WayBack onClick={() => KIV.navigateBack()}>{t("Go Back")}</WayBack>
       {title && <h1 className="qv-find__title">{title}</h1>}
       {children}
     </div>

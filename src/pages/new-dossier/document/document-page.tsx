@@ -2,9 +2,10 @@ import type { Id } from "../../../core/envelope.ts";
 import { DOCUMENT_EXPIRED_TYPE } from "../../../health-record/constants.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { openTimelineOrTag } from "../episode/episode-page.tsx";
 import { DocumentHeader } from "../episode/headers.tsx";
-import { BackLink, Card, FetchFailure, Markup, Page } from "../frame.tsx";
+import { Card, FetchFailure, Markup, Page } from "../frame.tsx";
 import { useDossier } from "../store.ts";
 import { useWayBack } from "../use-episodes.ts";
 import { OndemandDocumentBody } from "./ondemand-body.tsx";
@@ -39,9 +40,9 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const state = getDocumentState(KIV, document);
   return (
     <Page>
-      <BackLink onClick={goBack}>
+      <WayBack onClick={goBack}>
         {hasName ? t("Kiv Dossier Back To Episode Name", [found.episode.title]) : t("Back")}
-      </BackLink>
+      </WayBack>
       <Card>
         <DocumentHeader document={document} episode={found.episode} />
         {notes && <p className="qv-health__notes">{t(notes)}</p>}

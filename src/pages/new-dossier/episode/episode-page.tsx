@@ -12,9 +12,10 @@ import {
 } from "../../../health-record/document.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { documentAvailability } from "../document/states.ts";
-import { BackLink, Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
+import { Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
 import { useDossier } from "../store.ts";
 import { useEpisodes, useLeaveMissing, useWayBack } from "../use-episodes.ts";
 import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
@@ -37,7 +38,7 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
   if (!episode) return <UiSpinner />;
   return (
     <Page>
-      <BackLink onClick={goBack}>{t("Back")}</BackLink>
+      <WayBack onClick={goBack}>{t("Back")}</WayBack>
       <Card>
         <EpisodeHeader episode={episode} />
         {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}

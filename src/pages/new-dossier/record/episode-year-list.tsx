@@ -6,11 +6,12 @@ import { isNewDossierDocument } from "../../../health-record/document.ts";
 import { groupEpisodesByYear, readTag } from "../../../health-record/episode.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { canBeOpened } from "../document/states.ts";
 import { episodeIcon, episodeIcons } from "../episode/icons.ts";
 import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
-import { BackLink, Drawings, FetchFailure, Row, StateCard } from "../frame.tsx";
+import { Drawings, FetchFailure, Row, StateCard } from "../frame.tsx";
 import { leaveList, useDossier, useDossierDispatch } from "../store.ts";
 import type { EpisodesInView } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
@@ -52,7 +53,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
       <ManualUpdateBlock onUpdated={fetchAgain} />
       {tagId && (
         <div>
-          <BackLink onClick={onLeaveTag}>{t("Back")}</BackLink>
+          <WayBack onClick={onLeaveTag}>{t("Back")}</WayBack>
           <h2 className="qv-health__tag">{image ? <img src={image} alt={label} /> : label}</h2>
         </div>
       )}

@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { FormPart } from "../form/section.tsx";
@@ -100,25 +101,21 @@ function AdvancedOptions() {
     KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
   }, [KIV]);
   return (
-    <div className="qv-card qv-profile">
-      <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
-      <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
-        <Consents user={user} />
-      </Part>
-      {!empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) && (
-        <Part title={t("Kiv Notifications Settings")} about={t("Kiv Choose Media")}>
-          <ChannelSwitches user={user} />
+    <div className="qv-page-stack">
+      <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>
+      <div className="qv-card qv-profile">
+        <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
+        <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
+          <Consents user={user} />
         </Part>
-      )}
-      {offersBiometrics(KIV) && <Biometrics />}
-      {isOn(KIV, "enableOblivion") && <Removals />}
-      {!KIV.config.isMobile() && (
-        <div className="qv-profile__buttons">
-          <button type="button" className="qv-button qv-button--secondary" onClick={() => KIV.trigger("profile:edit")}>
-            {t("Kiv Back To Profile")}
-          </button>
-        </div>
-      )}
+        {!empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) && (
+          <Part title={t("Kiv Notifications Settings")} about={t("Kiv Choose Media")}>
+            <ChannelSwitches user={user} />
+          </Part>
+        )}
+        {offersBiometrics(KIV) && <Biometrics />}
+        {isOn(KIV, "enableOblivion") && <Removals />}
+      </div>
     </div>
   );
 }

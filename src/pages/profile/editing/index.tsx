@@ -5,6 +5,7 @@ import { sendAppEvents } from "../../../core/requests/app-events.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { type FormSettings, ProfileForm } from "../form/index.tsx";
 import type { Screen } from "../screen.ts";
@@ -22,25 +23,24 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
     KIV.trigger("showBack", false);
     if (part) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
   }, [KIV, part]);
-  return (
+  const form = (
     <ProfileForm
       settings={{ ...editingSettings(KIV, user), part }}
       user={user}
       draft={part === "password" ? "password" : "profile"}
       onSubmit={({ changes }, form) => saveEditedProfile(KIV, changes, form)}
-      buttons={
-        part &&
-        !KIV.config.isMobile() && (
-          <button type="button" className="qv-button qv-button--secondary" onClick={() => KIV.trigger("profile:edit")}>
-            {t("Kiv Back To Profile")}
-          </button>
-        )
-      }
       slots={{
         top: <h1 className="qv-card__title">{t(part ? titles[part] : "Change My Profile Information/Password")}</h1>,
         afterPayment: !part && mayStoreCard(KIV, user) && <StoredCardRow user={user} />,
       }}
     />
+  );
+  if (!part) return form;
+  return (
+    <div className="qv-page-stack">
+      <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>
+      {form}
+    </div>
   );
 }
 

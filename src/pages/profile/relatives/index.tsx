@@ -4,6 +4,7 @@ import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
+import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
@@ -27,35 +28,33 @@ function Relatives() {
   useWayBack();
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
   return (
-    <div className="qv-card qv-profile" id="parentsRow">
-      <h1 className="qv-card__title">{t("Family List")}</h1>
-      {relatives.length > 0 ? (
-        <ul className="qv-profile__rows qv-profile__rows--list">
-          {relatives.map(({ id, name }) => (
-            <li key={id}>
-              <LinkRow onClick={() => KIV.trigger("profile:family:edit", id)}>{name}</LinkRow>
-            </li>
-          ))}
-        </ul>
-      ) : (
-        <p>{t("Kiv No Relatives")}</p>
-      )}
-      <div className="qv-profile__buttons">
-        {mayAddRelative(KIV, relatives.length) && (
-          <button
-            type="button"
-            id="profile_addNewFamilyToggle"
-            className="qv-button qv-button--primary"
-            onClick={() => KIV.trigger("profile:family:new")}
-          >
-            {t("Add Relatives")}
-          </button>
+    <div className="qv-page-stack">
+      <WayBack onClick={() => leaveRelatives(KIV)}>{t("Go Back")}</WayBack>
+      <div className="qv-card qv-profile" id="parentsRow">
+        <h1 className="qv-card__title">{t("Family List")}</h1>
+        {relatives.length > 0 ? (
+          <ul className="qv-profile__rows qv-profile__rows--list">
+            {relatives.map(({ id, name }) => (
+              <li key={id}>
+                <LinkRow onClick={() => KIV.trigger("profile:family:edit", id)}>{name}</LinkRow>
+              </li>
+            ))}
+          </ul>
+        ) : (
+          <p>{t("Kiv No Relatives")}</p>
         )}
-        {!KIV.config.isMobile() && (
-          <button type="button" className="qv-button qv-button--secondary" onClick={() => leaveRelatives(KIV)}>
-            {t("Kiv Back To Profile")}
-          </button>
-        )}
+        <div className="qv-profile__buttons">
+          {mayAddRelative(KIV, relatives.length) && (
+            <button
+              type="button"
+              id="profile_addNewFamilyToggle"
+              className="qv-button qv-button--primary"
+              onClick={() => KIV.trigger("profile:family:new")}
+            >
+              {t("Add Relatives")}
+            </button>
+          )}
+        </div>
       </div>
     </div>
   );

@@ -1,12 +1,12 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
-import { UiBackButton, UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName, isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
-import { FadeTransition300 } from "../../../shell/components/index.ts";
+import { FadeTransition300, WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
@@ -36,9 +36,10 @@ declare module "../../../core/start/globals.ts" {
 interface ReservationPrintPageProps {
   resid: Id;
   onBack: () => void;
+  isFromHome: boolean;
 }
 
-export function ReservationPrintPage({ resid, onBack }: ReservationPrintPageProps) {
+export function ReservationPrintPage({ resid, onBack, isFromHome }: ReservationPrintPageProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const reservation = useReservations((state) => state.reservation);
@@ -61,13 +62,17 @@ export function ReservationPrintPage({ resid, onBack }: ReservationPrintPageProp
   if (!reservation) return null;
   return (
     <FadeTransition300 in appear className="qv-appointment">
-      <Appointment reservation={reservation} onBack={onBack} />
+      <Appointment reservation={reservation} onBack={onBack} isFromHome={isFromHome} />
       <ReplaceDialog reservation={reservation} />
     </FadeTransition300>
   );
 }
 
-function Appointment({ reservation, onBack }: { reservation: ReservationFields; onBack: () => void }) {
+interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "isFromHome"> {
+  reservation: ReservationFields;
+}
+
+function Appointment({ reservation, onBack, isFromHome }: AppointmentProps) {
   const KIV = useKiv();
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
@@ -85,7 +90,7 @@ function Appointment({ reservation, onBack }: { reservation: ReservationFields; 
       <Notices reservation={reservation} />
       <UiCard backgroundColor="transpartent">
         <UiFlexBox gap="standard">
-          {!KIV.config.isMobile() && <UiBackButton onClick={onBack}>{t("Kiv Reservation Back Button")}</UiBackButton>}
+          <WayBack onClick={onBack}>{t(isFromHome ? "Kiv Back To Home" : "Kiv Reservation Back Button")}</WayBack>
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />

@@ -22,12 +22,14 @@ export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid,
   }
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
   followPerson(app.store, userid);
+  const isFromHome = fromPage === "home" && !KIV.isOneTimeUser();
   const goBack = () => {
     KIV.execute("KIV:clearAlert");
     if (goBackToList(KIV)) return;
-    if (fromPage === "home" && !KIV.isOneTimeUser()) KIV.changePage("home");
+    if (isFromHome) KIV.changePage("home");
     else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
     else KIV.trigger("reservations:index", userid);
   };
-  KIV.mainRegion.show(kitView(KIV, <ReservationPrintPage resid={resid} onBack={goBack} />, app.store));
+  const page = <ReservationPrintPage resid={resid} onBack={goBack} isFromHome={isFromHome} />;
+  KIV.mainRegion.show(kitView(KIV, page, app.store));
 }

@@ -5,6 +5,7 @@ import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import type { Conversation } from "../requests.ts";
 import { conversationMessages } from "./messages.ts";
+import "../../../shell/common/way-back.hbs";
 import "./conversation.css";
 import "./issue.hbs";
 import drawMessages from "./issue_messaging.hbs";

@@ -3,6 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { type DoctorContact, hasNewMessage, isClosed, isOpen, mayWriteAfter } from "../contacts.ts";
 import type { TalkIssue } from "../requests.ts";
+import "../../../shell/common/way-back.hbs";
 import "./issue_box.hbs";
 import "./issues_by_resource.hbs";
 import "./talk-doctor.css";
@@ -30,6 +31,7 @@ export class IssuesForResource extends View {
     const open_issues = record.issues.filter(isOpen).map(prepared);
     const close_issues = record.issues.filter(isClosed).map(prepared);
     return {
+      isResourceLoggedIn,
       open_issues,
       close_issues,
       resourceName: "resourceName" in record ? record.resourceName : t("App Talk Doctor"),
@@ -51,6 +53,7 @@ export class IssuesForResource extends View {
       },
       "click .js-new-conversation": () =>
         "machid" in record && KIV.trigger("talk_doctor:start_talk", record.machid, record.resourceName),
+      "click .js-back": () => KIV.changePage("talk_doctor"),
     };
   }
 

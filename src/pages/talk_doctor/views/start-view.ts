@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import type { Doctor } from "../controller.ts";
+import "../../../shell/common/way-back.hbs";
 import "./start_talk.hbs";
 
 /** The first message of a conversation. */
@@ -30,6 +31,7 @@ export class StartTalk extends View {
       },
       "click .js-send-issue-btn": () =>
         this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.typed() }),
+      "click .js-back": () => this.KIV.navigateBack(),
     };
   }
 
