@@ -37,6 +37,11 @@ async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
   return code;
 }
 
+const findNamedPatient = (KIV: Kiv) =>
+  KIV.querystring.userid && KIV.isAdminLoggedIn()
+    ? import("../staff/named-patient.ts").then((code) => code.findNamedPatient(KIV))
+    : undefined;
+
 /** Staff who search for somebody else see for whom, also when the app begins with the search. */
 function namePatient(KIV: Kiv): void {
   if (!KIV.isAdminLoggedIn()) return;
@@ -53,6 +58,7 @@ export const pages: PageTable = {
       namePatient(KIV);
       return usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts");
     },
+    prepare: findNamedPatient,
     menu: { search: "" },
     links: [
       {
@@ -100,6 +106,7 @@ export const pages: PageTable = {
   },
   agenda: {
     load: () => withStaffTexts(import("./agenda/index.ts")),
+    prepare: findNamedPatient,
     links: [
       {
         config: "myReservations",
@@ -115,6 +122,7 @@ export const pages: PageTable = {
   },
   patients: {
     load: () => withStaffTexts(import("./patients/index.ts")),
+    prepare: findNamedPatient,
     menu: { patients: "patients" },
     links: [
       {
@@ -363,6 +371,7 @@ export const pages: PageTable = {
       namePatient(KIV);
       return import("./availabilities/index.ts");
     },
+    prepare: findNamedPatient,
     backTitle: "KIV Change Search",
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",

@@ -5,6 +5,7 @@ import { type AccessToken, TokenService } from "../core/requests/token-service.t
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { objectToQueryString } from "../utilities/query.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { isReservationApprovedByLegacy, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
 import { secondSurname } from "./user-fields.ts";
@@ -93,6 +94,12 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
   const { social_name, fname, lname, lname2, lname_2 } = reservation;
   const second = secondSurname({ lname2: lname2 ?? "", lname_2: lname_2 ?? "" });
   return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
+}
+
+/** Staff go on to another patient while the message still stands there, so that theirs says whose appointment it was. */
+export function namingPatient(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
+  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientCompleteName(reservation).trim());
+  return name && msg ? `${name}: ${msg}` : msg;
 }
 
 /** Rejects when no token can be had. */

@@ -28,13 +28,14 @@ const withPatient = (userid: Id | null | undefined, query: RequestData): Request
 export const createReservation = (KIV: Kiv, data: Data): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ searchPath: collectionOf(data), ajax: sending("POST", data) });
 
+/** `reservation` is the appointment as it stands; a new time among the data may belong to the other collection. */
 export const updateReservation = (
   KIV: Kiv,
+  reservation: ReservationFields,
   data: Data,
-  id: Id,
   options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
 ): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ ...options, searchPath: `${collectionOf(data)}/${pathSegment(id)}`, ajax: sending("PUT", data) });
+  KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("PUT", data) });
 
 /** The first appointment takes the place of the second. */
 export const replaceReservationById = (
@@ -49,8 +50,8 @@ export const replaceReservationById = (
     ajax: sending("PUT", { replaceable_resid }),
   });
 
-/** Where an appointment is cancelled. */
-export const cancellationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
+/** Where an appointment is changed and cancelled. */
+export const reservationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
   wholeNumber(reserved) === 1 ? `reserved/${pathSegment(reserved_legacyid)}` : `reservations/${pathSegment(resid)}`;
 
 /** Cancels this appointment alone, also where it belongs to a set. */
@@ -59,7 +60,7 @@ export const deleteReservation = (
   reservation: ReservationFields,
   options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
 ): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({ ...options, searchPath: cancellationPath(reservation), ajax: sending("DELETE") });
+  KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("DELETE") });
 
 export const getReservationById = (
   KIV: Kiv,

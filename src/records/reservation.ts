@@ -9,7 +9,7 @@ import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
-import { cancellationPath } from "./reservation-requests.ts";
+import { reservationPath } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
   isReservationActive,
@@ -178,7 +178,7 @@ export class Reservation extends BaseModel<ReservationFields> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
     const answer = await this.app.ajaxRest({
       ...options,
-      searchPath: cancellationPath(this.attributes),
+      searchPath: reservationPath(this.attributes),
       querystring: {
         resid,
         ...(reserved !== null && reserved !== undefined && { reserved_legacyid }),

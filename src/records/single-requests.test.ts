@@ -18,7 +18,18 @@ beforeEach(() => {
 const calls: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
   ["POST reserved", (KIV) => reservations.createReservation(KIV, { reserved: "1" }), { data: { reserved: "1" } }],
   ["POST reservations", (KIV) => reservations.createReservation(KIV, { reserved: 0 }), {}],
-  ["PUT reserved/L%2F1", (KIV) => reservations.updateReservation(KIV, { reserved: 1 }, "L/1"), {}],
+  [
+    "PUT reserved/L%2F1",
+    (KIV) =>
+      reservations.updateReservation(KIV, { reserved: "1", reserved_legacyid: "L/1", resid: 7 }, { reserved: 0 }),
+    { data: { reserved: 0 } },
+  ],
+  // Moved to a time that is kept for the front desk.
+  [
+    "PUT reservations/7",
+    (KIV) => reservations.updateReservation(KIV, { resid: 7 }, { reserved: 1 }),
+    { data: { reserved: 1 } },
+  ],
   [
     "PUT reservations/7/_replace",
     (KIV) => reservations.replaceReservationById(KIV, 7, 6),

@@ -5,14 +5,19 @@ import { fullName, type UserFields } from "../records/user-fields.ts";
 import { lookUpUser } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { decodeQuery } from "../utilities/query.ts";
+import { findNamedPatient } from "./named-patient.ts";
 import { PatientLine } from "./patient-line.tsx";
 
 const place = new Region("#visit-patient-region");
 
-/** For whom the route's search or free times are. The booking itself names the patient, who can be changed there. */
-export function patientOfRoute(route: string): string | undefined {
-  if (!/^(search|availabilities)/.test(route) || route.includes("/summary")) return undefined;
-  return /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
+/**
+ * For whom the route's search or free times are; whom the page's address names counts for every search. The booking
+ * itself names the patient, who can be changed there.
+ */
+async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefined> {
+  if (!KIV.isAdminLoggedIn() || !/^(search|availabilities)/.test(route) || route.includes("/summary")) return undefined;
+  await findNamedPatient(KIV);
+  return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 
 function Strip({ patient }: { patient: UserFields }) {
@@ -33,8 +38,9 @@ export function nameBookedPatient(KIV: Kiv): void {
   let shown: string | undefined;
   const follow = async () => {
     // The router may hear of a change after this, and would still name the route before.
-    const userid = KIV.isAdminLoggedIn() ? patientOfRoute(window.location.hash.slice(1)) : undefined;
-    if (userid === shown) return;
+    const route = window.location.hash.slice(1);
+    const userid = await bookedPatient(KIV, route).catch(() => undefined);
+    if (userid === shown || route !== window.location.hash.slice(1)) return;
     shown = userid;
     place.reset();
     const patient = userid && (await lookUpUser(KIV, userid));

@@ -57,6 +57,7 @@ test.each([
   const KIV = fakeKiv({
     config,
     isLoggedIn: () => true,
+    isAdminLoggedIn: () => true,
     localStorage: { get: () => undefined },
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),

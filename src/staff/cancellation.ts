@@ -5,11 +5,10 @@ import { t } from "../phrases/translator.ts";
 import { tellOfCancellation } from "../records/after-cancellation.ts";
 import { refundNow } from "../records/refund.ts";
 import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
-import { getPatientCompleteName, showNonRefundableInfo } from "../records/reservation-helpers.ts";
+import { namingPatient, showNonRefundableInfo } from "../records/reservation-helpers.ts";
 import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
 import { lateRequestsArrive } from "../utilities/pending.ts";
-import { escapeMarkup } from "../utilities/text.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
 export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields): string[] {
@@ -45,10 +44,8 @@ export async function cancelForPatient(
   reservation: ReservationFields,
   reason?: Id,
 ): Promise<CancellationOutcome> {
-  // Another patient may be on show by now.
-  const whom = escapeMarkup(getPatientCompleteName(reservation).trim());
   const tell = (type: "success" | "warning" | "danger", msg: string) =>
-    KIV.execute("KIV:alert", { type, msg: whom ? `${whom}: ${msg}` : msg });
+    KIV.execute("KIV:alert", { type, msg: namingPatient(KIV, reservation, msg) });
   const answer = await cancelReservation(KIV, reservation, reason).catch(() => undefined);
   if (answer?.result === "OK") {
     tellOfCancellation(KIV, reservation);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { StorageModel } from "../session/storage.ts";
 import { fakeKiv } from "../testing.ts";
-import { endedBefore, endOfLink, endOfRequest, followHistory } from "./page-address.ts";
+import { endedBefore, endOfLink, endOfRequest, followHistory, readAddressAs } from "./page-address.ts";
 
 test("what the link asked for is in force again for whoever goes back to before its end, and only there", async () => {
   const link = { activityid: "1", areaid: "2", lang: "it" };
@@ -23,7 +23,9 @@ test("what the link asked for is in force again for whoever goes back to before 
   expect(window.location.search).toBe("?lang=it");
 
   await step(-1, { areaid: "2", lang: "it" });
-  await step(-1, link);
+  // What a parameter stands for is no other thing there.
+  readAddressAs(KIV, "areaid", "22");
+  await step(-1, { ...link, areaid: "22" });
   await step(2, { lang: "it" });
   expect(routed).toHaveBeenCalledTimes(3);
 });

@@ -15,6 +15,14 @@ const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
 /** Going back brings these into force no more. */
 const answered = new Set<string>();
 
+/** What parameters stand for, where the app reads them differently. */
+const meanings: Record<string, string> = {};
+
+export function readAddressAs(KIV: Kiv, name: string, value: string): void {
+  meanings[name] = value;
+  KIV.querystring[name] = value;
+}
+
 let shownQuery = window.location.search;
 
 function leaveOut(names: readonly string[]): void {
@@ -42,7 +50,8 @@ export function followHistory(KIV: Kiv): void {
     for (const name in parseQueryString(shownQuery.slice(1))) delete KIV.querystring[name];
     shownQuery = search;
     leaveOut([...answered]);
-    Object.assign(KIV.querystring, parseQueryString(shownQuery.slice(1)));
+    const query = parseQueryString(shownQuery.slice(1));
+    for (const name in query) KIV.querystring[name] = meanings[name] ?? query[name] ?? "";
     window.dispatchEvent(new Event("hashchange"));
   });
 }

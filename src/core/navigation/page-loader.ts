@@ -9,7 +9,7 @@ import { messageOfLink, olderSearchPages, startIndex } from "../start/start-inde
 import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
-import { type PageSource, pageSource } from "./page-table.ts";
+import { type PageSource, pageSource, preparePage } from "./page-table.ts";
 
 export interface StartResult {
   page: string;
@@ -34,7 +34,7 @@ export interface PortalInstance {
 }
 
 export interface PageLoaderMembers {
-  /** Settles when the page's code is ready; nothing for a page without code. */
+  /** Settles when the page can open; nothing for a page without code. */
   pageLoader(KIV: Kiv, page: string): Promise<void> | undefined;
   startIndex(KIV: Kiv): StartResult;
   startRouter(KIV: Kiv): Promise<void>;
@@ -79,7 +79,8 @@ function codeLoader() {
       if (!code) return undefined;
       const under = loading.get(page) ?? load(KIV, page, code);
       loading.set(page, under);
-      return under;
+      const preparing = preparePage(KIV, page);
+      return preparing ? under.then(() => preparing) : under;
     },
   };
 }

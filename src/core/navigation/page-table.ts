@@ -50,6 +50,8 @@ export interface Page {
   backTitles?: Record<string, string | { signedIn: string; visitor: string }>;
   /** The page's code, which loads when the page is first opened. */
   load: PageSource;
+  /** What has to be known each time before the page opens. A failure offers another try in the page's place. */
+  prepare?: (KIV: Kiv) => Promise<void> | undefined;
   /** Keys of the clinic's menu, which says who may open the page, each with the route that it stands for. */
   menu?: Record<string, string>;
   /** Steps that the app itself demands of a person, open also where the clinic hides the page in its menu. */
@@ -74,6 +76,9 @@ const pageOf = (pages: PageTable, page: string): Page | undefined =>
   Object.hasOwn(pages, page) ? pages[page] : undefined;
 
 export const pageSource = (pages: PageTable, page: string): PageSource | undefined => pageOf(pages, page)?.load;
+
+export const preparePage = (KIV: Kiv, page: string): Promise<void> | undefined =>
+  pageOf(KIV.pages, page)?.prepare?.(KIV);
 
 const entriesOf = (page?: Page): PageEntry[] =>
   Object.entries(page?.menu ?? {}).map(([pageConfig, route]) => ({ pageConfig, route }));

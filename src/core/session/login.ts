@@ -15,6 +15,7 @@ import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { forgetDrafts, keepDraft, NEW_RELATIVE } from "./drafts.ts";
+import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
 export interface LoginData {
@@ -46,31 +47,6 @@ export interface LoginModule {
   /** Rejects when no password is stored. */
   checkPasswordStored(password: string): Promise<boolean>;
 }
-
-/** Rights that the platform names beside the user, and that belong to the user's record. */
-const RIGHTS = [
-  "is_operator_allowed_view_resource_agenda",
-  "is_operator_allowed_view_statistics",
-  "is_operator_use_same_compulsory_rules",
-  "is_operator_use_localization_research",
-  "is_operator_use_show_only_first_doc_availability",
-  "is_advanded_resource_use_related_resource_actions",
-  "is_operator_allowed_to_cancel_reservations",
-  "is_operator_allowed_to_reschedule_reservations",
-  "is_operator_kiv_allowed_voip_calls",
-  "is_operator_allowed_to_manager_dossier_and_privacy",
-  "is_operator_allowed_to_upload_documents_while_booking",
-  "is_operator_allowed_to_specify_comunication_contancts_on_booking",
-  "is_operator_allowed_to_change_own_contact_information",
-  "is_operator_allowed_to_manage_only_assigned_resources",
-  "is_operator_allowed_to_manage_only_assigned_patients",
-  "is_allowed_to_access_my_reservations_page",
-  "is_allowed_to_see_reserved_slots",
-  "is_allowed_to_create_patient",
-  "is_allowed_to_update_patient",
-  "is_allowed_to_access_sensitive_data",
-  "is_allowed_to_see_hidden_entities",
-] as const;
 
 const CHOSEN_SLOT = [
   "last_availabilities_searched",
@@ -115,11 +91,10 @@ export function makeRoomFor(KIV: Kiv, userid?: Id): boolean {
   return true;
 }
 
-type LoginAnswer = ResponseEnvelope<UserFields> &
-  Partial<Record<(typeof RIGHTS)[number], UserFields[keyof UserFields]>>;
+type LoginAnswer = ResponseEnvelope<UserFields> & Partial<Record<StaffRight, UserFields[keyof UserFields]>>;
 
 function userOf(answer: LoginAnswer): Partial<UserFields> {
-  const rights = RIGHTS.filter((name) => answer[name] !== undefined).map((name) => [name, answer[name]]);
+  const rights = staffRights.filter((name) => answer[name] !== undefined).map((name) => [name, answer[name]]);
   return { ...answer.return, session: answer.session, ...Object.fromEntries(rights) };
 }
 

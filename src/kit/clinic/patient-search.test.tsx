@@ -63,19 +63,12 @@ test("a search that fails without a word says what to do", async () => {
   expect(state().patients.error).toBe(t("KIV Patient Search Failed"));
 });
 
-test("a patient is fetched by the id of the clinic's own system where it searches there", async () => {
+test("an id is the platform's, also where patients are searched in the clinic's own system", async () => {
   const { KIV, ajaxRest, store, state } = clinic({ legacy: 1 });
-  ajaxRest.mockResolvedValue(found("Eva", "Ida"));
-  await store.dispatch(getPatient(KIV, "7"));
-  expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
-    searchPath: "users/_legacy_n_upsert",
-    querystring: { legacyid: "7" },
-  });
-  expect(state().selectedUser?.raw.memberid).toBe("Eva");
-
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
-  await store.dispatch(getPatient(KIV, { memberid: 7 }));
-  expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/7");
+  await store.dispatch(getPatient(KIV, 7));
+  expect(ajaxRest.mock.calls[0]?.[0].searchPath).toBe("users/7");
+  expect(state().selectedUser?.memberid).toBe(7);
 });
 
 test("an unknown patient is reported with the id as text, and the chosen one stays", async () => {
@@ -93,13 +86,11 @@ test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
   ["lost", async () => ({ result: "ERROR", exception: NO_ANSWER }), ["KIV Searched Patient Not Loaded"]],
   ["stopped by an exception, which was told,", () => Promise.reject(), []],
 ])("a patient whose record is %s is not said to be unknown", async (_, answer, told) => {
-  for (const legacy of [0, 1]) {
-    const { KIV, ajaxRest, alert, store, state } = clinic({ legacy });
-    ajaxRest.mockImplementation(answer);
-    await store.dispatch(getPatient(KIV, 7));
-    expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(told);
-    expect(state().patient.status).toBe(ApiStatus.rejected);
-  }
+  const { KIV, ajaxRest, alert, store, state } = clinic();
+  ajaxRest.mockImplementation(answer);
+  await store.dispatch(getPatient(KIV, 7));
+  expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(told);
+  expect(state().patient.status).toBe(ApiStatus.rejected);
 });
 
 test("a patient who arrives late does not take the place of the one chosen meanwhile", async () => {

@@ -1,17 +1,10 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { type Id, itemsOf } from "../../core/envelope.ts";
-import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { fullName, type UserFields } from "../../records/user-fields.ts";
-import {
-  getUserById,
-  searchLegacyUsers,
-  searchPatients,
-  type UserRequestFailure,
-} from "../../records/user-requests.ts";
+import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 
@@ -66,29 +59,14 @@ export const getPatients = platformAction(
   },
 );
 
-/** An id from outside may be the clinic's own; a `memberid` is always the platform's. */
-export type PatientId = Id | { memberid: Id };
-
-const idText = (id: PatientId): Id => (typeof id === "object" ? id.memberid : id);
-
-async function fetchPatient(KIV: Kiv, id: PatientId): Promise<UserFields> {
-  const isLegacy = typeof id !== "object" && !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
-  if (!isLegacy) return (await getUserById(KIV, idText(id), certain)) ?? Promise.reject({ error: null });
-  const answer = await searchLegacyUsers(KIV, { legacyid: id }, certain);
-  const error = answer.exception === NO_ANSWER ? NO_ANSWER : null;
-  return itemsOf(answer.return)[0] ?? Promise.reject({ error });
-}
-
 /** Fetches one patient, whom the page's address names, and chooses the patient. */
-export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: PatientId) => {
+export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: Id) => {
   try {
-    return [toRow(await fetchPatient(KIV, id))];
+    return [toRow((await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
   } catch (failure) {
     const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
     const msg =
-      error === null
-        ? t("KIV Searched Patient Not Exists", [escapeMarkup(idText(id))])
-        : t("KIV Searched Patient Not Loaded");
+      error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
     // Of an exception the person knows already.
     if (error !== undefined) KIV.execute("KIV:alert", { type: "danger", msg });
     throw new Error(msg);

@@ -8,7 +8,7 @@ import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
-import { patientOf } from "../../records/reservation-helpers.ts";
+import { namingPatient, patientOf } from "../../records/reservation-helpers.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -183,7 +183,8 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
   ]);
   const files = filesOf(booking, slot?.client_availabilityid);
   const hasUploadFailed = await uploadBookingDocuments(KIV, { [resid]: files });
-  const { alert, isKept } = singleAlert(KIV, reservation, answer.warnings, hasUploadFailed);
+  const { alert: told, isKept } = singleAlert(KIV, reservation, answer.warnings, hasUploadFailed);
+  const alert = { ...told, msg: namingPatient(KIV, reservation, told.msg) };
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => notifyReservationsChanged(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
@@ -192,7 +193,8 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
   else finishBooking(KIV, booking, reservation, answer, alert);
 }
 
-async function afterSeveral(KIV: Kiv, booking: Booking, { client_return = {}, msg }: InsertAnswer): Promise<void> {
+async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): Promise<void> {
+  const { client_return = {}, additional_return, msg } = answer;
   const { selectedAvailabilities: slots } = booking;
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
@@ -209,7 +211,9 @@ async function afterSeveral(KIV: Kiv, booking: Booking, { client_return = {}, ms
   ]);
   const done: AlertOptions = hasUploadFailed ? uploadFailed() : { type: "success", msg };
   const isPaymentDue = slots.some(isPaymentCompulsory);
-  finishMultipleBooking(KIV, booking, isPaymentDue ? { type: "warning", msg: t("Kiv Pay Pending Appointment") } : done);
+  const told: AlertOptions = isPaymentDue ? { type: "warning", msg: t("Kiv Pay Pending Appointment") } : done;
+  const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
+  finishMultipleBooking(KIV, booking, { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) });
 }
 
 /** Carries out what follows an accepted booking, and always leads the patient on. */

@@ -14,8 +14,6 @@ import { type ListOptions, readListOptions } from "./options.ts";
 
 export interface GlobalState extends ListOptions {
   userid: Id | null;
-  /** The patient's id is one of the clinic's own system. */
-  searchOnLegacy: boolean;
   /** Address of the report of all appointments; empty for who may not see it. */
   statistics: string;
   hideSearchSection: boolean;
@@ -50,7 +48,6 @@ const globalSlice = createSlice({
   reducers: {
     setUserid(state, { payload }: PayloadAction<Id | null>) {
       state.userid = payload;
-      state.searchOnLegacy = false;
     },
     setOptFutureRes(state, { payload }: PayloadAction<boolean>) {
       state.optFutureRes = payload;
@@ -112,7 +109,6 @@ export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleS
   const options = searchOnLegacy ? { optFutureRes: false, optCancelledRes: true } : readListOptions(KIV);
   const global: GlobalState = {
     userid,
-    searchOnLegacy,
     ...options,
     statistics: reportAddress(KIV),
     hideSearchSection: hidesAdminElements(KIV),

@@ -166,10 +166,10 @@ export const cancelAppointment =
     await dispatch(change(KIV, cancellation));
   };
 
-export const confirmAppointment = (KIV: Kiv, resid: Id): Operation =>
+export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
   change(KIV, {
-    resid,
-    request: () => confirmReservation(KIV, resid),
+    resid: reservation.resid ?? "",
+    request: () => confirmReservation(KIV, reservation),
     isMade: isReservationUserConfirmed,
     staysOpen: true,
   });

@@ -8,7 +8,7 @@ import {
   type ReservationFilterFields,
   type ReservationQuery,
 } from "../../records/reservation-filter.ts";
-import { replaceReservationById } from "../../records/reservation-requests.ts";
+import { replaceReservationById, updateReservation } from "../../records/reservation-requests.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 
 /** Settings by the database name of the clinic that an appointment belongs to. */
@@ -42,12 +42,8 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
   return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined, exclude_relatives: 1 };
 }
 
-export const confirmReservation = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({
-    ...certain,
-    searchPath: `reservations/${pathSegment(resid)}`,
-    ...sending("PUT", { confirm_reservation: 1 }),
-  });
+export const confirmReservation = (KIV: Kiv, reservation: ReservationFields): Promise<ResponseEnvelope> =>
+  updateReservation(KIV, reservation, { confirm_reservation: 1 }, certain);
 
 export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
   replaceReservationById(KIV, resid, replaced, certain);

@@ -99,6 +99,7 @@ test("a call that cannot start, or of which nothing is heard, can be tried again
   token = { result: "OK", return: "t" };
   await store.dispatch(restartCall(KIV));
   expect(store.getState().callState).toBeNull();
+  latest().report("started");
   vi.advanceTimersByTime(60_000);
   expect(store.getState().callState).toBe("timeout");
 });

@@ -25,7 +25,8 @@ export const startCall =
     latest = attempt;
     const isLatest = () => latest === attempt;
     const timer = setTimeout(() => {
-      if (isLatest() && getState().callState === null) endAttempt("timeout");
+      // Neither state has a button yet, and patients cannot be called while a widget stands there.
+      if (isLatest() && [null, "started"].includes(getState().callState)) endAttempt("timeout");
     }, PATIENCE);
     const endAttempt = (state: string) => {
       clearTimeout(timer);

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { namingPatient } from "../../records/reservation-helpers.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -25,6 +26,7 @@ interface MovedAnswer extends ResponseEnvelope {
 
 /** The appointment's page opens with what the move has changed. */
 function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer): void {
+  const { prevReservation } = state.rescheduling;
   const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
   const reservation = reservations?.[resid];
   const store = KIV.localStorage;
@@ -38,7 +40,7 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
   }
   KIV.clearResponseCacheItemsByJsonFn("reservations");
   if (!isPageOpen(KIV, state)) return;
-  const msg = reservation?.msg ?? answer.msg;
+  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, reservation?.msg ?? answer.msg);
   const userid = state.querystring.userid as Id;
   KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
 }
@@ -124,7 +126,7 @@ export const confirmUpdate =
     dispatch(changeRescheduling({ loading: true }));
     const slot = bookingFieldsOf(nextReservation as Availability);
     const heard = { preventThrowException: true, handlesNoAnswer: true };
-    const answer = await updateReservation(KIV, slot, resid, heard).catch(() => undefined);
+    const answer = await updateReservation(KIV, prevReservation, slot, heard).catch(() => undefined);
     const isUnanswered = answer?.exception === NO_ANSWER;
     // "Taken" may mean: by this very appointment, which an earlier try has moved.
     const current = answer?.result === "OK" ? undefined : await findMoved(KIV, resid, nextReservation, isUnanswered);

@@ -47,7 +47,7 @@ function AgendaPatientSearch() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
-    if (userid) dispatch(getPatient(KIV, empty(KIV.querystring.userid) ? { memberid: userid } : userid));
+    if (userid) dispatch(getPatient(KIV, userid));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the list
   useEffect(() => {

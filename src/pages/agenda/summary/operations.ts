@@ -143,7 +143,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     async updateReservations(fields) {
       set("SEND_NO_SHOWUP_REQUEST", true);
       const isMade = ({ is_pending }: ReservationFields) => String(is_pending) === String(fields.is_pending);
-      const isChanged = await change(updateReservation(KIV, { ...fields }, resid, certain), isMade);
+      const isChanged = await change(updateReservation(KIV, reservation(), { ...fields }, certain), isMade);
       set("TOGGLE_DIALOG_NO_SHOWUP", false);
       set("SEND_NO_SHOWUP_REQUEST", false);
       if (isChanged) await fetchReservationIfNeeded();

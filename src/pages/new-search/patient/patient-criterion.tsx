@@ -23,8 +23,7 @@ export function PatientCriterion() {
 
   useEffect(() => {
     if (empty(userid) || store.getState().searchPatient.selectedUser) return;
-    // The route's own id is the platform's; the page's address may carry the clinic's.
-    void store.dispatch(getPatient(KIV, empty(KIV.querystring.userid) ? { memberid: userid } : userid));
+    void store.dispatch(getPatient(KIV, userid));
   }, [KIV, store, userid]);
 
   // Before the places ask for the address.

@@ -4,6 +4,7 @@ import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { patientOf } from "../../../records/reservation-helpers.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
@@ -32,7 +33,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
-    if (userid) dispatch(getPatient(KIV, { memberid: userid }));
+    if (userid) dispatch(getPatient(KIV, userid));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
   useEffect(() => {
@@ -59,7 +60,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
       {hasCard && <PatientBar />}
       {hasCard && <PatientCardPanel groups={["contacts", "person"]} />}
       {isListShown && <Rows />}
-      {!isListShown && <ConsoleStart patient={userid && { memberid: userid }} />}
+      {!isListShown && <ConsoleStart patient={userid} />}
     </div>
   );
 }
@@ -108,7 +109,7 @@ function Rows() {
             reservation={reservation}
             namesPatient={!userid}
             onOpen={(resid) => openFromList(KIV, () => KIV.trigger("patients:old_print", resid))}
-            onMove={() => moveAppointment(KIV, userid ?? reservation.memberid ?? "", reservation)}
+            onMove={() => moveAppointment(KIV, userid ?? patientOf(KIV, reservation) ?? "", reservation)}
             onCancel={cancelling.ask}
           />
         )}

@@ -24,12 +24,11 @@ function useChosenPatient() {
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
   const selected = useConsole((state) => state.searchPatient.selectedUser);
-  const { userid, searchOnLegacy } = useConsole((state) => state.global);
-  const named = userid && (searchOnLegacy ? userid : { memberid: userid });
+  const userid = useConsole((state) => state.global.userid);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
   useEffect(() => {
-    if (named) dispatch(getPatient(KIV, named));
+    if (userid) dispatch(getPatient(KIV, userid));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
   useEffect(() => {
@@ -38,7 +37,7 @@ function useChosenPatient() {
     dispatch(fetchPatientCard(KIV, selected.raw));
     dispatch(changePatient(KIV, app, memberid));
   }, [selected]);
-  return named;
+  return userid;
 }
 
 export function PatientConsolePage() {

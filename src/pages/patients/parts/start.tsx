@@ -1,11 +1,12 @@
+import type { Id } from "../../../core/envelope.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { getPatient, type PatientId } from "../../../kit/clinic/patient-search.ts";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { UiButton, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
 /** Stands there until a patient is on show; one whom the address names may not have arrived. */
-export function ConsoleStart({ patient }: { patient: PatientId | null }) {
+export function ConsoleStart({ patient }: { patient: Id | null }) {
   const KIV = useKiv();
   const dispatch = useConsoleDispatch();
   const { status } = useConsole((state) => state.searchPatient.patient);

@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
+import { patientOf } from "../../../records/reservation-helpers.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -41,7 +42,7 @@ async function findPatient(KIV: Kiv, id: Id): Promise<Id | "left" | undefined> {
   const answer = await readReservation(KIV, id);
   KIV.TM.unblockLoading();
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "left";
-  return answer?.return?.memberid ?? undefined;
+  return (answer?.return && patientOf(KIV, answer.return)) ?? undefined;
 }
 
 export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, userid }: PrintOptions): void {

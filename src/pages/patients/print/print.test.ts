@@ -96,16 +96,20 @@ it("shows the appointment that the address names, and no other that was handed o
   expect(openedFor("7", booked, { from_summary_reservation: 1 }).shown).toHaveBeenCalledOnce();
 });
 
-it("finds the patient of an appointment that a link names alone", async () => {
-  const { KIV } = clinic();
-  const ajaxRest = vi.fn(async () => ({ result: "OK", return: { resid: "7", memberid: "1001" } }));
+it.each([
+  ["a clinic", false, "1001"],
+  ["a portal", true, "55"],
+])("finds the patient of an appointment that a link names alone, at %s", async (_, isPortal, patient) => {
+  const { KIV } = clinic({ isPortal });
+  const found = { resid: "7", memberid: "1001", portal_memberid: "55" };
+  const ajaxRest = vi.fn(async () => ({ result: "OK", return: found }));
   const loadingRegion = { show: vi.fn(), reset: vi.fn() };
   Object.assign(KIV, { ajaxRest, loadingRegion, isViewerLoggedIn: () => false, getCurrentRoute: () => "" });
   const app = createPatientsApp(KIV);
   const opened = vi.fn();
   KIV.on("patients:show", opened);
   showPrintPage(KIV, app, { querystring: "&", id: "7" });
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith("1001", true));
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(patient, true));
   expect(app.selectedReservationId).toBe("7");
 });
 

@@ -3,7 +3,10 @@ import { loadPagePhrases } from "../../../phrases/translator.ts";
 import type { ProviderModule } from "../contract.ts";
 import type { PaymentData } from "../model.ts";
 
-/** Each folder is named after its payment method, so that adding one needs no other change. */
+/**
+ * Each folder is named after its payment method. A new one also needs its line in `services/payment-methods.ts`, where the
+ * rest of the app looks whether it can offer a payment.
+ */
 const modules = import.meta.glob<ProviderModule>("./*/index.ts", { import: "default" });
 
 const sameProvider: Record<string, string | undefined> = { conekta: "conektaHosted" };

@@ -15,6 +15,13 @@ it.each(paymentMethodNames)("has the code of the method that other pages offer: 
   expect(await loadProvider(KIV, method)).toHaveProperty("ProviderView");
 });
 
+it("offers every method whose code it has", () => {
+  const folders = Object.keys(import.meta.glob("./*/index.ts")).map((path) => path.split("/")[1] ?? "");
+  // PayPal is one method with two forms.
+  const methods = new Set(folders.map((folder) => folder.replace(/^paypal-.*/, "paypal")));
+  expect([...methods].filter((method) => !paymentMethodNames.includes(method))).toEqual([]);
+});
+
 it.each([
   ["12,50", 1250],
   ["19.99", 1999],

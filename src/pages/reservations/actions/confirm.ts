@@ -32,5 +32,5 @@ export const confirm: AppointmentAction = {
     if (confirmability === confirmableOutOfTimeWindow) return opening(KIV, reservation, state);
     return confirmability === confirmable ? t("KIV Patient Confirmation Window Label") : "";
   },
-  run: ({ KIV, reservation, dispatch }) => void dispatch(confirmAppointment(KIV, reservation.resid ?? "")),
+  run: ({ KIV, reservation, dispatch }) => void dispatch(confirmAppointment(KIV, reservation)),
 };
