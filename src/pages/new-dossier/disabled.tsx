@@ -17,7 +17,12 @@ function DossierDisabledPage() {
     <Page>
       {!isAllowed && <UiNotice type="warning">{t("Kiv No Certified User Dossier Page Banner")}</UiNotice>}
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
-      <StateCard icon={faLock} title={t("Dossier Disabled Title")} text={t("Dossier Disabled Description")} />
+      {/* Who still has to prove their identity needs no call. */}
+      <StateCard
+        icon={faLock}
+        title={t("Dossier Disabled Title")}
+        text={isAllowed ? t("Dossier Disabled Description") : undefined}
+      />
     </Page>
   );
 }
