@@ -72,6 +72,9 @@ test("a patient at the clinic checks in on the appointment's page of the phone a
     await route.fetch();
     await route.abort();
   });
+  const offered = await page.getByRole("main").getByRole("button").allInnerTexts();
+  expect(offered.indexOf("I am coming")).toBeGreaterThan(offered.indexOf("Check in"));
+  expect(offered.indexOf("I am coming")).toBeLessThan(offered.indexOf("Cancel appointment"));
   await hook(page, "checkin-button").click();
   await page.getByText("We call this number when the doctor is ready.").waitFor();
   expect(await hook(page, "checkin-button").count()).toBe(0);

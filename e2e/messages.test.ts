@@ -14,6 +14,8 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
   await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Keep my appointment" }).click();
+  await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.route(/fn=replace_reservation/, async (route) => {
     await route.fetch();
     await route.abort();

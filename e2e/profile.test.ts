@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
@@ -210,6 +210,13 @@ test("staff without a telephone number give one before anything else", async () 
     .waitFor();
   await expectNoBarriers(page);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
+  // The number arrives, and the answer does not.
+  const lose = async (route: Route) => {
+    if (route.request().method() !== "PUT") return route.fallback();
+    await route.fetch();
+    return route.abort();
+  };
+  await page.route("**/users/201*", lose);
   await proceed.click();
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   expect(sent("PUT users/201")).toEqual([{ phone: "+393209990000" }]);

@@ -276,6 +276,7 @@ test("a second e-mail address is confirmed by a visitor", async () => {
   await page.getByLabel("Code").fill("1&2=3");
   await byName(page, "Confirm").click();
   await alert(page, "This code is not right.");
+  await page.route("**/token.php*", (route) => route.abort(), { times: 1 });
   await page.getByLabel("Code").fill(demoCode);
   await byName(page, "Confirm").click();
   await alert(page, "Your email address is confirmed.");

@@ -1,7 +1,7 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection } from "../core/requests/base-records.ts";
-import { NO_ANSWER, type RequestOptions } from "../core/requests/requests.ts";
+import type { RequestOptions } from "../core/requests/requests.ts";
 import { readRecord } from "../core/session/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -145,12 +145,9 @@ export class User extends HealthRecordUser {
     return answer;
   }
 
-  /** Rejects with a refusal, and with nothing when the platform could not be reached. */
+  /** Rejects with a refusal, or with the answer `NO_ANSWER`. */
   async updatePhone(data: UserData): Promise<ResponseEnvelope> {
-    const answer = await this.app.ajaxRest(
-      this.put("", data, { bypassCheckResponse: true, preventThrowException: true }),
-    );
-    if (answer.exception === NO_ANSWER) return Promise.reject();
+    const answer = await this.app.ajaxRest(this.put("", data, { bypassCheckResponse: true, handlesNoAnswer: true }));
     if (answer.result !== "OK" && answer.exception !== "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED") {
       return Promise.reject(answer);
     }

@@ -47,10 +47,9 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
   return (
     <UiDialog
       open
-      label={`${t("Cancel Reservation")}: ${patient.name}`}
+      title={t("Cancel Reservation")}
       onClose={onClose}
       closeButton={false}
-      fullScreen={isMobile}
       maxHeight="90vh"
       e2eid="staff-cancel-dialog"
     >

@@ -63,7 +63,9 @@ export function sendRequest(
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
       // What one person has changed must not be told to the next one, nor noted as theirs. Lists may be shared.
       const isChange = transportOptions.method !== "get";
-      return isChange && sender && ![sender, undefined].includes(KIV.getLoggedUserId()) ? neverSettles() : undefined;
+      if (!isChange || !sender || [sender, undefined].includes(KIV.getLoggedUserId())) return undefined;
+      options.onWithheld?.();
+      return neverSettles();
     })
     .catch((failure: FailedExchange) => {
       log(KIV, failure);

@@ -46,6 +46,8 @@ export interface RequestOptions {
   nocache?: unknown;
   /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */
   acceptsEmptyAnswer?: boolean;
+  /** Called in place of an answer that is kept from whoever has signed in since: what the request held is free again. */
+  onWithheld?: () => void;
   ajaxFunction?: AppTransport;
 }
 

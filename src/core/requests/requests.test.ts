@@ -459,8 +459,10 @@ describe("a late answer, once somebody else has signed in", () => {
   ] as const)("%s", async (_, method, next, expected) => {
     answering(ok);
     userid = 7;
-    const answer = KIV.ajaxRest({ searchPath: "users/7/children", ajax: { options: { method } } });
+    const onWithheld = vi.fn();
+    const answer = KIV.ajaxRest({ searchPath: "users/7/children", ajax: { options: { method } }, onWithheld });
     userid = next;
     expect(await outcomeOf(answer)).toEqual(expected);
+    expect(onWithheld).toHaveBeenCalledTimes(expected === PENDING ? 1 : 0);
   });
 });

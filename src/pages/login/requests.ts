@@ -5,6 +5,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { type ForgotPasswordAnswer, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { lateRequestsArrive } from "../../utilities/pending.ts";
 
 const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, unknown>) =>
   KIV.ajaxRest<Value>({
@@ -68,8 +69,16 @@ export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp:
     }),
   );
 
-/** Nobody needs to be signed in to confirm a second contact, so this goes past the request layer and its session. */
-export async function validateSecondaryContact(KIV: Kiv, token: string, vcode: string): Promise<ResponseEnvelope> {
+/**
+ * Nobody needs to be signed in to confirm a second contact, so this goes past the request layer and its session. There
+ * is no record to look at after a lost answer either: the same code, sent once more, tells whether it is taken. Nothing
+ * when nobody can tell; a refusal may then mean that the first one has arrived.
+ */
+export async function validateSecondaryContact(
+  KIV: Kiv,
+  token: string,
+  vcode: string,
+): Promise<ResponseEnvelope | undefined> {
   const query = new URLSearchParams({
     service: "user",
     fn: "validateSecondaryContact",
@@ -77,6 +86,14 @@ export async function validateSecondaryContact(KIV: Kiv, token: string, vcode: s
     vcode,
     dbName: KIV.getDbName(),
   });
-  const answer = await fetch(`${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`);
-  return answer.json();
+  const address = `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
+  const send = (): Promise<ResponseEnvelope | undefined> =>
+    fetch(address)
+      .then((answer) => answer.json())
+      .catch(() => undefined);
+  const answer = await send();
+  if (answer) return answer;
+  await lateRequestsArrive();
+  const second = await send();
+  return second?.result === "OK" ? second : undefined;
 }

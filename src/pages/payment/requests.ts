@@ -77,11 +77,13 @@ export async function postPayment(
   kind: PaymentKind,
   id: Id,
   data: RequestData,
+  onWithheld?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
   const { collection, idField } = resources[kind];
   const received = await answerOrNothing(KIV, {
     searchPath: `${collection}/${pathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
+    onWithheld,
   });
   const answer = received && checked(KIV, received);
   // Who has no session is refused at the door: nothing was charged.

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { leavePaymentPage, openPayment } from "./controller.ts";
@@ -149,6 +150,25 @@ test("a window waits for what another one is sending", async () => {
   app.replies[GET] = [withStatus(2)];
   await settled(5000);
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+});
+
+test("a payment whose answer nobody gets any more does not keep the next person from paying", async () => {
+  const request = vi.fn((_name: string, run: () => Promise<unknown>) => run());
+  vi.stubGlobal("navigator", { locks: { request } });
+  const app = await opened();
+  const { ajaxRest } = app.KIV;
+  app.KIV.ajaxRest = ((options: RequestOptions) => {
+    if (options.ajax?.options?.method !== "POST") return ajaxRest(options);
+    options.onWithheld?.();
+    return new Promise(() => {});
+  }) as typeof ajaxRest;
+  app.view.submitClicked();
+  await settled();
+  const isFree = vi.fn();
+  request.mock.results[0]?.value.then(isFree);
+  await settled();
+  vi.unstubAllGlobals();
+  expect(isFree).toHaveBeenCalled();
 });
 
 test("after a refusal the patient pays with another card", async () => {

@@ -150,10 +150,16 @@ export async function sendPayment(KIV: Kiv, payment: RunningPayment, data: Recor
   const { view, key } = payment;
   if (payment.isOver() || !view.progress.advance("post")) return;
   wait(KIV, t("Kiv Payment Being Sent"));
-  await alone(key, () => sendAlone(KIV, payment, data));
+  // Without an answer for this person the sending never ends, and must not hold up whoever pays next.
+  await alone(key, () => new Promise<void>((end, fail) => sendAlone(KIV, payment, data, end).then(end, fail)));
 }
 
-async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string, unknown>): Promise<void> {
+async function sendAlone(
+  KIV: Kiv,
+  payment: RunningPayment,
+  data: Record<string, unknown>,
+  onWithheld: () => void,
+): Promise<void> {
   const { kind, id, view, ends, provider, key } = payment;
   const { progress } = view;
   // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
@@ -172,7 +178,7 @@ async function sendAlone(KIV: Kiv, payment: RunningPayment, data: Record<string,
     if (isOutdated(KIV, payment, before)) return;
   }
   rememberUnderWay(KIV, key, "sent");
-  const answer = await postPayment(KIV, kind, id, data);
+  const answer = await postPayment(KIV, kind, id, data, onWithheld);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment);
   else if (answer) forgetUnderWay(KIV, key);

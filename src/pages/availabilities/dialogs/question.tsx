@@ -10,20 +10,20 @@ export interface Answer {
 }
 
 interface QuestionProps {
-  /** What screen readers call the dialog. */
-  label: string;
+  title?: string;
+  /** What screen readers call the dialog when it has no title. */
+  label?: string;
   children: ReactNode;
   answers: readonly Answer[];
-  fullScreen?: boolean;
   /** Stands before the answers. */
   status?: ReactNode;
 }
 
 /** A dialog that only its answers close. */
-export function Question({ label, children, answers, fullScreen, status }: QuestionProps) {
+export function Question({ title, label, children, answers, status }: QuestionProps) {
   const KIV = useKiv();
   return (
-    <ContentDialog KIV={KIV} open showCloseButton={false} disableBackdropClick fullScreen={fullScreen} label={label}>
+    <ContentDialog KIV={KIV} open showCloseButton={false} disableBackdropClick title={title} label={label}>
       <div className="qv-slot-question">{children}</div>
       <UiDialog.Footer>
         {status}

@@ -14,7 +14,6 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
 import { Question } from "./question.tsx";
 
 type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;
@@ -71,14 +70,12 @@ export function RescheduleConfirmDialog() {
   const rescheduling = useAvailabilities((state) => state.rescheduling);
   const confirm = useStoreAction(confirmUpdate);
   const close = useStoreAction(clearRescheduleDialog);
-  const isMobile = useMobileForm();
   if (!rescheduling.confirmDialog) return null;
   const { loading } = rescheduling;
   const { keep, move } = answerTexts(KIV, rescheduling);
   return (
     <Question
-      label={t("Kiv Reschedule Button")}
-      fullScreen={isMobile}
+      title={t("Kiv Reschedule Button")}
       status={loading && <SvgSpinner size="small" />}
       answers={[
         { text: keep, onClick: () => !loading && close() },

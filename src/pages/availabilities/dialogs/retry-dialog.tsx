@@ -6,7 +6,6 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
 import { Question } from "./question.tsx";
 
 /** The platform has too many searches at once. */
@@ -14,13 +13,11 @@ export function RetryDialog() {
   const isOpen = useAvailabilities((state) => state.retryDialog);
   const retry = useStoreAction(newRetryAttempts);
   const cancel = useStoreAction(noResultsCancelButton);
-  const isMobile = useMobileForm();
   if (!isOpen) return null;
   const text = t("Kiv Request Not Available");
   return (
     <Question
       label={text}
-      fullScreen={isMobile}
       answers={[
         { text: t("Kiv Request Cancel"), onClick: () => cancel() },
         { text: t("Kiv Request Retry"), onClick: () => void retry(), isPrimary: true },

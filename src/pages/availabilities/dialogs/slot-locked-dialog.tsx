@@ -7,7 +7,6 @@ import {
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { useMobileForm } from "../list/mobile-form.ts";
 import { Question } from "./question.tsx";
 
 /** Somebody else holds the chosen time. */
@@ -15,12 +14,10 @@ export function SlotLockedDialog() {
   const isOpen = useAvailabilities((state) => state.lockRequestErrorDialog);
   const dispatch = useAvailabilitiesDispatch();
   const refresh = useStoreAction(confirmRetry);
-  const isMobile = useMobileForm();
   if (!isOpen) return null;
   return (
     <Question
-      label={t("Kiv Slot Taken")}
-      fullScreen={isMobile}
+      title={t("Kiv Slot Taken")}
       answers={[
         { text: t("Availabilities Slot Locked Button Refresh"), onClick: () => void refresh() },
         {

@@ -1,3 +1,4 @@
+import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
@@ -45,13 +46,14 @@ class ValidateEmail extends View {
       refuse(t("Registration Empty Code"));
       return;
     }
+    if (isOffline(KIV)) return;
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
-    const answer = await validateSecondaryContact(KIV, token, code).catch(() => undefined);
+    const answer = await validateSecondaryContact(KIV, token, code);
     if (this.isDestroyed) return;
     KIV.TM.unblockLoading();
     if (answer?.result !== "OK") {
-      refuse(answer?.msg);
+      refuse(answer ? answer.msg : t("Kiv Second Email Unknown"));
       return;
     }
     const alert = { type: "success" as const, msg: t("Email Valid Registration Code Successful Message") };

@@ -6,6 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
+import { settledAnswer } from "../saved-answer.ts";
 import type { Screen } from "../screen.ts";
 import { fieldError, MOBILE_DIGITS } from "../validation/index.ts";
 import "../form/profile-form.css";
@@ -29,13 +30,15 @@ const phoneField = (): FormField => ({
 
 async function savePhone(KIV: Kiv, phone: string): Promise<void> {
   const user = KIV.getLoggedUser();
-  try {
-    const { exception, msg } = await user.updatePhone({ phone });
-    const text = exception === CODE_SENT ? t("Admin First Access KIV Insert Vcode") : msg;
-    KIV.changePage("login", "vcode", { alert: { type: "success", msg: text } });
-  } catch (refusal) {
-    tellRefusal(KIV, refusal as ResponseEnvelope | undefined, "danger");
+  const sent = await user.updatePhone({ phone }).catch((refusal: ResponseEnvelope) => refusal);
+  const answer = await settledAnswer(KIV, user.id, sent, { phone });
+  const isCodeSent = answer?.exception === CODE_SENT;
+  if (!isCodeSent && answer?.result !== "OK") {
+    tellRefusal(KIV, answer, "danger");
+    return;
   }
+  const msg = isCodeSent ? t("Admin First Access KIV Insert Vcode") : answer.msg;
+  KIV.changePage("login", "vcode", { alert: { type: "success", msg } });
 }
 
 function AddPhone() {

@@ -58,10 +58,9 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   return (
     <UiDialog
       open={open}
-      label={t("Cancel Reservation")}
+      title={t("Cancel Reservation")}
       onClose={onClose}
       closeButton={false}
-      fullScreen={KIV.config.isMobile() && hasReasons}
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >

@@ -95,21 +95,14 @@ function Appointment({ reservation, onBack, isFromHome }: AppointmentProps) {
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
-              {isArriving ? (
-                <FastCheckinSection reservation={reservation} returns={returns} />
-              ) : (
-                <Attendance reservation={reservation} />
-              )}
+              {isArriving && <FastCheckinSection reservation={reservation} returns={returns} />}
+              <Attendance reservation={reservation} />
               {isPayable && <PriceBlock reservation={reservation} />}
               <AppointmentOptions reservation={reservation} />
               <div className="qv-appointment__header-actions">
                 <ActionList place="header" reservation={reservation} />
               </div>
-              {isArriving ? (
-                <Attendance reservation={reservation} />
-              ) : (
-                <FastCheckinSection reservation={reservation} returns={returns} />
-              )}
+              {!isArriving && <FastCheckinSection reservation={reservation} returns={returns} />}
               <AttendanceLater reservation={reservation} />
               {!isPayable && <PriceBlock reservation={reservation} />}
               <InformationBlock reservation={reservation} />
