@@ -72,9 +72,10 @@ test("a patient at the clinic checks in on the appointment's page of the phone a
     await route.fetch();
     await route.abort();
   });
+  await hook(page, "checkin-button").waitFor();
   const offered = await page.getByRole("main").getByRole("button").allInnerTexts();
-  expect(offered.indexOf("I am coming")).toBeGreaterThan(offered.indexOf("Check in"));
-  expect(offered.indexOf("I am coming")).toBeLessThan(offered.indexOf("Cancel appointment"));
+  const steps = ["Check in", "I am coming", "Cancel appointment"];
+  expect(offered.map((name) => name.trim()).filter((name) => steps.includes(name))).toEqual(steps);
   await hook(page, "checkin-button").click();
   await page.getByText("We call this number when the doctor is ready.").waitFor();
   expect(await hook(page, "checkin-button").count()).toBe(0);
