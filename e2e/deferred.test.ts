@@ -115,7 +115,7 @@ test("whoever has to sign in again finds the request as it was", async () => {
 test("adding a relative leads back to the form, and from then on the patient's choice counts", async () => {
   const page = await askForService(phone);
   await answerQuestion(page, phone);
-  await page.getByRole("button", { name: "Add a relative" }).click();
+  await page.getByRole("button", { name: "Add a family member" }).click();
   await page.waitForURL(/#profile\/family\/new/);
   // As the profile does once the relative is stored.
   await page.evaluate(() => {

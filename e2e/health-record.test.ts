@@ -144,6 +144,14 @@ describe("a shared document", () => {
     await front.shareByLink(page);
     await page.getByLabel("Passcode").last().fill(front.passcode);
     await expectNoBarriers(page);
+    // A session that ends on the way takes nothing of the form along.
+    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
+    app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer }] });
+    await button(page, "Create a link").last().click();
+    await page.waitForURL(/#login/);
+    await app.signIn(page);
+    await enterCode(page);
+    await expect.poll(() => page.getByLabel("Passcode").last().inputValue()).toBe(front.passcode);
     await button(page, "Create a link").last().click();
     const field = page.getByRole("dialog").locator("input[readonly]");
     const link = new URL(await field.inputValue());

@@ -39,6 +39,8 @@ test.each(sizes)(
     await press(/Dr. Elena Marchetti/);
     await press(/My tablets/);
     await page.getByText("go on as we agreed").waitFor();
+    await page.getByRole("heading", { name: "Dr. Elena Marchetti" }).waitFor();
+    await page.getByText("My tablets").waitFor();
     await page.getByLabel("Type a message").fill("Thank you");
     await press("Send");
     await page.locator(".chat-me").getByText("Sent").waitFor();

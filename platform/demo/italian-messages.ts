@@ -27,7 +27,7 @@ export const messages: Record<string, string> = {
   "We have sent you several codes already.": "Le abbiamo già mandato diversi codici.",
   "Your password has expired. Please choose a new one.": "La sua password è scaduta. Ne scelga una nuova.",
   "Your present password is not right.": "La password attuale non è corretta.",
-  "You cannot add more relatives.": "Non può aggiungere altri familiari.",
+  "You cannot add more family members.": "Non può aggiungere altri familiari.",
   "Please cancel this person's appointments first.": "Prima annulli gli appuntamenti di questa persona.",
   "This person has been removed.": "Questa persona è stata rimossa.",
   "We have added this person to your family.": "Abbiamo aggiunto questa persona alla sua famiglia.",

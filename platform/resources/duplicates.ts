@@ -51,7 +51,7 @@ const forVisitor = (clinic: Clinic, patients: Person[], data: Fields) => {
   const canAdd =
     flag(clinic.settings.allowFamilies) &&
     relativesOf(clinic, holder.id).length < whole(clinic.settings.maxRelativesNum);
-  const message = "This contact belongs to another patient. Sign in as that person to add your relative.";
+  const message = "This contact belongs to another patient. Sign in as that person to add your family member.";
   return `c###${sharedContact(holder, data)}|${canAdd ? message : "FORGOT_PASSWORD"}`;
 };
 

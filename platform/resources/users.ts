@@ -64,7 +64,7 @@ const addPerson = (clinic: Clinic, data: Fields, more: Fields): Person => {
 
 const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
   if (relativesOf(clinic, holder.id).length >= whole(clinic.settings.maxRelativesNum)) {
-    throw refusal("You cannot add more relatives.", "VELQUIN_USER_MAX_RELATIVES_NUM");
+    throw refusal("You cannot add more family members.", "VELQUIN_USER_MAX_RELATIVES_NUM");
   }
   refuseDuplicates(clinic, { idnumber: data.idnumber });
   return addPerson(clinic, data, { parentid: holder.id });

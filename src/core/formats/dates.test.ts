@@ -24,6 +24,7 @@ import {
   humanDateLongFormat,
   humanDateToDateObj,
 } from "./human-dates.ts";
+import { formatWrittenMoment } from "./written-moment.ts";
 
 const clinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
@@ -185,6 +186,21 @@ describe("the clinic's time zone", () => {
     expect(none.getTime()).toBeNaN();
     expect(DateHelpers.toInstanceClock(KIV, none).getTime()).toBeNaN();
   });
+});
+
+it("words a moment that the platform has written like every other, and leaves other words", () => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 6) });
+  const said = ["04/02/2026 10:00", "04/02/2026 02:00pm", "04/02/2026", "yesterday", "", null].map((text) =>
+    formatWrittenMoment(clinic(), text),
+  );
+  expect(said).toEqual([
+    "Wednesday Abbr 4 February, 10:00",
+    "Wednesday Abbr 4 February, 02:00pm",
+    "Wednesday Abbr 4 February",
+    "yesterday",
+    "",
+    "",
+  ]);
 });
 
 describe("clock times and durations", () => {

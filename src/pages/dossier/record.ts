@@ -69,14 +69,10 @@ export async function withEpisodes(
   }
 }
 
-/** Fetches again behind what stands on the page; undefined when nothing new can be shown. */
-export const refreshRecord = (
-  KIV: Kiv,
-  app: DossierApp,
-  userid: string,
-  loading = false,
-): Promise<EpisodeFields[] | undefined> =>
-  fetchRecord(KIV, app, userid, { nocache: 1 }, loading).catch((failure: Error) => {
-    if (loading) KIV.execute("KIV:alert:danger", { msg: failure.message });
-    return undefined;
-  });
+/** Fetches again what stands on the page already. Undefined and rejections as for `fetchRecord`. */
+export const fetchLatestRecord = (KIV: Kiv, app: DossierApp, userid: string, loading = false) =>
+  fetchRecord(KIV, app, userid, { nocache: 1 }, loading);
+
+/** The same without a word; undefined when nothing new can be shown. */
+export const refreshRecord = (KIV: Kiv, app: DossierApp, userid: string): Promise<EpisodeFields[] | undefined> =>
+  fetchLatestRecord(KIV, app, userid).catch(() => undefined);

@@ -1,6 +1,7 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
 import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/file-saver.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -34,13 +35,16 @@ export function showDownloads(KIV: Kiv): void {
   KIV.mainRegion.show(layout);
 
   /** The answer, when it is a yes and the person is still here to read it. */
-  const ask = async <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) => {
+  const ask = async <Value>(
+    request: Promise<ResponseEnvelope<Value> | undefined>,
+    type: AlertOptions["type"] = "danger",
+  ) => {
     layout.startWaiting();
     const answer = await request;
     if (layout.isDestroyed) return undefined;
     layout.endWaiting();
     if (!answer || answer.result === "OK") return answer;
-    KIV.execute("KIV:alert:danger", { msg: answer.msg });
+    KIV.execute("KIV:alert", { type, msg: answer.msg });
     return undefined;
   };
   const tellSuccess = ({ msg }: ResponseEnvelope) => KIV.execute("KIV:alert", { type: "success", msg });
@@ -49,7 +53,8 @@ export function showDownloads(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
     keepDraft(KIV, DRAFT, typed);
     const slip: Slip = { ...typed, ...memberOf(KIV) };
-    const answer = await ask(findResults(KIV, slip));
+    // Mostly the result is not ready yet, and nobody has made a mistake.
+    const answer = await ask(findResults(KIV, slip), "info");
     if (!answer) return;
     const results = KIV.request("download:entities:new");
     results.reset(answer.return ?? []);

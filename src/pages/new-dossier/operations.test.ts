@@ -9,15 +9,21 @@ type Answer = ResponseEnvelope<{ results: { episodeid: string }[] }>;
 
 let answers: ((answer: Answer) => void)[];
 let dossierOTPVerification: number;
+let isIntegrated: boolean;
+const alert = vi.fn();
 const shown = vi.fn();
 const KIV = fakeKiv({
   querystring: { enableNewDossier: "1" },
   permanentLocalStorage: { get: () => undefined, set: () => {}, has: () => false },
   config: {
     getInstanceConfig: (name: string) => ({ dossierOTPVerification })[name],
-    isDossierIntegrated: () => false,
+    isDossierIntegrated: () => isIntegrated,
   },
-  getLoggedUser: () => ({ id: "7", _getDossierUsers: () => [{ id: "7" }] }),
+  getLoggedUser: () => ({
+    id: "7",
+    _getDossierUsers: () => [{ id: "7" }],
+    _confirmDossierSyncronization: async () => {},
+  }),
   getCurrentRoute: () => "dossier/user/7",
   ajaxRest: () => new Promise<Answer>((resolve) => answers.push(resolve)),
   checkAjaxResponse(answer: Answer) {
@@ -26,10 +32,13 @@ const KIV = fakeKiv({
   },
 });
 KIV.on("new-dossier:auth", shown);
+KIV.commands.setHandlers({ "KIV:alert": (options) => alert(options?.type), "KIV:clearAlert": () => alert("none") });
 
 beforeEach(() => {
   answers = [];
   dossierOTPVerification = 1;
+  isIntegrated = false;
+  alert.mockClear();
   shown.mockClear();
 });
 
@@ -81,4 +90,19 @@ it("keeps what stands on the page when a refresh fails", async () => {
   expect(store.getState().episodes.data).toHaveLength(1);
   store.dispatch(dropEpisodes());
   expect(store.getState().episodes.data).toBeUndefined();
+});
+
+it.each<[string, Answer, string]>([
+  ["once they are in the list", list("1", "2"), "success"],
+  ["not when the list cannot be fetched", { result: "ERROR" }, "none"],
+])("tells that the first documents have arrived %s", async (_, answer, told) => {
+  isIntegrated = true;
+  const store = createDossierStore(KIV, "7");
+  void store.dispatch(fetchEpisodes(KIV, true));
+  answers[0]?.(list("1"));
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  expect(alert.mock.calls).toEqual([["warning"]]);
+  answers[1]?.(answer);
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledTimes(2));
+  expect(alert).toHaveBeenLastCalledWith(told);
 });

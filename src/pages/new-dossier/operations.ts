@@ -31,7 +31,7 @@ export const fetchEpisodes =
     const outcome = readAnswer(KIV, answer);
     if (outcome.state === "ready") {
       dispatch(episodesReceived(readEpisodes(KIV, outcome.episodes)));
-      if (withSync) await dispatch(watchDossierSync(KIV));
+      if (withSync) void dispatch(watchDossierSync(KIV));
       return;
     }
     if (outcome.state === "code" && getState().auth.otp) {
@@ -68,6 +68,10 @@ const watchDossierSync =
     }
     if (isLeft()) return;
     dispatch(refreshUsers(user._getDossierUsers()));
-    tell("success", t("Dossier Sync Success"));
     await dispatch(fetchEpisodes(KIV));
+    const { data, failure } = getState().episodes;
+    if (!data || KIV.getCurrentRoute() !== route) return;
+    if (failure === undefined) tell("success", t("Dossier Sync Success"));
+    // The list says by itself that something may be missing.
+    else if (isFirst) KIV.execute("KIV:clearAlert");
   };

@@ -12,7 +12,9 @@ export interface EpisodesInView {
   isLoading: boolean;
   /** Why nothing can be shown; empty where the person has been told. */
   failure?: string;
-  fetchAgain(): void;
+  /** The list on the page could not be fetched again: new documents may be missing. */
+  isOutdated: boolean;
+  fetchAgain(): Promise<void>;
 }
 
 const none: readonly Episode[] = [];
@@ -22,19 +24,20 @@ export function useEpisodes(isFetchRequired = false, withSync = false): Episodes
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
   const { data, requesting, failure } = useDossier((state) => state.episodes);
-  const fetchAgain = () => void dispatch(fetchEpisodes(KIV, withSync));
+  const fetchAgain = () => dispatch(fetchEpisodes(KIV, withSync));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page asks once
   useEffect(() => {
-    if (!data || isFetchRequired) fetchAgain();
+    if (!data || isFetchRequired) void fetchAgain();
   }, []);
   const tryAgain = () => {
     KIV.execute("KIV:clearAlert");
-    fetchAgain();
+    return fetchAgain();
   };
   return {
     episodes: data ?? none,
     isLoading: !data && failure === undefined,
     failure: data || requesting ? undefined : failure,
+    isOutdated: data !== undefined && failure !== undefined,
     fetchAgain: tryAgain,
   };
 }

@@ -58,18 +58,24 @@ it("sends a message again only when it is known not to have arrived", async () =
   const issue = { id: "5", status: 1, resource_name: "", notes: [] };
   const messages = conversationMessages(KIV, issue, () => {});
   const note = () => messages.notes[0];
-  answers = [lost];
+  const arrived = ok({ ...issue, notes: [{ text: "Thank you", senderid: 1, created: "" }] });
+  answers = [lost, lost];
   await messages.send("Thank you");
-  expect([note()?.status, writes()]).toEqual([2, 1]);
+  expect([note()?.status, note()?.isUnsure, writes()]).toEqual([2, true, 1]);
   answers = [lost];
   await messages.sendAgain(note()?.fake_id ?? "");
   expect([note()?.status, writes()]).toEqual([2, 1]);
   answers = [ok(issue), { result: "ERROR", msg: "This conversation is closed." }];
   await messages.sendAgain(note()?.fake_id ?? "");
   expect([note()?.status, writes(), alert.mock.calls.length]).toEqual([2, 2, 1]);
-  answers = [ok({ ...issue, notes: [{ text: "Thank you", senderid: 1, created: "" }] })];
+  answers = [arrived];
   await messages.sendAgain(note()?.fake_id ?? "");
   expect([note()?.status, writes()]).toEqual([0, 2]);
+
+  const other = conversationMessages(KIV, issue, () => {});
+  answers = [lost, arrived];
+  await other.send("Thank you");
+  expect([other.notes[0]?.status, writes()]).toEqual([0, 3]);
 });
 
 it("asks a question again only when it is known not to have arrived", async () => {

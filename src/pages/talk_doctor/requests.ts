@@ -31,6 +31,7 @@ export interface Conversation {
   id: Id;
   status: number | string;
   resource_name: string;
+  subject?: string;
   /** For the doctor, who writes to this patient. */
   patient?: string;
   notes: TalkNote[];

@@ -30,6 +30,7 @@ interface ReservationDocumentsWidgetProps {
   /** Tells several widgets of a page apart. */
   id: string;
   title: string;
+  /** What can be added; where nothing can, it says that there is nothing. */
   description: string;
   reservation: ReservationFields;
   mode: string;
@@ -92,9 +93,11 @@ function Documents(props: ReservationDocumentsWidgetProps) {
         <UiText size="medium" weight="semiBold">
           {title}
         </UiText>
-        <UiText size="medium" color="text_light">
-          {description}
-        </UiText>
+        {(showUploadButton || (apiStatus === ApiStatus.fulfilled && data.length === 0)) && (
+          <UiText size="medium" color="text_light">
+            {description}
+          </UiText>
+        )}
         {showDocuments && apiStatus === ApiStatus.pending && <UiSpinner />}
         {showDocuments && apiStatus === ApiStatus.rejected && (
           <UiNotice type="warning">

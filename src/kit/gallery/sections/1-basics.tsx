@@ -55,7 +55,7 @@ export default function Basics() {
         <UiButton width="100%">A long label in another language that takes a second line on a phone</UiButton>
       </Example>
       <Example name="UiRoundIconButton, UiBackButton, UiStickyButton" row>
-        <UiRoundIconButton label="Add a relative" icon="PlusSolid" iconSize="large" />
+        <UiRoundIconButton label="Add a family member" icon="PlusSolid" iconSize="large" />
         <UiRoundIconButton label="Edit" icon="PenSolid" color="alice_blue" iconColor="chinese_blue" />
         <UiBackButton>Back to the list</UiBackButton>
         <UiButton type="light" onClick={() => setSticky(!sticky)}>

@@ -1,4 +1,5 @@
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
+import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
@@ -173,7 +174,11 @@ export class DocumentPage extends RecordView {
     const shares = sharesByEmail(await fetchShares(KIV, document.downloadid, userid));
     const place = this.find(".js-sharing-list");
     if (this.isDestroyed || !place) return;
-    const items = shares.map((share: DocumentSharing) => ({ ...share, isActive: isShareActive(share) }));
+    const items = shares.map((share: DocumentSharing) => ({
+      ...share,
+      created: formatWrittenMoment(KIV, share.created),
+      isActive: isShareActive(share),
+    }));
     place.innerHTML = draw("dossier-document-sharingList", { shares: items });
   }
 }

@@ -5,15 +5,21 @@ import { t } from "../../../phrases/translator.ts";
 import type { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
-import { refreshRecord, withEpisodes } from "../record.ts";
+import { fetchLatestRecord, withEpisodes } from "../record.ts";
 import { groupByTags } from "./groups.ts";
+import { tellOutdated } from "./outdated.ts";
 import { TagsView, Timeline } from "./views.ts";
 
 /** Milliseconds for which a list that was shown before is as good as a new one. */
 const FRESH = 30_000;
 
 /** Waits until the clinic's own system has sent what it has. Ends without a word when the page is left. */
-async function watchSynchronisation(KIV: Kiv, view: View, userid: string, reload: () => void): Promise<void> {
+async function watchSynchronisation(
+  KIV: Kiv,
+  view: View,
+  userid: string,
+  reload: () => Promise<boolean>,
+): Promise<void> {
   const user = KIV.getLoggedUser();
   const isOwn = userid === String(KIV.getLoggedUserId());
   if ((isParentsDossierManualUpdate(KIV) && !isOwn) || user.isDossierSynced(userid)) return;
@@ -22,8 +28,8 @@ async function watchSynchronisation(KIV: Kiv, view: View, userid: string, reload
   try {
     await user._confirmDossierSyncronization(userid);
     if (view.isDestroyed) return;
-    if (isFirst) KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Sync Success") });
-    reload();
+    const isThere = await reload();
+    if (isFirst && isThere) KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Sync Success") });
   } catch (failure) {
     const isTooLate = (failure as { type?: string } | undefined)?.type === "maxExecutionTime";
     if (isFirst && isTooLate && !view.isDestroyed) KIV.execute("KIV:alert:danger", { msg: t("Dossier Fail Alert") });
@@ -35,10 +41,18 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
   const show = (episodes: EpisodeFields[]) => {
     const view = draw(episodes);
     if (!view) return;
-    const reload = async (loading = false) => {
-      const fresh = await refreshRecord(KIV, app, userid, loading);
-      if (!fresh || view.isDestroyed || JSON.stringify(fresh) === JSON.stringify(episodes)) return;
-      show(fresh);
+    /** Answers whether the latest list stands on the page now. */
+    const reload = async (loading = false): Promise<boolean> => {
+      let fresh: EpisodeFields[] | undefined;
+      try {
+        fresh = await fetchLatestRecord(KIV, app, userid, loading);
+      } catch {
+        if (!view.isDestroyed) tellOutdated(KIV, view, () => reload(true));
+        return false;
+      }
+      if (!fresh || view.isDestroyed) return false;
+      if (JSON.stringify(fresh) !== JSON.stringify(episodes)) show(fresh);
+      return true;
     };
     view.on("dossier:manual_update", () => reload(true));
     KIV.mainRegion.show(view);

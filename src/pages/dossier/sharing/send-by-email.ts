@@ -14,6 +14,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
+import { unsentWords } from "../../../shell/unsent.ts";
 import { type DossierApp, documentBehind, goTo, leadTo, routes } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts, rowState } from "../episode/documents.ts";
@@ -27,6 +28,21 @@ import "./dossier-share-options.hbs";
 
 const PASSCODE = /^(\d{4})?$/;
 
+/** A message that moves the page between press and release would take the tap from what is pressed. */
+function afterPress(run: () => void): void {
+  if (!document.querySelector(":active")) {
+    run();
+    return;
+  }
+  const released = new AbortController();
+  const end = () => {
+    released.abort();
+    setTimeout(run);
+  };
+  // On a touch screen the finger is gone already, and only the click still comes.
+  for (const event of ["pointerup", "click"]) window.addEventListener(event, end, { signal: released.signal });
+}
+
 class SendByEmail extends RecordView {
   override template = "dossier-document-send_by_email";
   private readonly calendars = new Map<HTMLElement, DatepickerHandle>();
@@ -37,6 +53,8 @@ class SendByEmail extends RecordView {
     private readonly episode: EpisodeFields,
     private readonly document: DossierDocumentFields,
     readonly documentRoute: string,
+    /** By the ids of the fields. */
+    private readonly unsent: Record<string, string> = {},
   ) {
     super(KIV, userid, documentRoute);
   }
@@ -60,7 +78,10 @@ class SendByEmail extends RecordView {
       this.calendars.get(field)?.toggle();
     };
     return {
-      "click [role=tab]": (_: Event, tab: HTMLElement) => this.choose(tab),
+      "click [role=tab]": (_: Event, tab: HTMLElement) => {
+        this.choose(tab);
+        this.tellTyped();
+      },
       "click .js-expiry": toggleCalendar,
       "keydown .js-expiry": toggleCalendar,
       "keydown .js-calendar": (event: Event, { id }: HTMLElement) => {
@@ -69,7 +90,10 @@ class SendByEmail extends RecordView {
         if (field) this.calendars.get(field)?.close();
         field?.focus();
       },
-      "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) => this.check(field.closest("form")),
+      "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) =>
+        afterPress(() => !this.isDestroyed && this.check(field.closest("form"))),
+      "input input, textarea": () => this.tellTyped(),
+      "click .js-share-cancel": () => this.trigger("done"),
       "input [name=email], [name=passcode]": (_: Event, field: HTMLElement) => {
         if (field.hasAttribute("aria-invalid")) this.check(field.closest("form"));
       },
@@ -83,6 +107,26 @@ class SendByEmail extends RecordView {
   override onShow(): void {
     super.onShow();
     for (const field of this.findAll<HTMLInputElement>(".js-expiry")) this.addCalendar(field);
+    for (const field of this.fields) {
+      const typed = this.unsent[field.id] ?? "";
+      if (field.type === "checkbox") (field as HTMLInputElement).checked = typed !== "";
+      else field.value = typed;
+    }
+    const tab = this.unsent.tab && this.find(`#${this.unsent.tab}`);
+    if (tab) this.choose(tab);
+  }
+
+  private get fields() {
+    return this.findAll<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
+  }
+
+  private tellTyped(): void {
+    const typed = this.fields.flatMap((field) => {
+      const isEmpty = field.type === "checkbox" ? !(field as HTMLInputElement).checked : !field.value;
+      return isEmpty ? [] : [[field.id, field.value]];
+    });
+    const tab = this.find("[role=tab][aria-selected=true]")?.id;
+    this.trigger("typed", typed.length > 0 ? { ...Object.fromEntries(typed), tab } : undefined);
   }
 
   private addCalendar(field: HTMLInputElement): void {
@@ -100,6 +144,7 @@ class SendByEmail extends RecordView {
       onClose: tellOpen(false),
       onDaySelect: (day) => {
         field.value = dateObjToHumanDate(KIV, day);
+        this.tellTyped();
         calendar?.close();
         field.focus();
       },
@@ -155,6 +200,7 @@ async function send(
   request: ReturnType<ReturnType<typeof documentSharer>>,
 ): Promise<void> {
   const answer = await request;
+  if (answer?.result === "OK") view.trigger("done");
   if (view.isDestroyed) return;
   if (answer?.result !== "OK") {
     if (!followAppWideRefusal(KIV, answer)) KIV.execute("KIV:alert:danger", { msg: answer?.msg });
@@ -181,7 +227,12 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       leadTo(KIV, routes.document(userid, downloadid));
       return;
     }
-    const view = new SendByEmail(KIV, userid, found.episode, found.document, documentBehind(app, userid, downloadid));
+    const writer = KIV.getLoggedUserId();
+    const unsent = unsentWords<Record<string, string>>(KIV, `share-${downloadid}`);
+    const back = documentBehind(app, userid, downloadid);
+    const view = new SendByEmail(KIV, userid, found.episode, found.document, back, unsent.read());
+    view.on("typed", (words: Record<string, string> | undefined) => unsent.keep(writer, words));
+    view.on("done", () => unsent.keep(writer, undefined));
     const shareIt = documentSharer(KIV, downloadid, userid);
     view.on("share:click", (data: SharedDocument) => send(KIV, view, data, shareIt(data, true)));
     KIV.mainRegion.show(view);

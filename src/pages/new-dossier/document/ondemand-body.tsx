@@ -1,10 +1,11 @@
 import { useState } from "react";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { fetchEpisodes } from "../operations.ts";
 import { refusalText } from "../refusal.ts";
 import { setEpisodeDocument, useDossier, useDossierDispatch } from "../store.ts";
 
@@ -21,9 +22,10 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
     setIsLoading(true);
     try {
       await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid);
-      const answer = await getDownload(KIV, downloadid, userid, true);
-      if (answer.result === "OK" && answer.return) dispatch(setEpisodeDocument(answer.return));
-      else await dispatch(fetchEpisodes(KIV));
+      const { return: known } = await getDownload(KIV, downloadid, userid, true);
+      // The clinic has the request, whether or not it can be heard about it.
+      const today = formatTodayInstanceDate(KIV);
+      dispatch(setEpisodeDocument({ ...document, ...known, demanded: known?.demanded || today }));
     } catch (refusal) {
       // Of an exception the person has been told already.
       if (refusal) KIV.execute("KIV:alert", { type: "danger", msg: refusalText(refusal) });
@@ -39,7 +41,9 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
             {t("Dossier Request Document Button")}
           </UiButton>
         ) : (
-          <UiButton disabled>{`${t("Dossier Request Document Sent Button")} ${demanded}`}</UiButton>
+          <UiButton
+            disabled
+          >{`${t("Dossier Request Document Sent Button")} ${formatWrittenMoment(KIV, demanded)}`}</UiButton>
         )}
       </div>
     </>

@@ -1,4 +1,5 @@
-import { useKiv } from "../../../kit/index.ts";
+import { useState } from "react";
+import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { Page } from "../frame.tsx";
 import { currentUser, useDossier } from "../store.ts";
@@ -6,6 +7,28 @@ import { useEpisodes, useWayBack } from "../use-episodes.ts";
 import { EpisodeYearList } from "./episode-year-list.tsx";
 import { TagList } from "./tag-list.tsx";
 import { DossierUserSelector } from "./user-selector.tsx";
+
+/** Stays until the next attempt has ended. */
+function OutdatedNotice({ isOutdated, onRetry }: { isOutdated: boolean; onRetry: () => Promise<void> }) {
+  const [isTrying, setIsTrying] = useState(false);
+  const retry = async () => {
+    setIsTrying(true);
+    await onRetry();
+    setIsTrying(false);
+  };
+  return (
+    <div role="status">
+      {(isOutdated || isTrying) && (
+        <UiNotice type="warning">
+          {t("Dossier Outdated")}{" "}
+          <UiButton type="text" loading={isTrying} onClick={retry}>
+            {t("Retry")}
+          </UiButton>
+        </UiNotice>
+      )}
+    </div>
+  );
+}
 
 interface DossierIndexProps {
   show: "TIMELINE" | "TAGS" | "TAG";
@@ -26,6 +49,7 @@ export function DossierIndex({ show, tagId }: DossierIndexProps) {
         <p className="qv-health__text">{t("Dossier Subtitle")}</p>
       </header>
       <DossierUserSelector label={t("Kiv Dossier Index Select User")} />
+      <OutdatedNotice isOutdated={inView.isOutdated} onRetry={inView.fetchAgain} />
       {show === "TAGS" && hasTags ? (
         <TagList episodes={inView.episodes} />
       ) : (

@@ -50,7 +50,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
   return (
     <>
       <Drawings icons={episodeIcons} />
-      <ManualUpdateBlock onUpdated={fetchAgain} />
+      <ManualUpdateBlock />
       {tagId && (
         <div>
           <WayBack onClick={onLeaveTag}>{t("Back")}</WayBack>

@@ -3,12 +3,14 @@ import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
+import { fetchEpisodes } from "../operations.ts";
 import { asRefusal, refusalText } from "../refusal.ts";
-import { useDossier } from "../store.ts";
+import { useDossier, useDossierDispatch } from "../store.ts";
 
 /** Some clinics bring a relative's record up to date only when they are asked, by the id of a new result. */
-export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
+export function ManualUpdateBlock() {
   const KIV = useKiv();
+  const dispatch = useDossierDispatch();
   const userid = useDossier((state) => state.currentUserId) ?? "";
   const [isOpen, setIsOpen] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
@@ -30,8 +32,9 @@ export function ManualUpdateBlock({ onUpdated }: { onUpdated: () => void }) {
     setIsLoading(true);
     try {
       await KIV.getLoggedUser()._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
+      // The dialog goes with the old list. Where no new one comes, the page says so.
+      await dispatch(fetchEpisodes(KIV));
       setIsOpen(false);
-      onUpdated();
     } catch (refusal) {
       if (!followAppWideRefusal(KIV, asRefusal(refusal))) setError(refusalText(refusal));
     }

@@ -1,4 +1,6 @@
-import { useState } from "react";
+import { useEffect, useMemo, useState } from "react";
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { documentSharer } from "../../../health-record/requests.ts";
@@ -6,15 +8,24 @@ import { trackDocument } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
+import { unsentWords } from "../../../shell/unsent.ts";
 import { refusalText } from "../refusal.ts";
 import { useDossier } from "../store.ts";
 import { ExpiryField } from "./expiry-field.tsx";
 import { SharedLink } from "./shared-link.tsx";
 
+export type ShareWay = "email" | "link";
+
+const empty = { email: "", note: "", passcode: "", expiration: "", once: "" };
+
+/** What stands in an open form that has not been sent: the session may end on the way. */
+export const unsentShare = (KIV: Kiv, downloadid: Id) =>
+  unsentWords<typeof empty & { way: string }>(KIV, `share-${downloadid}`);
+
 interface ShareFormProps {
   document: DossierDocumentFields;
   /** By e-mail the platform writes to the recipient; a link is the patient's to pass on. */
-  way: "email" | "link";
+  way: ShareWay;
   /** The mail is on its way. */
   onSent(): void;
 }
@@ -22,16 +33,22 @@ interface ShareFormProps {
 export function ShareForm({ document, way, onSent }: ShareFormProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
-  const [fields, setFields] = useState({ email: "", note: "", passcode: "", expiration: "" });
-  const [isOnce, setIsOnce] = useState(false);
+  const unsent = useMemo(() => unsentShare(KIV, document.downloadid), [KIV, document.downloadid]);
+  const [writer] = useState(() => KIV.getLoggedUserId());
+  const [fields, setFields] = useState(() => ({ ...empty, ...unsent.read() }));
   const [hasTried, setHasTried] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
   const [refusal, setRefusal] = useState("");
   const [link, setLink] = useState("");
   const [shareIt] = useState(() => documentSharer(KIV, document.downloadid, userid));
   const byMail = way === "email";
-  const { email, note, passcode, expiration } = fields;
+  const { email, note, passcode, expiration, once } = fields;
   const fill = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
+
+  useEffect(() => {
+    const isTyped = Object.entries(fields).some(([name, value]) => name !== "way" && value);
+    unsent.keep(writer, isTyped && !link ? { ...fields, way } : undefined);
+  }, [unsent, writer, fields, way, link]);
 
   const emailError = byMail ? KIV.TM._validateEmail(email.trim()).email : undefined;
   const isTooShort = passcode !== "" && passcode.length < PASSCODE_LENGTH;
@@ -41,7 +58,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     if (emailError || isTooShort) return;
     setRefusal("");
     setIsLoading(true);
-    const details = { id: document.downloadid, passcode, onetime: isOnce ? 1 : 0, expiration };
+    const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
     const request = byMail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
     const answer = await shareIt(request, false).catch((failure) => failure);
     setIsLoading(false);
@@ -85,7 +102,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
         />
       </UiFormField>
       <ExpiryField value={expiration} onChange={fill("expiration")} />
-      <UiCheckbox checked={isOnce} onClick={() => setIsOnce(!isOnce)}>
+      <UiCheckbox checked={once !== ""} onClick={() => fill("once")(once ? "" : "1")}>
         {t("Shared Document OneTime")}
         <div className="qv-health__text">{t("Shared Document OneTime Desc")}</div>
       </UiCheckbox>

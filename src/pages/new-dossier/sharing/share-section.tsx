@@ -1,18 +1,18 @@
 import { faEnvelope } from "@fortawesome/free-regular-svg-icons";
 import { faLink } from "@fortawesome/free-solid-svg-icons";
 import { useCallback, useEffect, useRef, useState } from "react";
+import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { useDossier } from "../store.ts";
-import { ShareForm } from "./share-form.tsx";
+import { ShareForm, type ShareWay, unsentShare } from "./share-form.tsx";
 
-const ways = ["email", "link"] as const;
-type Way = (typeof ways)[number];
+const ways: ShareWay[] = ["email", "link"];
 const icons = { email: faEnvelope, link: faLink };
-const titles = phraseKeys({ email: "Dossier Share Document", link: "Dossier Document Get Link" });
+const titles = phraseKeys({ email: "Dossier Send By Email", link: "Dossier Document Get Link" });
 
 /** The shares of a document that somebody was sent; a late answer belongs to another document. */
 function useShares(downloadid: DossierDocumentFields["downloadid"]) {
@@ -41,16 +41,23 @@ interface ShareSectionProps {
 /** Sends a document to somebody else, and says who has it. */
 export function ShareSection({ document, canShare }: ShareSectionProps) {
   const KIV = useKiv();
-  const [isOpen, setIsOpen] = useState(false);
-  const [way, setWay] = useState<Way>("email");
+  const unsent = unsentShare(KIV, document.downloadid);
+  // A form that a new sign-in came between is still there, or nobody would know that it was not sent.
+  const [begun] = useState(() => unsent.read()?.way);
+  const [isOpen, setIsOpen] = useState(canShare && begun !== undefined);
+  const [way, setWay] = useState<ShareWay>(begun === "link" ? "link" : "email");
   const { shares, getDocumentShares } = useShares(document.downloadid);
 
-  const open = (chosen: Way) => {
+  const open = (chosen: ShareWay) => {
     setWay(chosen);
     setIsOpen(true);
   };
-  const onSent = () => {
+  const close = () => {
+    unsent.keep(undefined, undefined);
     setIsOpen(false);
+  };
+  const onSent = () => {
+    close();
     KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
     void getDocumentShares();
   };
@@ -75,7 +82,7 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
             fullScreen={KIV.config.isMobile()}
             maxHeight="44rem"
             outClick={false}
-            onClose={() => setIsOpen(false)}
+            onClose={close}
           >
             <ShareForm document={document} way={way} onSent={onSent} />
           </UiDialog>
@@ -89,7 +96,7 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
               <li key={`${one.email}/${one.created_timestamp}`}>
                 <span>
                   {one.email}
-                  <small>{one.created}</small>
+                  <small>{formatWrittenMoment(KIV, one.created)}</small>
                 </span>
                 <span className={isShareActive(one) ? "qv-health-person__active" : "qv-health-person__pending"}>
                   {t(isShareActive(one) ? "Dossier Link Active" : "Dossier Link Expired")}

@@ -29,7 +29,7 @@ export function DocumentsBlock({ reservation }: { reservation: ReservationFields
       <ReservationDocumentsWidget
         id="print"
         title={t("KIV Document Widget Title")}
-        description={t("KIV Document Widget Patient Description")}
+        description={t(rights.showUploadButton ? "KIV Document Widget Patient Description" : "KIV Documents None")}
         reservation={reservation}
         mode={KIV.constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE}
         documentTypes={[]}

@@ -10,14 +10,18 @@ function showConversation(KIV: Kiv, issue: Conversation): void {
   const writer = KIV.getLoggedUserId();
   const unsent = unsentWords<{ text: string }>(KIV, `talk-message-${issue.id}`);
   const keep = (text: string) => unsent.keep(writer, text ? { text } : undefined);
-  KIV.mainRegion.show(new Issue(KIV, issue, unsent.read()?.text, keep));
+  const text = unsent.read()?.text;
+  // A message whose answer was lost may have arrived after its page was left.
+  const latest = issue.notes.filter(({ senderid }) => String(senderid) === String(writer)).at(-1);
+  const hasArrived = latest?.text.trim() === text?.trim();
+  KIV.mainRegion.show(new Issue(KIV, issue, hasArrived ? undefined : text, keep));
 }
 
-/** A doctor has to see whom the answer goes to; only the list of conversations says it. */
-async function patientOf(KIV: Kiv, issueid: Id): Promise<string | undefined> {
-  if (!KIV.isResourceLoggedIn()) return undefined;
+/** What it is about, and for a doctor whom the answer goes to; only the list of conversations says it. */
+async function topicOf(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subject" | "patient">> {
   const answer = await fetchIssues(KIV);
-  return itemsOf(answer?.return).find(({ id }) => String(id) === String(issueid))?.user_name;
+  const issue = itemsOf(answer?.return).find(({ id }) => String(id) === String(issueid));
+  return { subject: issue?.subject, patient: KIV.isResourceLoggedIn() ? issue?.user_name : undefined };
 }
 
 /** A conversation that cannot be read leads back to the list, which says why. */
@@ -27,8 +31,8 @@ export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
     KIV.trigger("talk_doctor:show");
     return;
   }
-  const [answer, patient] = await Promise.all([fetchConversation(KIV, issueid), patientOf(KIV, issueid)]);
+  const [answer, topic] = await Promise.all([fetchConversation(KIV, issueid), topicOf(KIV, issueid)]);
   if (!isWaiting() || !answer) return;
-  if (answer.result === "OK" && answer.return) showConversation(KIV, { ...answer.return, patient });
+  if (answer.result === "OK" && answer.return) showConversation(KIV, { ...answer.return, ...topic });
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: answer.msg && t(answer.msg) } });
 }

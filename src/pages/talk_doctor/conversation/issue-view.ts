@@ -82,7 +82,7 @@ export class Issue extends View {
     return this.find<HTMLTextAreaElement>(".js-text-area");
   }
 
-  private allUnsent = () => [...this.messages.refused(), this.field?.value].filter(Boolean).join("\n");
+  private allUnsent = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
 
   /** The field grows with its text, and only a text can be sent. */
   private follow(): void {
@@ -97,13 +97,15 @@ export class Issue extends View {
   private draw(): void {
     const place = this.find(".js-talk-doctor-messaging-container");
     // Whoever has left may write there again by now: only a late refusal brings words back.
-    if (!this.isDestroyed || this.messages.refused().length > 0) this.keep(this.allUnsent());
+    if (!this.isDestroyed || this.messages.failed().length > 0) this.keep(this.allUnsent());
     if (this.isDestroyed || !place) return;
     const { notes } = this.messages;
     place.innerHTML = drawMessages({ notes });
     const state = this.find(".js-message-state");
     const latest = notes.at(-1);
-    if (state && latest && !latest.created) state.textContent = t(states[latest.status] ?? "");
+    if (state && latest && !latest.created) {
+      state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (states[latest.status] ?? ""));
+    }
     this.scrollToEnd();
   }
 

@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
+import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
@@ -17,8 +18,8 @@ export interface PageMessage extends TalkNote {
   loggedUserId: Id;
   issueid: Id;
   error: null;
-  /** It has certainly not arrived. */
-  isRefused?: boolean;
+  /** Nobody could tell whether it has arrived. */
+  isUnsure?: boolean;
 }
 
 /** The messages of the open conversation, in their order. `changed` runs whenever one of them has another state. */
@@ -32,7 +33,9 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
     issueid: issue.id,
     error: null,
   });
-  const notes = issue.notes.map((note) => message(note, TALK_DOCTOR_STATUS_MESSAGE_OK));
+  const notes = issue.notes.map((note) =>
+    message({ ...note, created: formatWrittenMoment(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK),
+  );
 
   const setStatus = (note: PageMessage, status: number) => {
     note.status = status;
@@ -49,20 +52,27 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
     return answer?.return && answer.return.notes.filter(same).length > delivered.length;
   };
 
+  const conclude = (note: PageMessage, isThere: boolean | undefined) => {
+    note.isUnsure = isThere === undefined;
+    setStatus(note, isThere ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+  };
+
   const deliver = async (note: PageMessage) => {
-    note.isRefused = false;
     const answer = await sendNote(KIV, note.issueid, note.text);
+    if (answer?.exception === NO_ANSWER) {
+      conclude(note, await hasArrived(note));
+      return;
+    }
     const isSent = answer?.result === "OK";
-    note.isRefused = !isSent && answer?.exception !== NO_ANSWER;
-    setStatus(note, isSent ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+    conclude(note, isSent);
     // The doctor may have closed the conversation: without the reason a person would try again and again.
-    if (note.isRefused && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
+    if (!isSent && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
   };
 
   return {
     notes,
 
-    refused: () => notes.filter(({ isRefused }) => isRefused).map(({ text }) => text),
+    failed: () => notes.filter(({ status }) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR).map(({ text }) => text),
 
     async send(text: string): Promise<void> {
       const note = message({ text, senderid: loggedUserId, created: null }, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
@@ -77,9 +87,8 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
       setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
       const isThere = await hasArrived(note);
       // As long as nobody can tell, it is not sent a second time.
-      if (isThere === undefined) setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_ERROR);
-      else if (isThere) setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_OK);
-      else await deliver(note);
+      if (isThere === false) await deliver(note);
+      else conclude(note, isThere);
     },
   };
 }

@@ -1,3 +1,4 @@
+import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
@@ -24,6 +25,8 @@ export class IssuesForResource extends View {
     const isResourceLoggedIn = KIV.isResourceLoggedIn();
     const prepared = (issue: TalkIssue) => ({
       ...issue,
+      created: formatWrittenMoment(KIV, issue.created),
+      updated: formatWrittenMoment(KIV, issue.updated),
       isResourceLoggedIn,
       isChanged: issue.created !== issue.updated,
       new_msg: isOpen(issue) && hasNewMessage(KIV, issue),
