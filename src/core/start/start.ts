@@ -23,7 +23,7 @@ import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
-import { refusesAutomatedBrowser } from "./request-protection.ts";
+import { startRequestProtection } from "./request-protection.ts";
 import { loginByToken } from "./token-login.ts";
 
 export interface BootOptions {
@@ -152,7 +152,7 @@ export function startMembers(KIV: Kiv): StartMembers {
   ): Promise<ConfigModel> {
     KIV.isMaintenanceMode = false;
     await obtainConfiguration(data, options);
-    if (refusesAutomatedBrowser(KIV)) return neverSettles();
+    if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
     settleSession(loginData);
     if (!(await runPendingLogin(loginData))) return neverSettles();
