@@ -118,6 +118,11 @@ const book = (call: SignedInCall, { slot, insurance, patient, data }: Prepared, 
   return booked;
 };
 
+const cancelsUnpaid = ({ settings: { reservationPaymentPolicy: policy } }: Clinic): boolean =>
+  isRecord(policy) &&
+  isRecord(policy.patientCancellationIfNotPaidWithin) &&
+  flag(policy.patientCancellationIfNotPaidWithin.enabled);
+
 /** What follows a booking or a change: the whole appointment and the settings to show it. */
 export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, msg: string, more: Fields = {}) => {
   const patient = people(clinic).get(one.userid);
@@ -132,7 +137,7 @@ export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, m
           ...appointmentRecord(clinic, one, lang),
           msg,
           owner_name: patient ? fullName(patient) : "",
-          payment_expiration_from_start_time: unpaid ? 24 : "",
+          payment_expiration_from_start_time: unpaid && cancelsUnpaid(clinic) ? 24 : "",
         },
       },
       messages: {},

@@ -7,7 +7,12 @@ import { empty } from "../utilities/emptiness.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
-import { isReservationApprovedByLegacy, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
+import {
+  isPaymentCompulsory,
+  isReservationApprovedByLegacy,
+  isReservationCancelled,
+  isReservationStartPast,
+} from "./reservation-status.ts";
 import { secondSurname } from "./user-fields.ts";
 
 /** What a clinic's own booking page lets the patients do whom it signs in to the app. */
@@ -62,7 +67,8 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
   const { config } = KIV;
   const showsPrice = !empty(config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
   return (
-    showsPrice &&
+    // Where prices are hidden, what must be paid in advance would be lost without it.
+    (showsPrice || isPaymentCompulsory(reservation)) &&
     isBlockAllowed(KIV, "pay_button") &&
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&

@@ -32,7 +32,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isPaymentCompulsory } from "./rules.ts";
+import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
 type Booking = AvailabilitiesState;
@@ -155,10 +155,9 @@ function singleAlert(
   const { msg, payment_expiration_from_start_time: expiration } = reservation;
   if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
   if (isReservationToApprove(reservation)) {
-    if (empty(expiration) || KIV.isAdminLoggedIn()) return { alert: { type: "warning", msg }, isKept: false };
-    const { advance } =
-      KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
-    return { alert: { type: "warning", msg: t("Payment Time Advance", [advance]) }, isKept: true };
+    const deadline = empty(expiration) || KIV.isAdminLoggedIn() ? undefined : paymentDeadline(KIV);
+    if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
+    return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };
   }
   return { alert: hasUploadFailed ? uploadFailed() : { type: "success", msg }, isKept: false };
 }
@@ -211,7 +210,9 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): P
   ]);
   const done: AlertOptions = hasUploadFailed ? uploadFailed() : { type: "success", msg };
   const isPaymentDue = slots.some(isPaymentCompulsory);
-  const told: AlertOptions = isPaymentDue ? { type: "warning", msg: t("Kiv Pay Pending Appointment") } : done;
+  const isCancelled = paymentDeadline(KIV) !== undefined;
+  const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
+  const told: AlertOptions = isPaymentDue ? { type: "warning", msg: due } : done;
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   finishMultipleBooking(KIV, booking, { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) });
 }

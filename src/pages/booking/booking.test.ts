@@ -79,6 +79,22 @@ describe("a patient who books", () => {
     else expect(app.visits[0]?.[0]).toBe("900");
   });
 
+  it.each([
+    ["that it has", { enabled: 1, advance: "24 hours" }, "Payment Time Advance"],
+    ["and none that is switched off", { enabled: 0, advance: "24 hours" }, "Payment Time Left"],
+    ["and none without a time", { enabled: 1 }, "Payment Time Left"],
+  ])("that must be paid leads to the payment, with the clinic's deadline %s", async (_, rule, msg) => {
+    const app = await opened({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: rule } });
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const prepaid = { payment_required: 2, online_activityPrice: "30" } as const;
+    const store = withSlots(app, slot(prepaid));
+    await app.open();
+    app.replies["POST reservations"] = accepted({ ...prepaid, is_pending: 1, payment_expiration_from_start_time: 24 });
+    void store.dispatch(book(app.KIV));
+    await settled();
+    expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
+  });
+
   it("is not sent off without a required field, and is led to it", async () => {
     const app = await opened({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });
     const section = document.body.appendChild(document.createElement("div"));

@@ -56,7 +56,21 @@ export const isCardMissing = (
 
 export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): BookingMode {
   if (isMultiple || !slot || isOnlinePaymentBarred(KIV)) return "BOOK";
-  return isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot) ? "PAY" : "BOOK";
+  // What must be paid in advance leads to the payment also where the clinic hides its prices.
+  return isPaymentCompulsory(slot) || (isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot)) ? "PAY" : "BOOK";
+}
+
+/** Whether this patient would book what has to be paid online, and be refused the payment. */
+export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =>
+  !KIV.isAdminLoggedIn() &&
+  isOnlinePaymentBarred(KIV) &&
+  slots.some((slot) => isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0);
+
+/** Within what time the clinic cancels what is not paid; nothing where it cancels nothing. */
+export function paymentDeadline(KIV: Kiv): number | string | undefined {
+  const { enabled, advance } =
+    KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
+  return empty(enabled) || empty(advance) ? undefined : advance;
 }
 
 /** Price of all chosen slots in cents, to be paid at the centre. */

@@ -8,7 +8,7 @@ import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
-import { isCardMissing, isPaymentCompulsory, isPriceVisible, priceInMode } from "../rules.ts";
+import { isCardMissing, isPaymentCompulsory, isPriceVisible, paymentDeadline, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
 
 const PLACE = "qv-js-open-dialog-book";
@@ -62,11 +62,10 @@ function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
 
 function prepaymentDescription(KIV: Kiv): string {
   if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
-  const { enabled, advance } =
-    KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
-  return empty(enabled)
+  const deadline = paymentDeadline(KIV);
+  return deadline === undefined
     ? t("Kiv Prepayment Required Description Default")
-    : t("Kiv Prepayment Required Description Custom", [advance]);
+    : t("Kiv Prepayment Required Description Custom", [deadline]);
 }
 
 const prepaymentTexts = (KIV: Kiv, slot: Availability) => ({

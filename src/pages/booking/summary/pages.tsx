@@ -14,7 +14,7 @@ import {
 } from "../patient/index.ts";
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
-import { returnToAvailabilities } from "../rules.ts";
+import { isUnpayable, returnToAvailabilities } from "../rules.ts";
 import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
 import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
 import { BookButton } from "./book-button.tsx";
@@ -37,27 +37,40 @@ const Title = ({ children }: { children: string }) => (
   </div>
 );
 
+/** What the patient fills in, and the button that books. */
+function BookingForm() {
+  const KIV = useKiv();
+  return (
+    <>
+      <UiDivider />
+      <WaitingListCheckbox />
+      <AnnouncementsSection />
+      {KIV.isAdminLoggedIn() ? <OperatorPatientSection /> : <BookForSection />}
+      <InsuranceCardNumber />
+      <CommunicationContactsSection />
+      <AdditionalInfo />
+      <PaymentOptions />
+      <PrivacyConsent />
+      <RequiredFieldsNote />
+      <BookButton />
+    </>
+  );
+}
+
 export function SummaryPage() {
   const KIV = useKiv();
+  const cannotPay = useAvailabilities((state) => isUnpayable(KIV, state.selectedAvailabilities));
   return (
     <div className="qv-summary">
       <ChangeSlotLink />
       <SummaryBanners />
       <SummaryAlertDialog />
       <Title>{t("Book an appointment")}</Title>
+      {/* Nobody books what they cannot pay. */}
+      {cannotPay && <UiNotice type="warning">{t("Kiv Prepayment Barred")}</UiNotice>}
       <div className="qv-summary__sections" data-e2eid="summary-info-container">
         <SummaryInfo />
-        <UiDivider />
-        <WaitingListCheckbox />
-        <AnnouncementsSection />
-        {KIV.isAdminLoggedIn() ? <OperatorPatientSection /> : <BookForSection />}
-        <InsuranceCardNumber />
-        <CommunicationContactsSection />
-        <AdditionalInfo />
-        <PaymentOptions />
-        <PrivacyConsent />
-        <RequiredFieldsNote />
-        <BookButton />
+        {!cannotPay && <BookingForm />}
       </div>
     </div>
   );

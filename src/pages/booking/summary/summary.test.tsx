@@ -139,6 +139,16 @@ describe("payment", () => {
   });
 });
 
+it.each([
+  ["has to pay in advance and may not", { payment_required: 2 }, false],
+  ["may also pay at the centre", { payment_required: 1 }, true],
+] as const)("offers no booking that could not be paid: a patient who %s", async (_, fields, isOffered) => {
+  const settings = { externalUserCertification: { enabled: 1 } };
+  await open([slot({ ...payable, ...fields })], settings, { getLoggedUser: () => ({ isUserCertified: () => false }) });
+  expect(hook("summary-book-btn") !== null).toBe(isOffered);
+  expect(screen.queryByText("Kiv Prepayment Barred") === null).toBe(isOffered);
+});
+
 describe("the clinic's questions", () => {
   const question = (type: number, properties: object) => ({
     enabled: 1,

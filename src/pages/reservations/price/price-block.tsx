@@ -1,5 +1,6 @@
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { useLatePayment } from "./late-payment.ts";
 import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
@@ -8,12 +9,14 @@ import "./price.css";
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   useLatePayment(reservation);
-  if (!isPriceVisible(KIV, reservation)) return null;
+  const showsPrice = isPriceVisible(KIV, reservation);
+  if (!showsPrice && !isPayButtonVisible(KIV, reservation)) return null;
+  const rows = showsPrice ? [...priceRows(KIV, reservation), ...paymentRows(reservation)] : [];
   return (
     <>
       <UiDivider />
       <dl className="qv-price" data-e2eid="reservation-price">
-        {[...priceRows(KIV, reservation), ...paymentRows(reservation)].map(({ label, values, isTotal }) => (
+        {rows.map(({ label, values, isTotal }) => (
           <div
             key={[label, ...values].join()}
             className={isTotal ? "qv-price__row qv-price__row--total" : "qv-price__row"}
