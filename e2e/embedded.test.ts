@@ -1,5 +1,7 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { expect, test } from "vitest";
-import { journeys, phone, sizes } from "./journey.ts";
+import { hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -98,3 +100,38 @@ test("on a phone the app takes the clinic's page over, with whom its link has si
   await page.waitForURL(/kiv\/index\.php.*#reservations/);
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
+
+/** A page of a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
+async function withForeignSite(visit: (address: string) => Promise<void>): Promise<void> {
+  const site = createServer((_, answer) => {
+    answer.setHeader("content-type", "text/html");
+    answer.end(`<h1>Our clinic</h1><iframe id="kiv_iframe" style="width:100%;height:2000px;border:0"></iframe>
+      <script>const query = new URLSearchParams(location.search); query.set("parent_location", location.href);
+      document.querySelector("iframe").src = "${app.platform.url}/kiv/index.php?" + query + location.hash</script>`);
+  });
+  await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
+  await visit(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
+}
+
+test("on another site's page the session outlasts a change of language and a payment", () =>
+  withForeignSite(async (site) => {
+    const page = await app.open("#maintenance", phone);
+    await page.goto(`${site}#login`);
+    const frame = page.frameLocator("iframe");
+    await frame.getByLabel(/^Email or mobile/).fill("petra.lenz@demo.example");
+    await frame.locator("input[type=password]").fill("demo-clinic");
+    await frame.getByRole("button", { name: "Sign in" }).click();
+    await hook(frame, "menu-bottom-bar").click();
+    await hook(frame, "side-menu-language").click();
+    await frame.locator("dialog [value=it]").click();
+    await frame.locator("html[lang=it]").waitFor();
+    await hook(frame, "menu-bottom-bar").click();
+    await frame.getByText("Petra Lenz").waitFor();
+
+    await page.goto(`${site}?again=1#payment/pay/7206/userid/1017`);
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+    await page.waitForURL(/7206/);
+    await frame.getByText("Posture analysis").first().waitFor();
+    expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
+  }));

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import type { Browser, BrowserContext, Locator, Page } from "playwright-core";
+import type { Browser, BrowserContext, FrameLocator, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from "vitest";
 import { type Platform, startPlatform } from "../platform/server.ts";
 import { type BrowserNeeds, builtApp, launchBrowser, signIn } from "./browser.ts";
@@ -14,7 +14,7 @@ export const sizes: [name: string, viewport: typeof phone][] = [
 ];
 
 /** A part of the app by the name that it carries for tests. */
-export const hook = (page: Page, name: string): Locator => page.locator(`[data-e2eid="${name}"]`);
+export const hook = (page: Page | FrameLocator, name: string): Locator => page.locator(`[data-e2eid="${name}"]`);
 
 /** Milliseconds for one step. Far more than the app takes, yet a step that never comes is reported soon. */
 const patience = 20_000;

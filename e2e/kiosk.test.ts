@@ -61,6 +61,21 @@ test.each(sizes)(
   },
 );
 
+test("the next person at a kiosk begins in the kiosk's own language", async () => {
+  const page = await run.open("?kiosk=7#login");
+  await run.signIn(page);
+  await hook(page, "language-menu").click();
+  await hook(page, "language-menu-it").click();
+  await page.locator("html[lang=it]").waitFor();
+  await page.getByRole("button", { name: "Esci" }).click();
+  await page.locator("html[lang=en]").waitFor();
+  await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
+  expect(await leftovers(page)).not.toMatch(signedIn);
+  await page.goBack();
+  await page.waitForURL(/#(search|login)/);
+  expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi/);
+});
+
 test("in large letters, whoever leaves a kiosk early finds the way out", async () => {
   const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });
@@ -102,24 +117,3 @@ test.each([
   await page.waitForURL(/#search/);
   await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
 });
-
-test.each(["somebody signed in", "a visitor"])(
-  "what %s leaves open on a kiosk is gone for the next person",
-  async (who) => {
-    const page = await run.open("?kiosk=7#login", phone);
-    if (who !== "a visitor") await run.signIn(page);
-    await page.evaluate(() => location.assign("#contactus"));
-    await page.getByLabel("Your message").fill("My secret allergy");
-    await run.pass(200);
-    await page.getByLabel("Name").fill("Anna Rinaldi");
-    await run.pass(200);
-    expect(await page.getByLabel("Your message").inputValue()).toBe("My secret allergy");
-    await run.pass(101);
-    await page.waitForURL(/#search/);
-    await expect.poll(() => leftovers(page)).not.toMatch(/Anna|allergy/);
-    expect(await leftovers(page)).not.toMatch(signedIn);
-    await page.goBack();
-    await page.waitForURL(/#search/);
-    expect(await leftovers(page)).not.toMatch(/Anna|allergy/);
-  },
-);

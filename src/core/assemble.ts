@@ -3,7 +3,6 @@ import type { Utilities } from "../services/index.ts";
 import { accessorMembers } from "./accessors.ts";
 import { checkinMembers } from "./device/checkin.ts";
 import { deviceModule, ratingMembers } from "./device/device.ts";
-import { guardKiosk } from "./device/kiosk.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
 import { guardMembers } from "./navigation/guard.ts";
 import { navigationMembers } from "./navigation/navigation.ts";
@@ -109,7 +108,7 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
     }
     if (window.location.hash.includes("maintenance")) window.location.hash = "";
   }
-  guardKiosk(KIV);
+  if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(KIV), KIV.log);
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
   KIV.TM.scrollTop();

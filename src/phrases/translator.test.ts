@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { extendPhrases, loadPagePhrases, speakAsPage, t } from "./translator.ts";
+import { extendPhrases, loadPagePhrases, loadPhrases, speakAsPage, t } from "./translator.ts";
 
 test("a key that two pages word differently says what the page on show means, and the clinic's wording stays", async () => {
   const texts = [{ Price: "To pay", Send: "Send" }, { Price: "Price" }];
@@ -13,4 +13,13 @@ test("a key that two pages word differently says what the page on show means, an
   });
   expect(said).toEqual(["To pay", "Price", "Price", "To pay"]);
   expect(t("Send")).toBe("Go");
+});
+
+test.each([
+  ["en", "it", "en"],
+  ["it", "en", "it"],
+  ["fr", "it", "it"],
+])("with %s chosen at a clinic whose own language is %s, texts are in %s", async (lang, defaultLang, said) => {
+  vi.stubGlobal("fetch", async (address: string) => Response.json({ Price: /(\w+)\.json/.exec(address)?.[1] }));
+  expect(await loadPhrases({ lang, defaultLang })).toEqual({ Price: said });
 });

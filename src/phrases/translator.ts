@@ -45,7 +45,10 @@ let inForce: PhraseRequest = {};
 async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
   const { lang, defaultLang, instanceType } = request;
   const names = ["en", defaultLang, lang, instanceType && lang && `${lang}_${instanceType}`];
-  const addresses = [...new Set(names)].flatMap((name) => files[`./${folder}${name}.json`] ?? []);
+  // A later one wins, so that a name that comes twice counts at its last place.
+  const addresses = names
+    .filter((name, at) => names.lastIndexOf(name) === at)
+    .flatMap((name) => files[`./${folder}${name}.json`] ?? []);
   const loaded = await Promise.all(
     addresses.map(async (address): Promise<Phrases> => {
       // The address carries a stamp of the file's content, so that new phrases are never taken from a cache.

@@ -13,5 +13,4 @@ export function startFrame(KIV: Kiv): void {
   registerHeader(KIV);
   registerFooter(KIV);
   startSessionTimeouts(KIV);
-  if (KIV.isKioskKiv()) import("./next-on-kiosk.ts").then(({ watchForLeaving }) => watchForLeaving(KIV), KIV.log);
 }

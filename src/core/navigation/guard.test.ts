@@ -32,7 +32,11 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
   let place = { page: "search", route: "search" };
   const KIV: Kiv = fakeKiv({
     pages,
-    config: { getInstanceConfig: (name: string) => settings[name], get: () => undefined },
+    config: {
+      getInstanceConfig: (name: string) => settings[name],
+      get: () => undefined,
+      areCookiesEnabled: () => true,
+    },
     localStorage: storeOf(),
     permanentLocalStorage: storeOf(permanent),
     TM: { isMenuPageVisibileForUserRole: (key: string) => !hiddenKeys.includes(key) },

@@ -1,5 +1,6 @@
 import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import type { Kiv } from "../kiv.ts";
+import { keptFrameSession } from "../session/frame-session.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { GuardMembers } from "./guard.ts";
 import { getPublicURL } from "./public-url.ts";
@@ -105,10 +106,16 @@ function baseAddress(KIV: Kiv, external: boolean): string {
   return `${origin}/kiv/index.php?`;
 }
 
-/** The session travels in a cookie; only where there is none may it stand in an address. */
+/**
+ * The session travels in a cookie; only where there is none may it stand in an address. It must not be a way around the
+ * code that is still owed.
+ */
 const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
   KIV.isLoggedIn() &&
-  (isMobileApp(true) ? external : !KIV.config.isSecureConnection() || !KIV.config.areCookiesEnabled());
+  (isMobileApp(true)
+    ? external
+    : !KIV.config.isSecureConnection() || !(KIV.config.areCookiesEnabled() || keptFrameSession(KIV))) &&
+  !KIV.isLoginCodePending();
 
 /** The complete address of a page, for a reload or for another browser. */
 export const kivPageUrl =

@@ -1,6 +1,7 @@
 import { speakAsPage, t } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
+import { keepKioskLanguage, takeKioskLanguage } from "../device/kiosk.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -178,7 +179,10 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
     const options = namedOptions(given);
-    const { language, leftOut = [], external = false, freshQuery = false, force = false, replace } = options;
+    const { leftOut = [], external = false, freshQuery = false, force = false } = options;
+    const kioskLanguage = isOwnerGone && !KIV.isLoggedIn() ? takeKioskLanguage(KIV) : undefined;
+    const language = kioskLanguage ?? options.language;
+    const replace = options.replace || Boolean(kioskLanguage);
     // What stands on the page may be kept without a connection, but not for whoever comes after a sign-out.
     if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !isOwnerGone) {
       disconnectAlertInformation(KIV);
@@ -204,6 +208,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       // After signing in, the way back must not lead to the sign-in.
       const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
+      if (language && !kioskLanguage) keepKioskLanguage(KIV);
       setTimeout(() => {
         handDraftsOver();
         leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery));

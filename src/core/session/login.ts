@@ -41,6 +41,8 @@ export interface LoginModule {
     hidden?: boolean,
     alert?: AlertOptions | null,
   ): Promise<boolean>;
+  /** Goes on with a session of which no cookie has told the platform, as if its start answer had named it. */
+  resumeSession(sessionid: string): Promise<void>;
   saveFamilyAfterLogin(relative: Partial<UserFields>): void;
   /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
   doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
@@ -261,6 +263,11 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
       else if (switchLanguage()) return neverSettles();
       return true;
+    },
+
+    async resumeSession(sessionid) {
+      const answer = await ask({ sessionid }, true);
+      if (answer.result === "OK") KIV.config.set({ sessionid: answer.sessionid, logged_user: userOf(answer) });
     },
 
     async saveFamilyAfterLogin(relative) {

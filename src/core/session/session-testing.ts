@@ -37,6 +37,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
       get: (name: string) => ({ dbName: "demo", lang: "en" })[name],
       getInstanceConfig: (name: string) => settings[name],
       isMobileApp: () => isPhoneApp,
+      areCookiesEnabled: () => true,
     },
     bridge: {
       credentials: {

@@ -4,6 +4,7 @@ import { constants } from "../constants.ts";
 import type { SessionRecord } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
 import { sessionLimits } from "./session-limits.ts";
 
@@ -116,6 +117,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   function markLoginCode(pending: true | undefined): void {
     if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
     else KIV.permanentLocalStorage.unset(PENDING_CODE);
+    // Where nothing else can be stored, the next start would not know of the code.
+    keepFrameSession(KIV, pending ? null : KIV.getSessionid());
     // Left behind, the time of an earlier code would spare the next sign-in its own.
     KIV.localStorage.unset(CODE_TIME);
     const kept = KIV.getLoginData();

@@ -76,7 +76,7 @@ describe("the stores of the app", () => {
       querystring: {},
       getDbName: () => "clinic",
       getSessionid: () => sessionid,
-      config: { isMobileApp: () => isMobileApp, getInstanceConfig: () => undefined },
+      config: { isMobileApp: () => isMobileApp, areCookiesEnabled: () => true, getInstanceConfig: () => undefined },
       bridge: {
         credentials: {
           get: async (name: string) => credentials.get(name),

@@ -3,6 +3,7 @@ import { escapePattern } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { closeHealthRecord } from "./dossier-auth.ts";
+import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { readItem, readRecord, removeItem, removeItemsMatching } from "./web-storage.ts";
@@ -78,6 +79,7 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     moveSessionStore(sessionid, loginData) {
       if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);
       else KIV.permanentLocalStorage.unset("sessionid");
+      keepFrameSession(KIV, sessionid);
       // With the point, or the stores of a clinic whose name begins alike would go too.
       const ownStores = `^${escapePattern(`${generateApplicationId(true)}.`)}`;
       const moved = KIV.localStorage.clone();

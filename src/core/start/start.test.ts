@@ -21,6 +21,8 @@ interface Situation {
   permanent?: Record<string, unknown>;
   /** What this window has stored before. */
   visit?: Record<string, unknown>;
+  /** Stores of this window by their keys. */
+  session?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
@@ -39,7 +41,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, visit, chosen, members } = situation;
+  const { token, login, permanent, visit, session = {}, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -66,6 +68,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   Backbone.ajax = createTransport(KIV) as never;
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
   if (visit) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(visit));
+  for (const [key, store] of Object.entries(session)) sessionStorage.setItem(key, JSON.stringify(store));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
   let hasStarted = false;
@@ -103,16 +106,24 @@ describe("the session after a reload", () => {
     expect(KIV.localStorage.get("GoogleMapAPISessionToken")).toMatch(/^\w{15}$/);
   });
 
-  test.each([
-    ["leaves the address, and is found again without it", "", "?lang=it", "s9"],
-    ["stays in the address of a browser without cookies", undefined, "?sessionid=s9&lang=it", "s1"],
-  ])("named by the address %s", async (_, cookie, search, kept) => {
-    if (cookie === undefined) vi.spyOn(document, "cookie", "get").mockReturnValue("");
+  test.each<[string, Situation]>([
+    ["leaves the address", { start: ok({ sessionid: "s9", logged_user: person() }) }],
+    ["goes on without a cookie, too", { login: { ...ok(person()), sessionid: "s9" } }],
+  ])("named by the address %s, and is found again without it", async (_, situation) => {
     window.history.replaceState(null, "", "?sessionid=s9&lang=it#reservations");
-    const answer = ok({ sessionid: "s9", logged_user: person() });
-    const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, start: answer });
-    expect([location.search, location.hash, KIV.getSessionid()]).toEqual([search, "#reservations", "s9"]);
-    expect(KIV.permanentLocalStorage.get("sessionid")).toBe(kept);
+    const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, ...situation });
+    expect([location.search, location.hash, KIV.getSessionid()]).toEqual(["?lang=it", "#reservations", "s9"]);
+    expect([KIV.getLoggedUserId(), KIV.permanentLocalStorage.get("sessionid")]).toEqual([7, "s9"]);
+  });
+
+  test.each([
+    ["this window had it before", "s1", "s1"],
+    ["another one had it, perhaps somebody else's", "s0", undefined],
+  ])("without any cookies: %s", async (_, before, sessionid) => {
+    vi.spyOn(document, "cookie", "get").mockReturnValue("");
+    const session = { [`KIV.demo.${before}`]: { GoogleMapAPISessionToken: "x" } };
+    const { KIV } = await start({ permanent: stored, login: { ...ok(person()), sessionid: "s1" }, session });
+    expect(KIV.getSessionid()).toBe(sessionid);
   });
 });
 

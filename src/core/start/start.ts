@@ -14,6 +14,7 @@ import type { PortalInstance } from "../navigation/page-loader.ts";
 import { explainException, HandledException } from "../requests/answer-check.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
+import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { type LoginData, makeRoomFor } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
@@ -57,6 +58,9 @@ const neutralParameters =
   /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
 
 export function startMembers(KIV: Kiv): StartMembers {
+  /** Whether this window has been used before, with the session that it begins with. */
+  let goesOn = false;
+
   async function init(options: BootOptions): Promise<void> {
     const { querystring } = options;
     KIV.querystring = querystring;
@@ -103,7 +107,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     takeVisitorStoreAlong(KIV);
     if (movesToChosenInstance(selectedInstance)) return neverSettles();
     const loginData = await KIV.getLoginDataWithPassword();
-    if (!KIV.localStorage.has("GoogleMapAPISessionToken")) {
+    goesOn = KIV.localStorage.has("GoogleMapAPISessionToken");
+    if (!goesOn) {
       KIV.localStorage.set("GoogleMapAPISessionToken", makeRandomID(15));
     }
     // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
@@ -154,6 +159,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     await obtainConfiguration(data, options);
     if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
+    await resumeSession();
     settleSession(loginData);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     return KIV.config;
@@ -243,6 +249,15 @@ export function startMembers(KIV: Kiv): StartMembers {
     }
   }
 
+  /** Without its cookie the platform does not know whose session it is, but may know the session. */
+  async function resumeSession(): Promise<void> {
+    const { config, querystring } = KIV;
+    if (!empty(config.get("sessionid"))) return;
+    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : undefined;
+    const sessionid = querystring.sessionid || keptFrameSession(KIV) || own;
+    if (sessionid) await KIV.LM.resumeSession(sessionid);
+  }
+
   /** The platform's answer decides whether a restored session goes on, ends or is replaced. */
   function settleSession(loginData: LoginData | undefined): void {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
@@ -263,12 +278,9 @@ export function startMembers(KIV: Kiv): StartMembers {
     hideSession();
   }
 
-  /**
-   * From here on a cookie tells the platform whose session it is, and the permanent store tells the app. Only a browser
-   * that refuses cookies needs the address for it at the next reload.
-   */
+  /** From here on a cookie tells the platform whose session it is, and the permanent store tells the app. */
   function hideSession(): void {
-    if (empty(KIV.querystring.sessionid) || !KIV.config.areCookiesEnabled()) return;
+    if (empty(KIV.querystring.sessionid)) return;
     const sessionid = KIV.getSessionid();
     // Without it the next start would not find what this window has stored for the session.
     if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);

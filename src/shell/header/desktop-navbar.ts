@@ -117,7 +117,7 @@ export class DesktopNavbar extends View {
     };
   }
 
-  private userMenu({ profile, support, languages }: RightMenu) {
+  private userMenu({ profile, leave, support, languages }: RightMenu) {
     const { KIV, menu } = this;
     const { disabled, activePage } = this.store.getState();
     const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
@@ -126,6 +126,7 @@ export class DesktopNavbar extends View {
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
       // Somebody who still owes a code or a new password must be able to leave.
       singleDisabled: disabled && KIV.isOneTimeUser(),
+      leave: leave && entry(leave),
       support: support && entry(support),
       languages: languages && offeredLanguages(KIV, languages),
     };

@@ -7,6 +7,8 @@ import { pageLinks } from "./page-links.ts";
 
 export interface RightMenu {
   profile: MenuItem | MenuItem[] | null;
+  /** Whoever leaves a kiosk early has to see the way out. */
+  leave: MenuItem | null;
   support: MenuItem | null;
   /** Language code to label markup. */
   languages: Record<string, string> | null;
@@ -26,7 +28,7 @@ const logout = (KIV: Kiv, e2eid: string) =>
 
 const accountMenu = (KIV: Kiv): MenuItem[] => [
   ...pageLinks(KIV, "account"),
-  ...(KIV.TM.isMenuPageVisibileForUserRole("logout") ? [logout(KIV, "logout-button")] : []),
+  ...(!KIV.isKioskKiv() && KIV.TM.isMenuPageVisibileForUserRole("logout") ? [logout(KIV, "logout-button")] : []),
 ];
 
 function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
@@ -50,8 +52,10 @@ function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
 export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
   const isLanguageFixed = Boolean(wholeNumber(KIV.config.getInstanceConfig("disableKivLanguageChoice")));
+  const own = profile(KIV, isHeld);
   return {
-    profile: profile(KIV, isHeld),
+    profile: own,
+    leave: KIV.isKioskKiv() && Array.isArray(own) ? logout(KIV, "logout-button") : null,
     support: KIV.TM.isMenuPageVisibileForUserRole("support")
       ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
       : null,

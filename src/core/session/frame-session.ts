@@ -1,0 +1,23 @@
+import Cookies from "js-cookie";
+import { isMobileApp } from "../../utilities/browser.ts";
+import type { Kiv } from "../kiv.ts";
+
+const NAME = "sessionid";
+/** A cookie that is good for the page around the frame only. */
+const FOR_THIS_PAGE = { path: "/", secure: true, sameSite: "None", partitioned: true } as const;
+
+/** The phone app keeps the session by itself. */
+export const isWithoutCookies = (KIV: Kiv): boolean => !isMobileApp() && !KIV.config.areCookiesEnabled();
+
+/**
+ * In a frame on another site browsers refuse the platform's cookie, and often every store, but most take one that is
+ * good for that site only. It keeps the session until the next start; without an id it ends.
+ */
+export function keepFrameSession(KIV: Kiv, sessionid?: string | null): void {
+  if (!isWithoutCookies(KIV)) return;
+  if (sessionid) Cookies.set(NAME, sessionid, FOR_THIS_PAGE);
+  else Cookies.remove(NAME, FOR_THIS_PAGE);
+}
+
+export const keptFrameSession = (KIV: Kiv): string | undefined =>
+  isWithoutCookies(KIV) ? Cookies.get(NAME) : undefined;
