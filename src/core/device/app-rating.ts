@@ -1,18 +1,11 @@
-import { t } from "../../phrases/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
-import { empty } from "../../utilities/emptiness.ts";
-import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { sendAppEvents } from "../requests/app-events.ts";
-import { pageGlobals } from "../start/globals.ts";
 
 export interface RatingMembers {
   /** Counts the views of an appointment and asks for a rating on the third. */
   checkOpenAppRateDialog(): void;
 }
-
-const VIEWS_BEFORE_PROMPT = 3;
-const PROMPT_DELAY_MS = 3000;
 
 /** Tells the platform's log of the phone app; a browser that only plays the phone app stays out of it. */
 export function reportAppEvent(KIV: Kiv, eventType: number): void {
@@ -24,51 +17,6 @@ export function reportAppEvent(KIV: Kiv, eventType: number): void {
   });
 }
 
-export function ratingMembers(KIV: Kiv): RatingMembers {
-  // The session's store is empty after a restart of the phone app, which would bring the prompt back to those who
-  // refused it for good.
-  const read = (key: string) => KIV.localStorage.get(key) ?? KIV.permanentLocalStorage.get(key);
-  const write = (key: string, value: unknown) => {
-    KIV.localStorage.set(key, value);
-    KIV.permanentLocalStorage.set(key, value);
-  };
-
-  const ask = async (ios: string, android: string) => {
-    const answer = await KIV.bridge.rating?.ask({
-      title: t("App Rating Title"),
-      message: t("App Rating Description"),
-      rateButton: t("App Rating Rate Button"),
-      laterButton: t("App Alert Not Now"),
-      neverButton: t("App Alert Dismiss Forever"),
-      stores: { ios, android: `market://details?id=${android}` },
-    });
-    if (answer === "rate") reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
-    if (answer === "later") {
-      write("AppRateCounter", 0);
-      reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
-    }
-    if (answer === "never") {
-      write("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
-      reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
-    }
-  };
-
-  return {
-    checkOpenAppRateDialog() {
-      const { appRating_iOS: ios, appRating_Android: android, appVersion } = pageGlobals().customerConfig ?? {};
-      const route = KIV.getCurrentRoute() ?? "";
-      const isAppointment = route.includes("reservations") && route.includes("print");
-      if (empty(KIV.config.getInstanceConfig("enableAppRating")) || !ios || !android || !isAppointment) return;
-
-      if (read("AppRateVersion") !== appVersion) {
-        write("AppRateVersion", appVersion);
-        write("AppRateCounter", 0);
-      }
-      const views = Number(read("AppRateCounter") ?? 0) + 1;
-      write("AppRateCounter", views);
-      if (views !== VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
-      setTimeout(() => ask(ios, android), PROMPT_DELAY_MS);
-      reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
-    },
-  };
-}
+export const ratingMembers = (KIV: Kiv): RatingMembers => ({
+  checkOpenAppRateDialog: () => void import("./rating-prompt.ts").then(({ countView }) => countView(KIV), KIV.log),
+});

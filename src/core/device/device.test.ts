@@ -5,7 +5,8 @@ import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
 import { checkinMembers } from "./checkin.ts";
 import { nearReservation } from "./checkin-banner.ts";
-import { deviceModule, pushTarget, ratingMembers } from "./device.ts";
+import { deviceModule, pushTarget } from "./device.ts";
+import { countView } from "./rating-prompt.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date("2026-03-02T09:00:00Z") });
@@ -121,7 +122,7 @@ test("the rating prompt comes on the third view, again after 'later', and after 
   };
   let KIV = fakeKiv({ ...members, ...stores() });
   const view = async (times: number) => {
-    for (let i = 0; i < times; i++) ratingMembers(KIV).checkOpenAppRateDialog();
+    for (let i = 0; i < times; i++) countView(KIV);
     await vi.runAllTimersAsync();
     return ask.mock.calls.length;
   };
