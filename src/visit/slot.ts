@@ -80,14 +80,26 @@ export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">)
  * How the rows of a list are put together: by doctor, by place or by both, as far as its slots let patients see them.
  * The slots tell that by themselves, so that no earlier search has a say in it.
  */
-export function mergerTypeFor(KIV: Kiv, slot: Partial<Availability> = {}): string {
+export function mergerTypeFor(
+  KIV: Kiv,
+  slot: Partial<Availability> = {},
+  setting = KIV.config.getInstanceConfig("availabilitiesMergerType"),
+): string {
   const { config } = KIV;
   const enabled = {
     areas: config.isSearchWidgetEnabled("areas"),
     resources: config.isSearchWidgetEnabled("resources"),
   };
   const visible = { areas: !isHiddenArea(KIV, slot), resources: !isHiddenResource(KIV, slot) };
-  return mergerType(config.getInstanceConfig("availabilitiesMergerType"), enabled, visible);
+  return mergerType(setting, enabled, visible);
+}
+
+/** A platform that merges the times of several insurances leaves the rows as they are: each names one place. */
+export function rowKeyFor(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
+  const type = mergerTypeFor(KIV, slot);
+  const { MERGER_TYPE_INSURANCES, MERGER_TYPE_DEFAULT } = KIV.constants;
+  const rows = type === MERGER_TYPE_INSURANCES ? mergerTypeFor(KIV, slot, MERGER_TYPE_DEFAULT) : type;
+  return KIV.config.getAvailabilitiesGroupByKey(rows) as keyof Availability;
 }
 
 /** What a service is called here: on a portal the portal's own names win. */

@@ -36,6 +36,16 @@ describe("the week table", () => {
     expect(rows.map((row) => timesOf(row)[0])).toEqual(firstDays);
   });
 
+  it("names the place of each time also where the platform merges insurances", () => {
+    const { KIV } = slotKiv({ availabilitiesMergerType: "C" });
+    const slots = [slotAt("2026-03-02 09:20", { areaid: "2" }), slotAt("2026-03-03 09:00", { areaid: "1" })];
+    const rows = groupAvailabilitiesByMergerKey(KIV, slots);
+    expect(rows.map((row) => [row.areaid, timesOf(row).join("")])).toEqual([
+      ["2", "09:20"],
+      ["1", "09:00"],
+    ]);
+  });
+
   it("splits twelve-hour times, cuts what follows a picture, and can begin with the earliest row", () => {
     const { KIV } = slotKiv({
       timeFormat: "12",

@@ -5,7 +5,7 @@ import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { twoDigits } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
-import { type Availability, isHiddenResource, mergerTypeFor } from "../slot.ts";
+import { type Availability, isHiddenResource, rowKeyFor } from "../slot.ts";
 import { groupOf, inKeyOrder } from "./key-order.ts";
 import { type RowDay, type SlotEntry, type WeekDayKey, type WeekDays, type WeekRow, weekDayKeys } from "./rows.ts";
 import { buildWeekDays, nameOfDay } from "./week-days.ts";
@@ -120,7 +120,7 @@ export function groupAvailabilitiesByMergerKey(
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
   const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
   const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, longDate(KIV, text)]));
-  const groupKey = KIV.config.getAvailabilitiesGroupByKey(mergerType ?? mergerTypeFor(KIV, slots[0]));
+  const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : rowKeyFor(KIV, slots[0]);
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
   const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
 

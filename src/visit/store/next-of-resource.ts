@@ -8,7 +8,7 @@ import { omitKeys } from "../../utilities/record-keys.ts";
 import { type WeekRow, weekDayKeys } from "../grouping/rows.ts";
 import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
-import { type Availability, mergerTypeFor, slotsOf } from "../slot.ts";
+import { type Availability, rowKeyFor, slotsOf } from "../slot.ts";
 import { addPreview, changeNextAvailabilities, changePreview, searches, setCurrentView } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { showWeek } from "./searching.ts";
@@ -33,7 +33,7 @@ function criteriaFor(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | und
   const { searchParams, rawResponse } = state.availabilities;
   if (!searchParams || isMultipleRequest(searchParams) || KIV.isAdminLoggedIn() || isRescheduling(state)) return;
   const [slot] = rawResponse.flatMap(slotsOf);
-  const isByDoctor = slot && !["areaid"].includes(KIV.config.getAvailabilitiesGroupByKey(mergerTypeFor(KIV, slot)));
+  const isByDoctor = slot && rowKeyFor(KIV, slot) !== "areaid";
   return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
 }
 
