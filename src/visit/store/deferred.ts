@@ -4,9 +4,11 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { findService } from "../deferred/service.ts";
 import { startDeferredRequest } from "../deferred/starting.ts";
 import type { SlotAnswer } from "../slot.ts";
-import { setDeferredBanner } from "./fields.ts";
+import { setDeferredBanner, setStoreQuery } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { currentSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
@@ -51,6 +53,18 @@ export function buildFallbackDeferredObject({
     resourceName: orNothing(resourceName) as string | undefined,
   };
 }
+
+/** A link may name the service by its number only, and no free time tells what it is called. */
+export const nameService =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { activityid, activityTitle } = getState().querystring;
+    if (empty(activityid) || !empty(activityTitle)) return;
+    const service = await findService(KIV, activityid as Id).catch(() => undefined);
+    const { querystring } = getState();
+    if (!service || querystring.activityid !== activityid) return;
+    dispatch(setStoreQuery({ ...querystring, ...pickKeys(service, ["activityTitle", "typologyTitle"]) }));
+  };
 
 /** Asks the clinic to contact the patient. */
 export const sendDeferredRequest =

@@ -16,7 +16,7 @@ import {
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, type SlotAnswer, slotsOf } from "../slot.ts";
-import { isByRequest } from "./deferred.ts";
+import { isByRequest, nameService } from "./deferred.ts";
 import {
   changeSlots,
   changeSponsoredResources,
@@ -186,6 +186,7 @@ export const showWeek =
     dispatch(change({ pageCounter: page, ...(page === 1 && { firstStartDate: start_date ?? null }) }));
     const offersRequest = !start_date && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
+    if (offersRequest) void dispatch(nameService(KIV));
     dispatch(drawWeek(KIV, week));
     // The button that led here may stand below a long list.
     if (page !== search.pageCounter) KIV.TM.scrollTop();

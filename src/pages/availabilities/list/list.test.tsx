@@ -72,6 +72,22 @@ test("on a wide screen the sixth time opens the row, and only then can be chosen
   expect(next()).toMatchObject({ path: "availabilities/_lock", data: { startTime: "13:00" } });
 });
 
+test.each([
+  [{}, "Times and prices for “Private”"],
+  [{ insuranceid: "1" }, "Private"],
+])("who has not said who pays reads no answer as their own: %j", async (chosen, text) => {
+  await open({ slots: day(1, "2026-03-02", { insurance_title: "Private" }), query: { activityid: "12", ...chosen } });
+  screen.getByText(text);
+});
+
+test.each([
+  ["today", undefined, /^Try another place or doctor, or call/],
+  ["on a later day", "20/03/2026", /an earlier day/],
+])("an earlier day is advised only where there is one: a search that begins %s", async (_, start_date, advice) => {
+  await open({ slots: [], query: { activityid: "12", ...(start_date && { start_date }) } });
+  screen.getByText(advice);
+});
+
 test("a row whose days have five times at most needs no opening", async () => {
   await open({ slots: day(5) });
   expect(screen.queryByRole("button", { name: "More times" })).toBeNull();

@@ -1,24 +1,49 @@
+import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import { WayBack } from "../../../shell/components/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { questions } from "../../../visit/answers.ts";
 import type { ListHeader } from "../../../visit/grouping/rows.ts";
-import { COMPARED_VIEW, handleBackButton, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  type AvailabilitiesState,
+  COMPARED_VIEW,
+  currentSearch,
+  handleBackButton,
+  isMultipleRequest,
+  isRescheduling,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
 
 interface TitlesProps {
   header: ListHeader;
 }
 
-const Titles = ({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) => (
-  <div className="qv-search-titles__texts">
-    <div className="qv-search-titles__typology">{typologyTitle}</div>
-    <h1 className="qv-search-titles__activity">{activityTitle}</h1>
-    {!empty(insurance_title) && (
-      <div className="qv-search-titles__insurance" data-e2eid={`current-insurance-ava-${insuranceid}`}>
-        {insurance_title}
-      </div>
-    )}
-  </div>
-);
+/** Whoever has not said who pays must not read an answer as their own. */
+function hasChosenPayer(state: AvailabilitiesState): boolean {
+  const { searchParams } = currentSearch(state);
+  if (!searchParams || isMultipleRequest(searchParams) || isRescheduling(state)) return true;
+  return questions.insurance.some((name) => !realEmpty(searchParams[name]));
+}
+
+function Titles({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) {
+  const isChosen = useAvailabilities(hasChosenPayer);
+  return (
+    <div className="qv-search-titles__texts">
+      <div className="qv-search-titles__typology">{typologyTitle}</div>
+      <h1 className="qv-search-titles__activity">{activityTitle}</h1>
+      {!empty(insurance_title) && (
+        <div
+          className={classes("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}
+          data-e2eid={`current-insurance-ava-${insuranceid}`}
+        >
+          {isChosen ? insurance_title : t("Kiv Times Of Insurance", [insurance_title])}
+        </div>
+      )}
+    </div>
+  );
+}
 
 export function SearchTitles({ header }: TitlesProps) {
   const KIV = useKiv();

@@ -7,6 +7,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import { findAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { findService } from "../../../visit/deferred/service.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { changeVisit } from "../../../visit/visit.ts";
 import {
@@ -23,14 +24,6 @@ import {
   setDeferredObject,
   setRequestFields,
 } from "./store.ts";
-
-async function findService(KIV: Kiv, activityid: Id | undefined): Promise<DeferredObject> {
-  const services = KIV.request("activity:entities:new");
-  const answer = await services.fetch(KIV, { querystring: { activityid }, background: true });
-  if (answer.result !== "OK") throw new Error(answer.msg);
-  const service = services.find((one) => String(one.get("activityid")) === String(activityid));
-  return (service?.toJSON() ?? {}) as DeferredObject;
-}
 
 const namesOf = (service: DeferredObject) => pickKeys(service, ["activityTitle", "typologyTitle"]);
 

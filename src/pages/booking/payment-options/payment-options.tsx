@@ -37,10 +37,11 @@ export function PaymentOptions() {
       <h2 className="qv-summary__heading">
         {t(isPaymentCompulsory(slot) ? "Kiv Booking Summary Payment Options" : "KIV Payment Selector Title")}
       </h2>
+      {/* The answers stand right below the question. */}
+      <PaymentModeSelector slot={slot} />
       {takesCoupons(slot) && <CouponBox />}
       <PriceRows slot={slot} />
       {showsPaymentMessage(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
-      <PaymentModeSelector slot={slot} />
     </section>
   );
 }

@@ -82,15 +82,15 @@ export const UntrustedSummaryPage = () => (
     <ChangeSlotLink />
     <SummaryBanners />
     <Title>{t("Deferred Demo Page Title")}</Title>
+    <UiNotice>
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      <UiText size="medium" dangerouslySetInnerHTML={t("Untrustable Alert Text")} />
+    </UiNotice>
     <div className="qv-summary__sections">
       <SummaryInfo />
       <UiDivider />
       <AnnouncementsSection />
       <AdditionalInfo untrusted />
-      <UiNotice>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        <UiText size="medium" dangerouslySetInnerHTML={t("Untrustable Alert Text")} />
-      </UiNotice>
       <UntrustedRequestButton />
     </div>
   </div>

@@ -119,6 +119,8 @@ describe("payment", () => {
     expect(screen.getByText("+ € 2.90")).toBeTruthy();
     expect(screen.getByText("+ 5 %")).toBeTruthy();
     expect(button(/KIV Payment Online/).textContent).toContain("51.40");
+    const answers = screen.getByRole("heading", { name: "KIV Payment Selector Title" }).nextElementSibling;
+    expect(answers?.contains(button(/KIV Payment Online/))).toBe(true);
     fireEvent.click(button(/^€\s56.40 - KIV Payment Cash/));
     expect(store.getState().bookingMode).toBe("BOOK");
     expect(button(/KIV Payment Cash/).getAttribute("aria-pressed")).toBe("true");
