@@ -69,7 +69,9 @@ test.each(sizes)("on %s doctors without a free time this week are named with the
   const { clinic } = run.platform;
   const now = clinic.wall();
   givenAway(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
-  const page = await run.open(dermatology(), size);
+  // What a clinic's link may be widened by is for the search for times alone.
+  run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
+  const page = await run.open(`?areaid=1${dermatology()}`, size);
   await page.getByRole("heading", { name: "Other doctors, later" }).waitFor();
   await expectNoBarriers(page);
   await page.getByText("Dr. Sofia Lindqvist").waitFor();

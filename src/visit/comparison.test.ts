@@ -1,9 +1,12 @@
-import { expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { compareInsurances, groupForComparison, type OtherInsurance } from "./comparison.ts";
 import type { Availability } from "./slot.ts";
 import { searches } from "./store/fields.ts";
 import { loadAvailabilitiesSearch } from "./store/index.ts";
 import { found, slotAt, slotKiv } from "./testing.ts";
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 1, 9) }));
+afterAll(() => void vi.useRealTimers());
 
 /** The searched insurance's slots beside the other one's. */
 function compare(

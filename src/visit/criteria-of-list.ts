@@ -5,15 +5,17 @@ import type { ReservationFields } from "../records/reservation-fields.ts";
 import type { SearchObject } from "../records/search-object.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { SearchCriteria } from "./store/state.ts";
+import { withoutUselessDays } from "./useless-days.ts";
 
 /** What a list of free times searches for; it begins with the day of the appointment that is being moved. */
 export function criteriaOfList(
   KIV: Kiv,
   search: SearchObject | null,
-  query: SearchCriteria,
+  asked: SearchCriteria,
   moved: ReservationFields,
   isMultiple: boolean,
 ): SearchCriteria {
+  const query = withoutUselessDays(KIV, asked);
   search?.load(query, KIV.querystring);
   // No criterion of the platform's, but the search page opens with it again.
   if (!empty(query.localization)) search?.set({ localization: query.localization as Id });

@@ -6,6 +6,7 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
+import { withoutUselessDays } from "../../visit/useless-days.ts";
 import { followAddress } from "../../visit/visit.ts";
 import { EntityBase } from "./engine/entity-base.ts";
 
@@ -62,7 +63,7 @@ export function isLinkOutdated({ constants, searchObject, widgets }: Kiv): boole
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
-  const asked: Values = followAddress(KIV, parseQueryString(query));
+  const asked: Values = withoutUselessDays(KIV, followAddress(KIV, parseQueryString(query)));
   // A position without its address would narrow the search without a word.
   const criteria = realEmpty(asked.localization) ? omitKeys(asked, ["latitude", "longitude"]) : asked;
   const prefilters: Values = { ...KIV.querystring };

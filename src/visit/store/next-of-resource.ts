@@ -3,8 +3,8 @@ import { formatWeekdayDateMonth, parseInstanceDate } from "../../core/formats/da
 import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { t } from "../../phrases/translator.ts";
+import { SearchObject } from "../../records/search-object.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { omitKeys } from "../../utilities/record-keys.ts";
 import { type WeekRow, weekDayKeys } from "../grouping/rows.ts";
 import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
@@ -40,8 +40,8 @@ function criteriaFor(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | und
 /** Doctors who offer the service too, but have nothing free in the shown week. */
 async function absentDoctors(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
-  const onlyForTimes = ["mergerType", "distance", "orders", "bypass_availabilities_fallback"] as const;
-  const querystring = omitKeys(criteria, [...onlyForTimes, "providerSessionId", "prescription_priority"]);
+  // A search for times says more than the lists take.
+  const querystring = new SearchObject().clean(criteria);
   const options = { querystring, background: true };
   const answer = await list.fetch(KIV, options).catch(() => undefined);
   if (answer?.result !== "OK") return [];

@@ -1,11 +1,10 @@
-import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
-import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
+import { withoutUselessDays } from "../../../visit/useless-days.ts";
 import { changeVisit, followAsWish } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
@@ -69,19 +68,6 @@ function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes
   };
 }
 
-/** A link may be older than the day that it names, or name one that does not exist. */
-function withoutUselessDays(KIV: Kiv, wishes: Wishes): Wishes {
-  const isUseless = (day: unknown) => {
-    if (typeof day !== "string" || day === "") return false;
-    const date = humanDateToDateObj(KIV, day);
-    return !(date.getTime() >= new Date().setHours(0, 0, 0, 0)) || dateObjToHumanDate(KIV, date) !== day;
-  };
-  return omitKeys(
-    wishes,
-    ["start_date", "init_start_date"].filter((name) => isUseless(wishes[name])),
-  );
-}
-
 /** Kept through every answer, although no criterion asks for them. */
 const fixedByRoute = ["userid", "priority", "prescription_code", "user_idnumber", "cache_group"];
 
@@ -91,13 +77,16 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   changeVisit(KIV, { several: undefined });
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
-  const [query, forced] = [followAsWish(KIV, readQuery(querystring)), readQuery(forceQuerystring)];
+  const [query, forced] = [
+    withoutUselessDays(KIV, followAsWish(KIV, readQuery(querystring))),
+    readQuery(forceQuerystring),
+  ];
   const fixed = Object.fromEntries(
     fixedByRoute.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
   );
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
-  const wishes: Wishes = { ...withoutUselessDays(KIV, own), ...lastBooked(settings, own, prefilters) };
+  const wishes: Wishes = { ...own, ...lastBooked(settings, own, prefilters) };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 

@@ -37,8 +37,8 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
     resourceid,
     areaid,
     insuranceid,
-    ...(isSet("activateProvincesResearch") && { province: encodeQuery(String(province)) }),
-    ...(isSet("activateRegionsResearch") && { region: encodeQuery(String(region)) }),
+    ...(isSet("activateProvincesResearch") && !empty(province) && { province: encodeQuery(String(province)) }),
+    ...(isSet("activateRegionsResearch") && !empty(region) && { region: encodeQuery(String(region)) }),
   });
   return `search/query/${criteria.map(([name, value]) => `${name}=${value}`).join("&")}`;
 }

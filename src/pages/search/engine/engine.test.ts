@@ -87,6 +87,24 @@ test("the only doctor of a place goes with that place", async () => {
   expect(chosen(KIV)).toMatchObject({ areaid: "", resourceid: "" });
 });
 
+test("a province that no question shows goes as soon as the patient answers anew, and the lists follow", async () => {
+  const criteria = { activityid: "a1", areaid: "north", province: "Verona" };
+  const { KIV, answerAll, requests } = open(everyCriterion, { criteria });
+  expect(requests[0]?.query.province).toBe("Verona");
+  await answerAll();
+  expect(KIV.searchObject?.get("province")).toBe("Verona");
+  await KIV.execute("KIV:widget:deselect", "Area");
+  await settle();
+  const asked: unknown[] = [];
+  for (let request = requests.shift(); request; request = requests.shift()) {
+    asked.push([request.field, request.query.province]);
+    await request.answer();
+  }
+  expect(asked).toContainEqual(["activityid", ""]);
+  expect(asked).toContainEqual(["areaid", ""]);
+  expect(chosen(KIV)).toMatchObject({ activityid: "a1", areaid: "" });
+});
+
 test("a list for what was chosen before changes nothing when it comes late", async () => {
   const { KIV, answerAll, take } = open();
   await answerAll();
@@ -175,6 +193,13 @@ test("the search starts from its address, and drops what the clinic no longer of
   const stale = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
   await stale.answerAll();
   expect(chosen(stale.KIV).areaid).toBe("");
+});
+
+test.each(["31/02/2099", "02/14/2099", "01/02/2020"])("a link or an address from %s on starts today", (start_date) => {
+  for (const options of [{ criteria: { start_date } }, { members: { querystring: { start_date } } }]) {
+    const { KIV } = open(everyCriterion, options);
+    expect(KIV.searchObject?.getFiltersToSearch().start_date).toBe("");
+  }
 });
 
 test.each([

@@ -2,7 +2,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
-import { realEmpty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { type Question, questions, type VisitFields } from "../../../visit/answers.ts";
 import { noteAnswer, readVisit } from "../../../visit/visit.ts";
 import { Base, type FillResult, type Item, type SearchField, type StepOptions } from "./base.ts";
@@ -205,9 +205,30 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return true;
   }
 
+  /**
+   * The province of an earlier visit narrows the lists although no question shows it. Whoever answers anew does not want
+   * it any more, nor lists that were narrowed by it.
+   */
+  private forgetUnasked(): void {
+    const { KIV, search, entitiesType } = this;
+    const widgets = Object.values(KIV.widgets);
+    const unasked = (["province", "region"] as const).filter(
+      (field) =>
+        !realEmpty(search.get(field)) &&
+        empty(search.preFilters[field]) &&
+        !widgets.some(({ targetFilters }) => targetFilters.includes(field)),
+    );
+    if (entitiesType === "insurances" || unasked.length === 0 || KIV.searchObjects?.length) return;
+    this.clearFields(unasked);
+    for (const widget of widgets) {
+      if (widget instanceof EntityBase && widget.status === "FILL") widget.forceToFillOnStart();
+    }
+  }
+
   override select(item: Item, byUser = false): boolean {
     const { collection } = this;
     if (collection.selected && same(collection.selected.id, item.id)) return false;
+    if (byUser) this.forgetUnasked();
     item.select();
     if (byUser) collection.trigger("user:select:one", item);
     this.writeFields(this.fieldsOf(item));
@@ -217,6 +238,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   override deselect(byUser = false): boolean {
+    if (byUser) this.forgetUnasked();
     const { collection } = this;
     if (!collection.selected) return false;
     collection.selected.deselect();

@@ -16,7 +16,7 @@ declare module "../../../core/config/instance-settings.ts" {
     displayTypologyInSearchWidget: Flag;
     /** Whole numbers: the clinic's notices open in a dialog when a service is chosen. */
     alertNoticesDuringSearch: Digits;
-    dayDivision: Record<"morning" | "afternoon" | "evening", PartOfDay>;
+    dayDivision: Partial<Record<"morning" | "afternoon" | "evening", PartOfDay>>;
     /** The search begins with the first day that has free times. */
     enableDynamicStart_date: Flag;
   }

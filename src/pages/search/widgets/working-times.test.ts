@@ -6,7 +6,7 @@ const division = {
   afternoon: { start: 780, end: 1080 },
   evening: { start: 1080, end: 1380 },
 };
-const titles = (start: number, end: number, parts = division) =>
+const titles = (start: number, end: number, parts: Parameters<typeof workingTimes>[2] = division) =>
   workingTimes(start, end, parts).map((one) => one.title);
 
 test.each([
@@ -43,4 +43,14 @@ test("the hours of a part of the day end with it, or with the day", () => {
     "12:00 - 14:00",
     "14:00 - 15:00",
   ]);
+});
+
+test.each([
+  [{ morning: division.morning, afternoon: division.afternoon }, ["Morning 450-780", "Afternoon 780-1230"]],
+  [{ morning: division.morning, evening: division.evening }, ["Morning 450-780", "Evening 1080-1230"]],
+  [{ afternoon: { start: "", end: "" } }, []],
+  [{}, []],
+])("parts of the day that a clinic has not set are left out: %j", (parts, expected) => {
+  const named = workingTimes(450, 1230, parts as typeof division).filter(({ title }) => !title?.includes(" - "));
+  expect(named.map(({ title, id }) => `${title} ${id}`)).toEqual(expected);
 });

@@ -4,6 +4,7 @@ import { BaseCollection, BaseModel } from "../../../core/requests/base-records.t
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ucFirst } from "../../../shell/letter-case.ts";
 import { formatTime } from "../../../utilities/clock.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type {} from "./settings.ts";
 
@@ -37,16 +38,20 @@ const between = (title: string, minTime: number, maxTime: number) => ({
   maxTime,
 });
 
-function partsOfDay(start: number, end: number, { morning, afternoon, evening }: DayDivision): WorkingtimeFields[] {
-  const afternoonEnd = Number(afternoon.end);
-  const eveningStart = Number(evening.start);
+/** A part that the clinic has not set is left out; a missing evening belongs to the afternoon. */
+function partsOfDay(start: number, end: number, division: DayDivision): WorkingtimeFields[] {
+  const at = (name: keyof DayDivision, edge: "start" | "end") => {
+    const minutes = division[name]?.[edge];
+    return empty(minutes) ? Number.NaN : Number(minutes);
+  };
+  const [morningEnd, afternoonStart] = [at("morning", "end"), at("afternoon", "start")];
+  const [afternoonEnd, eveningStart] = [at("afternoon", "end"), at("evening", "start")];
   const reachesEvening = end > eveningStart;
+  const afternoonLast = reachesEvening && afternoonEnd ? afternoonEnd : end;
   const part = (name: keyof DayDivision, from: number, to: number) => between(ucFirst(t(titles[name])), from, to);
   return [
-    ...(start < Number(morning.end) ? [part("morning", start, Number(morning.end))] : []),
-    ...(end > Number(afternoon.start) && start < afternoonEnd
-      ? [part("afternoon", Number(afternoon.start), reachesEvening ? afternoonEnd : end)]
-      : []),
+    ...(start < morningEnd ? [part("morning", start, morningEnd)] : []),
+    ...(end > afternoonStart && start < (afternoonEnd || end) ? [part("afternoon", afternoonStart, afternoonLast)] : []),
     ...(reachesEvening ? [part("evening", eveningStart, end)] : []),
   ];
 }

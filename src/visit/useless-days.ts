@@ -1,0 +1,22 @@
+import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-dates.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { endOfLink } from "../core/navigation/page-address.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
+
+function uselessDays(KIV: Kiv, criteria: object): string[] {
+  const isUseless = (day: unknown) => {
+    if (typeof day !== "string" || day === "") return false;
+    const date = humanDateToDateObj(KIV, day);
+    return !(date.getTime() >= new Date().setHours(0, 0, 0, 0)) || dateObjToHumanDate(KIV, date) !== day;
+  };
+  return ["start_date", "init_start_date"].filter((name) => isUseless((criteria as Record<string, unknown>)[name]));
+}
+
+/**
+ * A link may be older than the day that it names, or name one that does not exist. The address that opened the app would
+ * force it upon every search, and gives it up here.
+ */
+export function withoutUselessDays<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
+  endOfLink(KIV, uselessDays(KIV, KIV.querystring));
+  return omitKeys(criteria as Record<string, unknown>, uselessDays(KIV, criteria)) as Fields;
+}
