@@ -23,3 +23,9 @@ test.each([
   vi.stubGlobal("fetch", async (address: string) => Response.json({ Price: /(\w+)\.json/.exec(address)?.[1] }));
   expect(await loadPhrases({ lang, defaultLang })).toEqual({ Price: said });
 });
+
+test("one of something has a text of its own", () => {
+  extendPhrases({ Days: "%{0} days", "Days One": "one day", Hours: "%{0} h" });
+  expect([0, 1, "1", 2].map((count) => t("Days", [count]))).toEqual(["0 days", "one day", "one day", "2 days"]);
+  expect([t("Hours", [1]), t("Days")]).toEqual(["1 h", " days"]);
+});

@@ -26,10 +26,16 @@ export function extendPhrases(more: Phrases | undefined | null): void {
   }
 }
 
-/** The text of a key, or the key itself when there is none: callers learn from that whether a text exists. */
+/**
+ * The text of a key, or the key itself when there is none: callers learn from that whether a text exists. What counts
+ * something may have a text for one of it, under the key with " One" behind it.
+ */
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;
-  return (phrases.get(key) ?? key).replace(/%\{(\d+)\}/g, (_, position: string) => String(values[position] ?? ""));
+  const one = Number(values[0]) === 1 ? phrases.get(`${key} One`) : undefined;
+  return (one ?? phrases.get(key) ?? key).replace(/%\{(\d+)\}/g, (_, position: string) =>
+    String(values[position] ?? ""),
+  );
 }
 
 /** Declares keys that are looked up by name at run time, where the test for missing texts would not see them. */

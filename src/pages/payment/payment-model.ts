@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import { isReservationResourceVisible } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
@@ -67,7 +68,7 @@ function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   const { typologyTitle, activity_web_title, activityTitle, start_date, startTime, resourceName } = entity;
   const service = `${typologyTitle} - ${empty(activity_web_title) ? activityTitle : activity_web_title}`;
   const time = `${t("For the Day")} ${start_date} ${t("Reservation Summary hour")} ${startTime}`;
-  const isDoctorNamed = KIV.config.isSearchWidgetEnabled("resources") && !empty(resourceName);
+  const isDoctorNamed = isReservationResourceVisible(KIV, entity) && !empty(resourceName);
   return `${service} ${time}${isDoctorNamed ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 

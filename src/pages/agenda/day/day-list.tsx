@@ -77,7 +77,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
     <section className="qv-agenda__day">
       <h2 className="qv-agenda__heading">
         {formatWeekdayDayMonth(KIV, date)}
-        <small>{count === 1 ? t("Kiv Agenda Count One") : t("Kiv Agenda Count", [count])}</small>
+        <small>{t("Kiv Agenda Count", [count])}</small>
       </h2>
       <ul className="qv-agenda__rows">
         {drawn.map((reservation) => (

@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isHiddenArea, isHiddenResource, startsWith } from "../../../visit/slot.ts";
@@ -29,9 +30,10 @@ function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: M
   const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
   const isSameHour = startsWith({ startTime: from.startTime }, { startTime: to.startTime });
   const time = [from.startTime, isSameHour ? from.startTime : to.startTime];
+  const isDoctorNamed = isReservationResourceVisible(KIV, from) && !isHiddenResource(KIV, to);
   const others = [
     [day(from.start_date), day(to.start_date)],
-    [from.name, to.resourceName],
+    ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
     [from.areaTitle, to.areaTitle],
   ];
   const [kept, moved] = [time, ...others].find(([before, after]) => before !== after) ?? time;

@@ -1,22 +1,23 @@
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
 /** Whoever looks for a new time wants to compare it with the one they have. */
 export function MovedAppointment() {
   const KIV = useKiv();
-  const { start_date, startTime, name, webTitle, areaTitle } = useAvailabilities(
-    (state) => state.rescheduling.prevReservation,
-  );
+  const moved = useAvailabilities((state) => state.rescheduling.prevReservation);
+  const { start_date, startTime, name, webTitle, areaTitle } = moved;
   if (!start_date) return null;
+  const doctor = isReservationResourceVisible(KIV, moved) && name;
   return (
     <section className="qv-moved">
       <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>
       <p>
         {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
-      <p>{[name, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
+      <p>{[doctor, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
     </section>
   );
 }

@@ -51,7 +51,9 @@ function partsOfDay(start: number, end: number, division: DayDivision): Workingt
   const part = (name: keyof DayDivision, from: number, to: number) => between(ucFirst(t(titles[name])), from, to);
   return [
     ...(start < morningEnd ? [part("morning", start, morningEnd)] : []),
-    ...(end > afternoonStart && start < (afternoonEnd || end) ? [part("afternoon", afternoonStart, afternoonLast)] : []),
+    ...(end > afternoonStart && start < (afternoonEnd || end)
+      ? [part("afternoon", afternoonStart, afternoonLast)]
+      : []),
     ...(reachesEvening ? [part("evening", eveningStart, end)] : []),
   ];
 }
