@@ -182,9 +182,12 @@ test("a session that ends during a move leads back to the move, and nothing is b
 });
 
 test("new times are offered to who is signed in, for an appointment that stands, and never for another service", async () => {
+  // Nor do they name a doctor whom the clinic hides.
+  app.platform.control({ settings: { resources: null } });
   const page = await app.open(`#availabilities/query/reservationid=7003&userid=1001&activityid=${FOLLOW_UP}`, phone);
   await app.signIn(page);
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
+  expect(await page.getByRole("main").innerText()).not.toContain("Dr. ");
   await times(page).first().waitFor();
   const search = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
   expect(JSON.stringify(search)).not.toContain(`activityid=${FOLLOW_UP}`);

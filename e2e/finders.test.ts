@@ -129,8 +129,11 @@ test("a device that never tells its position is waited for only once", async () 
 });
 
 test("without a position and without a map every place is there, by name", async () => {
-  run.platform.control({ fail: [{ match: "google-maps.js", times: 0 }] });
   const page = await run.open("#find_location", phone);
+  await entry(page, "Tre Tigli Borgo").waitFor();
+  expect(await page.locator("#map_view a").count()).toBe(4);
+  run.platform.control({ fail: [{ match: "google-maps.js", times: 0 }] });
+  await page.reload();
   await page.getByText("The map cannot be shown at the moment.").waitFor();
   await page.getByText("In alphabetical order").waitFor();
   expect(await page.locator("#list_areas a").allInnerTexts()).toHaveLength(4);

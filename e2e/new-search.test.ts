@@ -52,7 +52,7 @@ test.each(sizes)(
     const chosen = {
       activities: "Electrocardiogram",
       provinces_areas: "Verona: Tre Tigli Centro",
-      dates: /15\//,
+      dates: /\b15 March$/,
       times: "Morning",
     };
     await answers(page, chosen);

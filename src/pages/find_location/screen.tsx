@@ -89,8 +89,8 @@ function PlaceRow({ place, onLeave }: { place: ShownPlace; onLeave?: () => void 
   );
 }
 
-/** The markers have no names, so the nearest places are readable at once. */
-const NAMED_BELOW_MAP = 2;
+/** The markers have no names, so the nearest places are readable at once. Without a position, none is nearer. */
+const namedBelowMap = (shown: readonly ShownPlace[]) => (isMeasured(shown) ? shown.slice(0, 2) : shown);
 
 function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUser, onPick }: ShownProps) {
   const KIV = useKiv();
@@ -166,7 +166,7 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
       {shown.length > 0 && (
         <div className="qv-places__box">
           <UiEntryList
-            items={shown.slice(0, NAMED_BELOW_MAP)}
+            items={namedBelowMap(shown)}
             keyOf={({ areaid }) => areaid}
             row={(place) => <PlaceRow place={place} />}
           />

@@ -48,6 +48,7 @@ export function buildFallbackDeferredObject({
     insuranceid: insuranceid as Id,
     insuranceTitle: text("insurance_title"),
     originInsuranceTitle: text("origin_insurance_title"),
+    originInsuranceid: querystring.origin_insuranceid,
     typologyTitle: text("typologyTitle"),
     resourceid: orNothing(resourceid) as Id | undefined,
     resourceName: orNothing(resourceName) as string | undefined,
@@ -93,6 +94,7 @@ export const deferredComparisonButtonClicked =
         insuranceid: other?.insurance_comparison_insuranceid,
         insurance_title: other?.insurance_comparison_insurance_title,
         origin_insurance_title: origin,
+        origin_insuranceid: querystring.insuranceid,
       },
     });
     await startDeferredRequest(KIV, { deferredObject, showSummary: 1 });

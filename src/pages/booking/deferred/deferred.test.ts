@@ -57,11 +57,15 @@ test("contacts are filled in from the profile", () => {
   });
 });
 
-const catalogue = (fields: object) => ({
-  "activity:entities:new": () => {
-    const items = [{ get: (name: string) => Reflect.get(fields, name), toJSON: () => fields }];
+const listOf =
+  (...records: object[]) =>
+  () => {
+    const items = records.map((fields) => ({ get: (name: string) => Reflect.get(fields, name), toJSON: () => fields }));
     return Object.assign(items, { fetch: async () => ({ result: "OK" }) }) as never;
-  },
+  };
+const catalogue = (fields: object) => ({
+  "activity:entities:new": listOf(fields),
+  "insurance:entities:new": listOf({ insuranceid: 3, insurance_title: "Cassa" }),
 });
 
 async function open(request: DeferredObject, known: object = {}, ...setup: Setup) {
@@ -93,12 +97,13 @@ test("a link's request that has only the service's number gets its name from the
 });
 
 test.each([
-  ["named anew after a change of language", "it", "Visita"],
-  ["left as it was named in the same one", "en", "Check"],
-])("the service of a request is %s", async (_, lang, activityTitle) => {
-  const { store } = await open({ ...request, lang }, { activityTitle: "Visita" });
+  ["named anew after a change of language", "it", "Visita", "Cassa"],
+  ["left as they were named in the same one", "en", "Check", "Fund"],
+])("service and insurance of a request are %s", async (_, lang, activityTitle, insuranceTitle) => {
+  const insured = { ...request, lang, insuranceid: "3", insuranceTitle: "Fund" };
+  const { store } = await open(insured, { activityTitle: "Visita" });
   expect(store.getState().global).toMatchObject({
-    deferredObject: { activityTitle, lang: "en", res_custom_policy: request.res_custom_policy },
+    deferredObject: { activityTitle, insuranceTitle, lang: "en", res_custom_policy: request.res_custom_policy },
     summaryInfo: { activity: activityTitle },
   });
 });

@@ -27,6 +27,18 @@ import {
 
 const namesOf = (service: DeferredObject) => pickKeys(service, ["activityTitle", "typologyTitle"]);
 
+/** The insurances in the language of now; what the list does not have keeps its name. */
+async function insuranceNames(KIV: Kiv, request: DeferredObject): Promise<DeferredObject> {
+  const wanted = { insuranceTitle: request.insuranceid, originInsuranceTitle: request.originInsuranceid };
+  if (Object.values(wanted).every(empty)) return {};
+  const insurances = KIV.request("insurance:entities:new");
+  await insurances.fetch(KIV, { background: true });
+  const nameOf = (id: unknown) =>
+    insurances.find((one) => String(one.get("insuranceid")) === String(id))?.get("insurance_title");
+  const names = Object.entries(wanted).map(([name, id]) => [name, nameOf(id)]);
+  return Object.fromEntries(names.filter(([, title]) => !empty(title)));
+}
+
 /**
  * Adds what the clinic's catalogue knows of the service. Only the catalogue says where the clinic's own form is: a
  * patient's data is posted there.
@@ -45,6 +57,7 @@ async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<Defer
     ...((isForeign || empty(request.activityTitle)) && namesOf(record)),
     ...(isForeign && {
       lang,
+      ...(await insuranceNames(KIV, request)),
       others: await Promise.all(
         (request.others ?? []).map(async (one) => ({ ...one, ...namesOf(await findService(KIV, one.activityid)) })),
       ),

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiIcon, type UiIconName, useWindowForm } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
@@ -61,8 +62,11 @@ const Icons = ({ icon }: { icon: UiIconName[] }) => (
 );
 
 function Question({ criterion }: { criterion: Criterion }) {
-  const { icon, labels, selectedTitle, cart } = criterion;
-  const answer = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : selectedTitle;
+  const { KIV } = useSearch();
+  const { name, icon, labels, selected, selectedTitle, cart } = criterion;
+  const day = name === "dates" && !isPair(selected) && selected?.start_date;
+  const chosen = day ? formatNearDay(KIV, day) : selectedTitle;
+  const answer = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : chosen;
   return (
     <>
       <Icons icon={icon} />
