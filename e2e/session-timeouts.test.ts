@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { journeys } from "./journey.ts";
+import { hook, journeys } from "./journey.ts";
 
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
 
@@ -56,4 +56,25 @@ test("a session that nobody extends ends in both windows", async () => {
   await Promise.all([first, second].map((page) => signInForm(page).waitFor()));
   await first.getByText("You were signed out").waitFor();
   expect(await warning(first).count()).toBe(0);
+});
+
+test("when somebody else signs in in another window, nothing of the person before stays in this one", async () => {
+  const first = await app.open("#login");
+  const second = await app.openBeside(first, "#login");
+  await signInForm(second).waitFor();
+  await app.signIn(first, "petra.lenz");
+  const route = "availabilities/query/activityid%3D102%26insuranceid%3D1";
+  await first.evaluate((to) => location.assign(`#${to}`), route);
+  await hook(first, "availabilities-slot-btn").first().click();
+  await hook(first, "summary-book-btn").waitFor();
+
+  await app.signIn(second);
+  await first.getByText("Somebody else has signed in").waitFor();
+  await hook(first, "logged-user-menu").waitFor();
+  expect(
+    await first.evaluate(() => JSON.stringify([location.href, sessionStorage, document.body.textContent])),
+  ).not.toMatch(/Petra|Lenz|1017|summary/);
+  await hook(second, "logged-user-menu").click();
+  await hook(second, "logout-button").click();
+  await signInForm(first).waitFor();
 });

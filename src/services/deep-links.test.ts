@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Kiv } from "../core/kiv.ts";
+import { StorageModel } from "../core/session/storage.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { handleSchemaUrl } from "./deep-links.ts";
 
@@ -15,6 +17,10 @@ const clinicApp = (members: Record<string, unknown> = {}) => {
   const KIV = fakeKiv({
     ...calls,
     config: {},
+    isLoggedIn: () => false,
+    currentApp: {},
+    localStorage: new StorageModel({ id: "link", type: "sessionStorage" }),
+    permanentLocalStorage: new StorageModel({ id: "links", type: "localStorage" }),
     LM: { doLogin: calls.doLogin },
     TM: { blockLoading: vi.fn(), unblockLoading: calls.unblockLoading },
     bridge: { browserView: { hide: calls.hide } },
@@ -22,6 +28,13 @@ const clinicApp = (members: Record<string, unknown> = {}) => {
   });
   return { KIV, calls };
 };
+
+/** What a link that returns to the app does comes with its own code. */
+async function follow(KIV: Kiv, address: string): Promise<void> {
+  handleSchemaUrl(KIV, address);
+  await vi.dynamicImportSettled();
+  await vi.runAllTimersAsync();
+}
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -70,14 +83,11 @@ describe("return from a payment", () => {
 
   it("shows the paid appointment, and the cancelled ones after a failure", async () => {
     const { KIV, calls } = clinicApp();
-    handleSchemaUrl(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
+    await follow(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
     expect(calls.hide).toHaveBeenCalled();
-    expect(calls.goToPrintReservation).not.toHaveBeenCalled();
-    await vi.runAllTimersAsync();
     expect(calls.goToPrintReservation).toHaveBeenCalledWith("5", "7", alert, true);
 
-    handleSchemaUrl(KIV, link("type=reservation&response=error&alertType=danger fixed&resid=5"));
-    await vi.runAllTimersAsync();
+    await follow(KIV, link("type=reservation&response=error&alertType=danger fixed&resid=5"));
     expect(calls.goToMyReservations).toHaveBeenCalledWith("7", { ...alert, type: "info" }, true, true);
   });
 
@@ -88,8 +98,7 @@ describe("return from a payment", () => {
     ["type=request&response=no&requestid=4", "payment", "payment/request/4/userid/7/failed"],
   ])("%s", async (query, page, route) => {
     const { KIV, calls } = clinicApp();
-    handleSchemaUrl(KIV, link(query));
-    await vi.runAllTimersAsync();
+    await follow(KIV, link(query));
     expect(calls.changePage.mock.calls[0]?.slice(0, 2)).toEqual([page, route]);
     expect(calls.changePage.mock.calls[0]?.[2]).toMatchObject({ force: true });
   });
@@ -109,19 +118,33 @@ describe("return from a payment", () => {
 
   it("finds its page, with the message, after the phone has ended the app meanwhile", async () => {
     const { KIV, calls } = clinicApp({ config: undefined });
-    handleSchemaUrl(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
-    await vi.runAllTimersAsync();
+    await follow(KIV, link("type=reservation&response=success&alertType=success&resid=5"));
     expect(calls.goToPrintReservation).not.toHaveBeenCalled();
     KIV.trigger("start");
+    await vi.runAllTimersAsync();
     expect(calls.goToPrintReservation).toHaveBeenCalledWith("5", "7", alert, true);
   });
+});
+
+it("a payment that comes back unmade is under way no more, and the next sign-in tells of it too", async () => {
+  const { KIV } = clinicApp();
+  KIV.permanentLocalStorage.set("payments_under_way", {
+    "reservation/5": { by: "app", ownerid: 7, at: Date.now() },
+    "reservation/6": { by: "app", ownerid: 7, at: Date.now() },
+  });
+  await follow(
+    KIV,
+    "clinic://?auth_mode=from_payment&response=error&alertMsg=Not paid&type=reservation&resid=5&userid=7",
+  );
+  expect(Object.keys(KIV.permanentLocalStorage.get("payments_under_way") ?? {})).toEqual(["reservation/6"]);
+  KIV.vent.trigger("session:set");
+  expect(KIV.localStorage.get("alert")).toEqual({ type: "info", msg: "Not paid" });
 });
 
 describe("return from the digital identity", () => {
   it("exchanges the token for a session", async () => {
     const { KIV, calls } = clinicApp();
-    handleSchemaUrl(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
-    await vi.runAllTimersAsync();
+    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
     expect(calls.ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ searchPath: "token/29/a%2Fb" }));
     expect(calls.doLogin).toHaveBeenCalledWith({ sessionid: "S" });
   });
@@ -129,11 +152,18 @@ describe("return from the digital identity", () => {
   it("takes the mask away and says so when there is no session", async () => {
     const danger = vi.fn();
     const { KIV, calls } = clinicApp({ ajaxRest: async () => ({ result: "ERROR" }) });
-    KIV.commands.setHandler("KIV:alert:danger", danger);
-    handleSchemaUrl(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
-    await vi.runAllTimersAsync();
+    KIV.commands.setHandler("KIV:alert", danger);
+    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
     expect(calls.unblockLoading).toHaveBeenCalled();
     expect(danger).toHaveBeenCalledOnce();
     expect(calls.doLogin).not.toHaveBeenCalled();
+  });
+
+  it("keeps the message for the first page while the app starts", async () => {
+    const { KIV } = clinicApp({ ajaxRest: async () => ({ result: "ERROR" }), currentApp: undefined, takesLinks: true });
+    await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=1");
+    KIV.trigger("start");
+    await vi.runAllTimersAsync();
+    expect(KIV.localStorage.get("alert")).toMatchObject({ type: "danger" });
   });
 });

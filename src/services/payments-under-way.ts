@@ -37,6 +37,15 @@ export function forgetUnderWay(KIV: Kiv, key: string): void {
   else KIV.permanentLocalStorage.unset(KEY);
 }
 
+/** Ends a payment that the phone app's own browser has brought back unmade. Of a document, it does not tell which one. */
+export function forgetReturned(KIV: Kiv, kind = "", id: Id = ""): void {
+  for (const [key, { by }] of Object.entries(fresh(KIV))) {
+    if (key === `${kind}/${id}` || (kind === "document" && by === "app" && key.startsWith("document/"))) {
+      forgetUnderWay(KIV, key);
+    }
+  }
+}
+
 /** The next person on a shared device has nothing to do with them. */
 export const forgetAllUnderWay = (KIV: Kiv): void => void KIV.permanentLocalStorage.unset(KEY);
 

@@ -59,7 +59,8 @@ export function forgetDraft(KIV: Kiv, name: string): void {
   removeItem("sessionStorage", key(KIV, name));
 }
 
-function forgetOwnDrafts(): void {
+/** Those of this window only. */
+export function forgetOwnDrafts(): void {
   unwritten.clear();
   removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);
 }

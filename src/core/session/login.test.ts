@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { NEW_RELATIVE, readDraft } from "./drafts.ts";
+import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const data = { user: "ana", password: "secret" };
@@ -201,6 +201,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
   done.KIV.localStorage.set({ contactToConfirm: "email" });
   done.KIV.setQuerystringDisposable("userid");
+  keepDraft(done.KIV, "contact", { message: "My allergy" });
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(done.changePage.mock.lastCall).toEqual([
     "login",
@@ -212,6 +213,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"]) {
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");
 
   // The session had ended by itself.
   const late = sessionKiv({ answers: { logout: { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } } });

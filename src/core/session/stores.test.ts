@@ -76,6 +76,7 @@ describe("the stores of the app", () => {
       querystring: {},
       getDbName: () => "clinic",
       getSessionid: () => sessionid,
+      getLoggedUserId: () => undefined,
       config: { isMobileApp: () => isMobileApp, areCookiesEnabled: () => true, getInstanceConfig: () => undefined },
       bridge: {
         credentials: {

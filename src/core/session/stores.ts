@@ -77,8 +77,9 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     generateApplicationId,
 
     moveSessionStore(sessionid, loginData) {
-      if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);
-      else KIV.permanentLocalStorage.unset("sessionid");
+      // At once, since the other windows hear of each change.
+      if (sessionid) KIV.permanentLocalStorage.set({ sessionid, userid: KIV.getLoggedUserId() });
+      else KIV.permanentLocalStorage.unset("sessionid", "userid");
       keepFrameSession(KIV, sessionid);
       // With the point, or the stores of a clinic whose name begins alike would go too.
       const ownStores = `^${escapePattern(`${generateApplicationId(true)}.`)}`;

@@ -283,7 +283,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (empty(KIV.querystring.sessionid)) return;
     const sessionid = KIV.getSessionid();
     // Without it the next start would not find what this window has stored for the session.
-    if (sessionid) KIV.permanentLocalStorage.set("sessionid", sessionid);
+    if (sessionid) KIV.permanentLocalStorage.set({ sessionid, userid: KIV.getLoggedUserId() });
     dropFromAddress("sessionid");
   }
 

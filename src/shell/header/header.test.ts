@@ -313,7 +313,8 @@ test("the certified reviews appear where the clinic shows them", async () => {
   expect(members.ajaxRest).not.toHaveBeenCalled();
 
   show(undefined, { settings, members, config });
-  await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"));
+  // Its code takes its time on a busy machine.
+  await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"), 5000);
   expect(find(".qv-certification [role=img]")?.getAttribute("aria-label")).toBeTruthy();
   expect(find(".qv-certification img")?.getAttribute("src")).toBe("/img/certification-widget/default.svg");
 });

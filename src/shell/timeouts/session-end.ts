@@ -1,5 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { reloadPage } from "../../core/navigation/leave-page.ts";
+import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { forgetOwnDrafts } from "../../core/session/drafts.ts";
 import { forgetVisit } from "../../core/session/login.ts";
 import { readRecord } from "../../core/session/web-storage.ts";
 import { t } from "../../phrases/translator.ts";
@@ -14,7 +17,20 @@ function leave(KIV: Kiv, alert: AlertOptions): void {
   forgetVisit(KIV);
 }
 
-const sessionIn = (storeText: string | null) => readRecord(storeText)?.sessionid;
+/** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
+function giveWay(KIV: Kiv, sessionid: unknown): void {
+  // The page goes first: it keeps what was chosen on it.
+  KIV.startSubApp();
+  KIV.mainRegion.reset();
+  KIV.vent.trigger("session:reset");
+  KIV.localStorage.destroy();
+  const store = KIV.localStorage.moveTo(`${KIV.generateApplicationId(true)}.${sessionid}`);
+  store.set("alert", { type: "info", msg: t("Somebody Else In Other Window") } satisfies AlertOptions);
+  forgetOwnDrafts();
+  endOfRequest(KIV);
+  window.history.replaceState(window.history.state, "", "#");
+  reloadPage();
+}
 
 export function sessionEnd(KIV: Kiv) {
   let ending: string | undefined;
@@ -34,13 +50,17 @@ export function sessionEnd(KIV: Kiv) {
       }, PATIENCE);
     },
 
-    /** Another window has written to the store that all of them share: did it end the session? */
+    /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
-      const sessionid = KIV.getSessionid();
-      if (!sessionid || ending === sessionid || sessionIn(oldValue) !== sessionid || sessionIn(newValue)) return;
+      const [sessionid, userid] = [KIV.getSessionid(), KIV.getLoggedUserId()];
+      const isOwn = (store?: Record<string, unknown>) =>
+        store?.sessionid && (store.sessionid === sessionid || String(store.userid) === String(userid));
+      if (!sessionid || ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
       // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
-      if (KIV.permanentLocalStorage.has("sessionid")) location.reload();
-      else leave(KIV, { type: "info", msg: t("Signed Out In Other Window") });
+      const store = KIV.permanentLocalStorage.attributes;
+      if (!store.sessionid) leave(KIV, { type: "info", msg: t("Signed Out In Other Window") });
+      else if (isOwn(store)) reloadPage();
+      else giveWay(KIV, store.sessionid);
     },
   };
 }
