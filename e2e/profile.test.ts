@@ -200,7 +200,10 @@ test("a new e-mail address whose answer was lost is confirmed with the code that
 });
 
 test("staff without a telephone number give one before anything else", async () => {
-  run.platform.control({ settings: { backofficeUsersVcodeEnabled: 1 }, people: { 201: { phone: "" } } });
+  run.platform.control({
+    settings: { backofficeUsersVcodeEnabled: 1 },
+    people: { 201: { phone: "", validated: "" } },
+  });
   const page = await openAs("operator", "login", phone);
   const proceed = page.getByRole("button", { name: "Continue" });
   await proceed.click();
@@ -220,6 +223,9 @@ test("staff without a telephone number give one before anything else", async () 
   await proceed.click();
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   expect(sent("PUT users/201")).toEqual([{ phone: "+393209990000" }]);
+  await page.getByLabel(/code/i).fill("123456");
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Find a patient").waitFor();
 });
 
 test("whoever opens the profile by the menu can go back", async () => {

@@ -1,7 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
 
 /** To where the person was going before the sign-in and its steps came between. */
-export function goOn(KIV: Kiv, fallbackPage = KIV.getFirstActivePage().page): void {
+export function goOn(KIV: Kiv, fallbackPage?: string): void {
   if (KIV.getLastPage() === "login") KIV.setLastPage("", "");
-  KIV.goToAnchorPage(null, fallbackPage);
+  if (!fallbackPage && KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin();
+  else KIV.goToAnchorPage(null, fallbackPage ?? KIV.getFirstActivePage().page);
 }

@@ -3,6 +3,7 @@ import { empty, wholeNumber } from "../../utilities/index.ts";
 import type { InstanceSettings } from "../config/instance-settings.ts";
 import type { Flag } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { isSignInStep } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {
@@ -190,7 +191,9 @@ export function guardMembers(KIV: Kiv): GuardMembers {
           return false;
         case "detour": {
           const { detour } = ruling;
-          KIV.changePage(detour.page, detour.route, detour.returns ? { anchor: { page, route } } : undefined);
+          // A step of the sign-in, done again, would lead nowhere.
+          const returns = detour.returns && !isSignInStep(page, route);
+          KIV.changePage(detour.page, detour.route, returns ? { anchor: { page, route } } : undefined);
           return false;
         }
       }

@@ -104,6 +104,13 @@ const DATA = "profile/admin/profile/42";
 test.each([
   ["the summary of a booking", "availabilities", "summary", {}, "availabilities summary"],
   ["the times for an appointment that was being moved", "availabilities", MOVING, {}, `availabilities ${MOVING}`],
+  [
+    "a request to the clinic",
+    "availabilities",
+    "availabilities/deferred/query/x",
+    {},
+    "availabilities availabilities/deferred/query/x",
+  ],
   ["no free times of a search", "availabilities", "query/reservationid%3D%26activityid%3D7", {}, "patients query/&"],
   ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
   ["the patient whose page the session has ended on", "patients", "user/42", {}, "patients user/42"],

@@ -159,9 +159,10 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const anchor = KIV.localStorage.get("anchorPage");
       const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
       const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
-      // A chosen time, or an appointment that is being moved.
-      const isUnderWay = route.includes("summary") || /reservationid(=|%3D)\w/.test(route);
-      if (anchor === "availabilities" && isUnderWay) KIV.goToAnchorPage(null, "search", language);
+      // A chosen time, a request to the clinic, or an appointment that is being moved.
+      const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
+      if (["availabilities", "search"].includes(String(anchor)) && isUnderWay)
+        KIV.goToAnchorPage(null, "search", language);
       else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
       // A patient's data that were being entered when the session ended; a colleague may have no right to them.
       else if (anchor === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients)
