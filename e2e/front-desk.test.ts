@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
 import { appointments, pending } from "../platform/resources/appointments-store.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
@@ -36,6 +37,31 @@ async function findPatient(page: Page, typed: string, name: RegExp): Promise<voi
   }
   await page.keyboard.press("Enter");
 }
+
+test("the clinic's own system opens the app for its patient, whoever has that number here", async () => {
+  const patients = [...people(app.platform.clinic).values()];
+  const number = String(patients.find(({ id }) => id === "1001")?.legacyid);
+  const namesake = patients.find(({ id }) => id === number);
+  app.platform.control({
+    settings: { forceKivPatientSearchOnLegacy: 1 },
+    fail: [{ match: "_legacy_n_upsert", drop: true, times: 0 }],
+  });
+  const page = await app.open(`?userid=${number}#login`);
+  await app.signIn(page, "operator");
+  await page.getByText("details could not be loaded").waitFor();
+  app.platform.control({ reset: true, clock: "2026-02-04T09:00:00Z", settings: { forceKivPatientSearchOnLegacy: 1 } });
+  await page.reload();
+  await app.signIn(page, "operator");
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
+  await page.getByText("born 12/04/1984").waitFor();
+  await times(page).first().click();
+  await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Anna Rinaldi: Your appointment is booked.").waitFor();
+  expect([...appointments(app.platform.clinic).values()].at(-1)?.userid).toBe("1001");
+  expect(await page.getByText(String(namesake?.lname)).count()).toBe(0);
+});
 
 test("the front desk books, moves and opens an appointment for a patient who stays in sight", async () => {
   const page = await openConsole();

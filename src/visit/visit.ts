@@ -124,9 +124,13 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
   return answers;
 }
 
-/** What an address asks for, with the patient whom it was chosen for since. */
+/**
+ * What an address asks for, with the patient whom it was chosen for since. Staff for whom the app was opened with a
+ * patient have no other: a route from before the sign-in may name somebody by a number of the clinic's own.
+ */
 export function followAddress<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
   const { patient } = noteAnswer(KIV, { type: "follow", criteria });
+  if (KIV.isAdminLoggedIn() && KIV.querystring.userid) return { ...criteria, userid: KIV.querystring.userid };
   return KIV.isLoggedIn() ? { ...criteria, ...patient?.fields } : criteria;
 }
 

@@ -80,7 +80,7 @@ function codeLoader() {
       const under = loading.get(page) ?? load(KIV, page, code);
       loading.set(page, under);
       const preparing = preparePage(KIV, page);
-      return preparing ? under.then(() => preparing) : under;
+      return preparing ? Promise.all([under, preparing]).then(() => {}) : under;
     },
   };
 }

@@ -56,9 +56,12 @@ export function register(KIV: Kiv): void {
       return;
     }
     const query = decodeQuery(String(encoded ?? ""));
-    const fixed = KIV.querystring.userid;
-    if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`, true);
-    else run(() => showClassicConsole(KIV, app, query));
+    run(() => {
+      // Only now: before the sign-in nobody knows who it is.
+      const fixed = KIV.querystring.userid;
+      if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`, true);
+      else showClassicConsole(KIV, app, query);
+    });
   };
   const print = (userid?: Param, id?: Param) =>
     run(() => showPrintPage(KIV, app, { querystring: queryFor(userid), id: id ?? "", userid }));
