@@ -156,7 +156,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   const save = page.getByRole("button", { name: "Save", exact: true });
   await save.click();
   const dialog = page.getByRole("dialog");
-  await dialog.getByLabel("What do you want to do?").selectOption("Add as a relative of");
+  await dialog.getByLabel("What do you want to do?").selectOption("Add as a family member of");
   await dialog.getByLabel(/Anna Rinaldi/).waitFor();
   await expectNoBarriers(page);
   await dialog.getByLabel("What do you want to do?").selectOption("Save all the same");
