@@ -1,11 +1,12 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { HandledException } from "../core/requests/answer-check.ts";
+import { explainException } from "../core/requests/answer-check.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { accepted } from "../records/accepted-answer.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
+import { followAppWideRefusal } from "../shell/refusals.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
@@ -19,7 +20,7 @@ type EpisodesOutcome =
   | { state: "ready"; episodes: EpisodeFields[] }
   /** The platform knows no confirmed code of this session. */
   | { state: "code" }
-  /** The person can try again; without a `msg` the request layer has said why. */
+  /** The person can try again; without a `msg` they have been led elsewhere. */
   | { state: "failed"; msg?: string };
 
 /** The whole answer, whatever it says. `forceSync` asks the clinic's own system for new documents first. */
@@ -40,12 +41,8 @@ export const fetchEpisodesRequest = (
 /** What an answer about episodes means; a session that has ended leads to the sign-in from here. */
 export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<EpisodeFields>>): EpisodesOutcome {
   if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
-  try {
-    KIV.checkAjaxResponse(answer);
-  } catch (error) {
-    if (error instanceof HandledException) return { state: "failed" };
-    throw error;
-  }
+  if (followAppWideRefusal(KIV, answer)) return { state: "failed" };
+  if (answer.result === "EXCEPTION") return { state: "failed", msg: explainException(KIV, answer) };
   if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
   return { state: "ready", episodes: itemsOf(answer.return) };
 }

@@ -46,7 +46,8 @@ export function useDocumentToken(downloadid: Id, { given, onToken }: TokenOption
     setIsLoading(false);
     setKept(token);
     if (token) return onToken?.(token);
-    KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors") });
+    // What stands on the page says it all, and offers another try.
+    KIV.execute("KIV:clearAlert");
     setIsRefused(true);
     setIsAsking(true);
   };

@@ -41,6 +41,6 @@ export async function heard<Value>(
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const answer = await answerOf(request);
   if (answer) return checked(KIV, answer);
-  KIV.execute("KIV:alert:danger", navigator.onLine ? undefined : { msg: t("Network Down") });
+  KIV.execute("KIV:alert:danger", { msg: t(navigator.onLine ? "Service Not Reachable" : "Network Down") });
   return undefined;
 }

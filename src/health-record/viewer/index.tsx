@@ -65,19 +65,20 @@ export function DocumentViewer({
   const save = (valid: string) =>
     DocumentLinks.openDownloadUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { token: valid }));
 
+  const isMissing = isRefused && !opened;
   return (
     <>
-      {dialog}
+      {!isMissing && dialog}
       <DocumentFrame
         address={opened && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: opened })}
-        isRefused={isRefused && !opened}
+        isRefused={isMissing}
         type={type}
         title={title}
         hasZoomButtons={props.hasZoomButtons ?? true}
         start={!isPhoneScreen && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onBack} />}
         end={
           <span>
-            <UiButton icon={faDownload} loading={isLoading} onClick={() => withToken(save)}>
+            <UiButton icon={faDownload} loading={isLoading} onClick={() => (isMissing ? reload() : withToken(save))}>
               {t("Results Keep Save")}
             </UiButton>
           </span>

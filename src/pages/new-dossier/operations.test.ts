@@ -66,7 +66,7 @@ it("hears only the latest question, and none once the record is closed", async (
 
 it.each<[string, number, Answer, string | undefined, number]>([
   ["a refusal says why", 1, { result: "ERROR", msg: "Busy" }, "Busy", 0],
-  ["an exception has been told already", 1, { result: "EXCEPTION", exception: "X", msg: "Told" }, "", 0],
+  ["an exception is told in the same place", 1, { result: "EXCEPTION", exception: "X", msg: "Late" }, "Late", 0],
   ["a code that is wanted again leads to it", 1, { exception: "VELQUIN_DOSSIER_OTP_NOT_VERIFIED" }, undefined, 1],
   ["no code leads to itself", 0, { exception: "VELQUIN_DOSSIER_OTP_NOT_VERIFIED", msg: "No" }, "No", 0],
 ])("without a list, %s", async (_, asksForCode, answer, failure, leads) => {

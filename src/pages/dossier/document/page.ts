@@ -8,7 +8,6 @@ import { loadDropboxDropins, saveToFileService } from "../../../health-record/fi
 import { fetchDocumentContent, fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
-import { t } from "../../../phrases/translator.ts";
 import { templates } from "../../../screen/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -101,7 +100,8 @@ export class DocumentPage extends RecordView {
       if (!this.isDestroyed) app.state.token = token;
     } catch {
       if (this.isDestroyed) return;
-      KIV.execute("KIV:alert:danger", { msg: t("There were errors") });
+      // The dialog says it all, and offers another try.
+      KIV.execute("KIV:clearAlert");
       this.askAgain(true);
     }
     this.isWaitingForToken = false;

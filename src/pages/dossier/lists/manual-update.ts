@@ -46,6 +46,7 @@ class UpdateDialog extends View {
 export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void {
   const isHere = stayingHere(KIV);
   const check = async (episode_legacyid: string) => {
+    KIV.execute("KIV:clearAlert");
     try {
       await KIV.getLoggedUser().confirmDossierTwoFactor({ episode_legacyid }, userid, false);
       if (!isHere()) return;
