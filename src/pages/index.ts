@@ -329,6 +329,11 @@ export const pages: PageTable = {
       "profile/complete*",
       "profile/update_privacy*",
       "profile/ot_registration*",
+      "profile/register*",
+      "profile/invitation*",
+      "profile/spid*",
+      "profile/family*",
+      "profile/advanced_options*",
     ],
     undisturbed: [
       "profile/complete*",

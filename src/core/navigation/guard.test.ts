@@ -145,6 +145,8 @@ describe("route guard", () => {
     [["myReservations"], "reservations", "reservations/cancel", "reservations/cancel"],
     [["profile"], "profile", "profile/complete", "profile/complete"],
     [["profile"], "profile", "profile", "search"],
+    [["profile"], "profile", "profile/advanced_options", "profile/advanced_options"],
+    [["profile"], "profile", "profile/family/12", "profile/family/12"],
   ])("without %s in the menu, %s %s leads to %s", (hiddenKeys, page, route, expected) => {
     expect(person({ hiddenKeys }).settle(page, route)).toBe(expected);
   });

@@ -54,7 +54,7 @@ export interface Page {
   prepare?: (KIV: Kiv) => Promise<void> | undefined;
   /** Keys of the clinic's menu, which says who may open the page, each with the route that it stands for. */
   menu?: Record<string, string>;
-  /** Steps that the app itself demands of a person, open also where the clinic hides the page in its menu. */
+  /** What the app itself demands or offers by other ways, open also where the clinic hides the page in its menu. */
   demanded?: readonly string[];
   /** Where an unfinished profile must not interrupt. */
   undisturbed?: readonly string[];

@@ -96,13 +96,15 @@ function Removals() {
 function AdvancedOptions() {
   const KIV = useKiv();
   const user = KIV.getLoggedUserData() ?? {};
+  // Where the clinic hides the profile, this page stands alone.
+  const hasProfile = KIV.canNavigateToPage("profile", "profile/edit");
   useEffect(() => {
     KIV.trigger("showBack", false);
-    KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
-  }, [KIV]);
+    if (hasProfile) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
+  }, [KIV, hasProfile]);
   return (
     <div className="qv-page-stack">
-      <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>
+      {hasProfile && <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>}
       <div className="qv-card qv-profile">
         <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
         <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
