@@ -158,7 +158,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
       const anchor = { page: app.getCurrentPage() ?? "", route: app.getCurrentRoute() };
       // Nobody who is signed in gets to the sign-in page.
       await app.LM.doLogout(true, null, true);
-      app.changePage("login", null, { anchor, alert: { type: "info", msg: t("Kiv Absolute Timeout Expired") } });
+      app.changePage("login", null, { anchor, alert: { type: "info", msg: t("Dossier Needs Password Sign In") } });
       return neverSettles();
     }
   }

@@ -148,7 +148,7 @@ describe("opening the health record", () => {
     await vi.waitFor(() =>
       expect(changePage).toHaveBeenCalledWith("login", null, {
         anchor: { page: "dossier", route: "dossier/all" },
-        alert: expect.objectContaining({ type: "info" }),
+        alert: { type: "info", msg: "Dossier Needs Password Sign In" },
       }),
     );
     expect(doLogout).toHaveBeenCalledOnce();
