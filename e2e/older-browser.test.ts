@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { newerMembers } from "../build/newer-features.ts";
-import { hook, journeys } from "./journey.ts";
+import { hook, journeys, phone } from "./journey.ts";
 
 const run = journeys();
 
@@ -57,4 +57,18 @@ test("a document opens there too", async () => {
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
   await page.locator("canvas.document-viewer__whole").waitFor();
   expect(isWorkerOld).toBe(true);
+});
+
+test("and the keyboard stays in a phone's open menu", async () => {
+  const page = await run.open("#login", phone);
+  await page.context().addInitScript(forget, forgotten);
+  await page.reload();
+  await run.signIn(page);
+  expect(await page.evaluate(() => "inert" in HTMLElement.prototype)).toBe(false);
+  await hook(page, "menu-bottom-bar").click();
+  await hook(page, "mobile-side-menu").waitFor();
+  for (const key of [...Array(25).fill("Tab"), ...Array(25).fill("Shift+Tab")]) {
+    await page.keyboard.press(key);
+    expect(await page.evaluate(() => document.activeElement?.closest("#main-wrapper-content-region"))).toBeNull();
+  }
 });

@@ -99,8 +99,19 @@ export class SideMenu extends View {
 
   private coverPage(isCovered: boolean): void {
     const page = document.getElementById("main-wrapper-content-region");
-    if (page) page.inert = isCovered;
+    if (!page) return;
+    page.inert = isCovered;
+    // The oldest browsers know no `inert`.
+    if (isCovered) page.setAttribute("aria-hidden", "true");
+    else page.removeAttribute("aria-hidden");
+    page[isCovered ? "addEventListener" : "removeEventListener"]("focusin", this.turnBack as EventListener);
   }
+
+  /** Tab goes round in the menu and the bars. */
+  private readonly turnBack = ({ relatedTarget }: FocusEvent) => {
+    const controls = [...(this.el.parentElement?.querySelectorAll<HTMLElement>("a, button:enabled") ?? [])];
+    controls.at(relatedTarget === controls[0] ? -1 : 0)?.focus();
+  };
 
   private menuData() {
     const { KIV, menu } = this;
