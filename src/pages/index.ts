@@ -99,6 +99,7 @@ export const pages: PageTable = {
     backTitles: {
       "*cancel*": "Kiv Appointments",
       "*print*fromPage/home*": "Kiv Back To Home",
+      "*print*fromPage/first*": "Go Back",
       "*print*": { signedIn: "Kiv Back To Reservations", visitor: "Onetime Kill Session" },
     },
     undisturbed: ["reservations*/print*"],

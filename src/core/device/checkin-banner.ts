@@ -3,6 +3,7 @@ import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
+import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
 import type { CheckinData } from "./checkin.ts";
 
@@ -49,7 +50,7 @@ class CheckinDialog extends View {
     const { activityTitle, startTime, resourceName, checkin_info } = this.reservation;
     const { fname, lname } = this.KIV.getLoggedUserData() ?? {};
     return {
-      checkin_msg: t("App Checkin Banner", [activityTitle, startTime, resourceName]),
+      checkin_msg: t("App Checkin Banner", [activityTitle, formatClockTime(this.KIV, startTime), resourceName]),
       checkedin_msg: t("Checkin Kiosk Success", { 3: fname, 4: lname, 5: resourceName, 69: describe(checkin_info) }),
     };
   }

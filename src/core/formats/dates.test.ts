@@ -20,6 +20,7 @@ import {
   dateObjToHumanDateLongFormat,
   dateObjToHumanTime,
   dateType,
+  formatClockTime,
   getWeekDaysArray,
   humanDateLongFormat,
   humanDateToDateObj,
@@ -65,6 +66,14 @@ describe("dates in the clinic's format", () => {
     expect(read).toEqual(new Date(2024, 2, 5, hours, minutes));
     expect(dateObjToHumanTime(clinic(), read)).toBe(written);
     expect(dateObjToHumanTime(clinic({ timeFormat: "24" }), read)).toBe(`${hours}:${String(minutes).padStart(2, "0")}`);
+  });
+
+  it.each([
+    ["12", ["2:00 pm", "2:00 pm", "9:05 am", "soon", ""]],
+    ["24", ["14:00", "02:00pm", "09:05", "soon", ""]],
+  ])("writes the platform's times for a clinic with %s hours", (timeFormat, written) => {
+    const KIV = clinic({ timeFormat });
+    expect(["14:00", "02:00pm", "09:05", "soon", null].map((time) => formatClockTime(KIV, time))).toEqual(written);
   });
 
   it("leaves unreadable dates invalid and refuses what is no text", () => {

@@ -94,6 +94,13 @@ export function humanDateToDateObjYear(KIV: Kiv, date: string, time?: string | n
   return humanDateToDateObj(KIV, date, time, format).getFullYear();
 }
 
+/** The platform writes one and the same time as "14:00" or "02:00pm"; a clinic with twelve hours reads "2:00 pm" for both. */
+export function formatClockTime(KIV: Kiv, time?: string | null): string {
+  if (!time || Number.parseInt(instanceSetting(KIV, "timeFormat"), 10) !== 12) return time ?? "";
+  const { hours, minutes } = readClockTime(time);
+  return Number.isNaN(hours + minutes) ? time : dateObjToHumanTime(KIV, new Date(2000, 0, 1, hours, minutes));
+}
+
 const HALF_YEAR = 183 * 86_400_000;
 
 /** The year of a day that is far away; nothing for a near one, which nobody takes for another year's. */
@@ -128,7 +135,7 @@ export const formatNearDay = (KIV: Kiv, text: string): string => nearDay(KIV, hu
 /** "Wed 4 February, 09:00": when an appointment is, in the same words on every page and on one line of a phone. */
 export function formatAppointmentTime(KIV: Kiv, text: string, time?: string | null): string {
   const day = nearDay(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
-  return [day, time].filter(Boolean).join(", ");
+  return [day, formatClockTime(KIV, time)].filter(Boolean).join(", ");
 }
 
 const monthFirst = (KIV: Kiv) => dateStyle(KIV).order[0] !== "d";

@@ -565,14 +565,6 @@ describe("shortcuts", () => {
     expect(changePage.mock.calls).toEqual([[...expected, { alert, force: false }]]);
   });
 
-  test("the way back from an appointment leads home where the clinic hides the list", () => {
-    const changePage = vi.fn();
-    const isMenuPageVisibileForUserRole = (key: string) => key === "home";
-    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole } } });
-    KIV.goToPrintReservation(5);
-    expect(changePage.mock.calls[0]?.[1]).toBe("print/5/fromPage/home");
-  });
-
   test("an id from a link cannot lead to another route", () => {
     const changePage = vi.fn();
     const KIV = app({ members: { changePage } });

@@ -33,10 +33,7 @@ export function shortcutMembers(KIV: Kiv): ShortcutMembers {
       const [reservation, user] = [pathSegment(reservationId), pathSegment(userid)];
       const print = `print/${reservation}`;
       if (!KIV.isAdminLoggedIn()) {
-        // The way back leads to no list that the clinic hides.
-        const isHomeNext = !isVisible("myReservations") && !isVisible("cancelReservations") && isVisible("home");
-        const from = fromPage || (isHomeNext ? "home" : "");
-        const parts = [user && `userid/${user}`, print, force && "force/true", from && `fromPage/${from}`];
+        const parts = [user && `userid/${user}`, print, force && "force/true", fromPage && `fromPage/${fromPage}`];
         open("reservations", parts.filter(Boolean).join("/"), alert, force);
       } else if (!KIV.TM.isMenuPageVisibileForUserRole("patients")) {
         open("agenda", `agenda/${reservation}/summary`, alert, force);

@@ -1,4 +1,4 @@
-import { humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
+import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
@@ -18,7 +18,7 @@ function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment 
     id: reservation.resid ?? "",
     resourceName: reservation.resourceName ?? "",
     resourceImage: reservation.resource_face_img_link ?? "",
-    startTime: reservation.startTime ?? "",
+    startTime: formatClockTime(KIV, reservation.startTime),
     date: formatWeekdayDayYear(KIV, start_date ?? "", start_date_day_abbr_week ?? "", start_date_month ?? ""),
     showResource: isReservationResourceVisible(KIV, reservation),
     activityTitle: reservation.activityTitle ?? "",

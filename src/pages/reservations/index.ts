@@ -24,6 +24,13 @@ declare module "../../core/kiv.ts" {
   }
 }
 
+/** Where the way back from an appointment leads in a clinic that hides its lists; nothing where there is one. */
+function pageForHiddenList(KIV: Kiv): "home" | "first" | "" {
+  const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
+  if (!KIV.isLoggedIn() || KIV.isOneTimeUser() || ["myReservations", "cancelReservations"].some(isVisible)) return "";
+  return isVisible("home") ? "home" : "first";
+}
+
 export function register(KIV: Kiv): void {
   const dropStore = () => {
     app.store = undefined;
@@ -43,8 +50,12 @@ export function register(KIV: Kiv): void {
   };
   const index = (userid?: Param, force?: Param) => run((id) => showList(KIV, app, id), userid, force);
   const cancel = (userid?: Param, force?: Param) => run((id) => showList(KIV, app, id, true), userid, force);
-  const print = (userid?: Param, resid?: Param, force?: Param, fromPage?: string | null) =>
-    run((id) => showAppointment(KIV, app, { userid: id, resid, fromPage }), userid, force);
+  const print = (userid?: Param, resid?: Param, force?: Param, fromPage?: string | null) => {
+    const from = fromPage || pageForHiddenList(KIV);
+    // The header reads in the address where the way back leads.
+    if (from !== (fromPage ?? "")) KIV.navigate(`${KIV.getCurrentRoute()}/fromPage/${from}`, { replace: true });
+    run((id) => showAppointment(KIV, app, { userid: id, resid, fromPage: from }), userid, force);
+  };
 
   KIV.addInitializer(() =>
     addRoutes({

@@ -33,13 +33,16 @@ afterEach(() => history.stop());
 
 it("leads every address to its screen, also those of earlier e-mails", () => {
   const changePage = vi.fn();
+  let seen = ["myReservations"];
   const KIV = fakeKiv({
     changePage,
     log: vi.fn(),
     isLoggedIn: yes,
     isAdminLoggedIn: no,
     getLoggedUserId: () => "1",
-    TM: { isMenuPageVisibileForUserRole: yes },
+    isOneTimeUser: no,
+    getCurrentRoute: () => history.fragment(),
+    TM: { isMenuPageVisibileForUserRole: (name: string) => seen.includes(name) },
     navigate: (route: string, options: object) => history.navigate(route, options),
     executeAction: (_: string, action: (...given: unknown[]) => void, given: unknown[]) => action(...given),
   });
@@ -72,6 +75,15 @@ it("leads every address to its screen, also those of earlier e-mails", () => {
   expect(cases.map(([route]) => [route, ...visit(route)])).toEqual(
     cases.map(([route, call, address = route]) => [route, call, address]),
   );
+
+  // Without a list the way back leads, and says that it leads, elsewhere.
+  for (const [menu, from] of [
+    ["home", "home"],
+    ["search", "first"],
+  ] as const) {
+    seen = [menu];
+    expect(visit("reservations/print/7")).toEqual([["7", "1", true, from], `reservations/print/7/fromPage/${from}`]);
+  }
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -115,7 +116,7 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">
-        {startTime}
+        {formatClockTime(KIV, startTime)}
         {isNext && <span className="qv-agenda-row__next">{t("Kiv Agenda Next")}</span>}
       </span>
       <span className="qv-agenda-row__about">

@@ -1,4 +1,4 @@
-import { humanDateToDateObjDate } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, humanDateToDateObjDate } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDateLine, UiFlexBox, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import {
@@ -80,7 +80,7 @@ export function DetailsList() {
         {`${activity_web_title || activityTitle} - ${typologyTitle}`}
       </UiText>
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
-        {`${[start_date_day_week, day, start_date_month].join(" ")}, ${startTime}`}
+        {`${[start_date_day_week, day, start_date_month].join(" ")}, ${formatClockTime(KIV, startTime)}`}
       </UiDateLine>
       {String(KIV.getLoggedUserId()) !== String(resourceid) && (
         <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>

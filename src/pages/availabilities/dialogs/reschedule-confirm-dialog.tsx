@@ -1,5 +1,5 @@
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -22,14 +22,18 @@ type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "next
 function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
   if (empty(from) || empty(to)) return "";
   const dates = [from, to].map(({ start_date }) => formatNearDay(KIV, start_date ?? ""));
-  return t("Reschedule Confirm Change", [from.startTime, to.startTime, ...dates]);
+  return t("Reschedule Confirm Change", [
+    formatClockTime(KIV, from.startTime),
+    formatClockTime(KIV, to.startTime),
+    ...dates,
+  ]);
 }
 
 /** The answers name what tells the two appointments apart: mostly the time. */
 function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
   const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
   const isSameHour = startsWith({ startTime: from.startTime }, { startTime: to.startTime });
-  const time = [from.startTime, isSameHour ? from.startTime : to.startTime];
+  const time = [from, isSameHour ? from : to].map(({ startTime }) => formatClockTime(KIV, startTime));
   const isDoctorNamed = isReservationResourceVisible(KIV, from) && !isHiddenResource(KIV, to);
   const others = [
     [day(from.start_date), day(to.start_date)],

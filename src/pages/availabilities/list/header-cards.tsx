@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -89,7 +90,7 @@ export function SearchAgainButton({ isNextStep = false }) {
   return (
     <div className="qv-search-again">
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {kept ? t("Kiv Reschedule Keep", [kept]) : t("Search Again")}
+        {kept ? t("Kiv Reschedule Keep", [formatClockTime(KIV, kept)]) : t("Search Again")}
       </button>
     </div>
   );

@@ -1,5 +1,5 @@
 import { formatDurationSeconds } from "../../../core/formats/date-helpers.ts";
-import { humanDateLongFormat, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, humanDateLongFormat, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -46,7 +46,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
             <ResourceNameLink name={slot.resourceName} show={showResource} />
             <div>{serviceTitle(KIV, slot)}</div>
           </div>
-          <strong>{slot.startTime}</strong>
+          <strong>{formatClockTime(KIV, slot.startTime)}</strong>
         </div>
       ))}
       <div className="qv-solution__footer">

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentTime, formatClockTime } from "../../../core/formats/human-dates.ts";
 import { showCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
@@ -77,7 +77,7 @@ export function SummaryInfo() {
           {isMultiple && (
             <Line icon="ClipboardLight" e2eid={`summary-multiple-info-${one.activityid}`}>
               <strong>
-                {one.startTime} - {activityLine(KIV, one, hidesResource(KIV, one))}
+                {formatClockTime(KIV, one.startTime)} - {activityLine(KIV, one, hidesResource(KIV, one))}
               </strong>
             </Line>
           )}

@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
@@ -108,6 +109,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     !KIV.isAdminLoggedIn();
   return {
     ...reservation,
+    startTime: formatClockTime(KIV, reservation.startTime),
     ...texts,
     ...prices(KIV, reservation),
     ...place(KIV, reservation),

@@ -1,4 +1,5 @@
 import { formatHourMinute, formatWeekdayDateMonth, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
@@ -18,7 +19,10 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   if (Number.isNaN(hours)) return "";
   const start = getReservationStartDate(KIV, { start_date, startTime });
   const from = toInstanceClock(KIV, new Date(start.getTime() - hours * HOUR));
-  return t("KIV Patient Out Confirmation Window Label", [formatWeekdayDateMonth(KIV, from), formatHourMinute(from)]);
+  return t("KIV Patient Out Confirmation Window Label", [
+    formatWeekdayDateMonth(KIV, from),
+    formatClockTime(KIV, formatHourMinute(from)),
+  ]);
 }
 
 export const confirm: AppointmentAction = {

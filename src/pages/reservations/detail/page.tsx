@@ -2,7 +2,6 @@ import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName, isPayButtonVisible } from "../../../records/reservation-helpers.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
@@ -36,10 +35,11 @@ declare module "../../../core/start/globals.ts" {
 interface ReservationPrintPageProps {
   resid: Id;
   onBack: () => void;
-  isFromHome: boolean;
+  /** Says where the way back leads. */
+  backText: string;
 }
 
-export function ReservationPrintPage({ resid, onBack, isFromHome }: ReservationPrintPageProps) {
+export function ReservationPrintPage({ resid, onBack, backText }: ReservationPrintPageProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const reservation = useReservations((state) => state.reservation);
@@ -62,17 +62,17 @@ export function ReservationPrintPage({ resid, onBack, isFromHome }: ReservationP
   if (!reservation) return null;
   return (
     <FadeTransition300 in appear className="qv-appointment">
-      <Appointment reservation={reservation} onBack={onBack} isFromHome={isFromHome} />
+      <Appointment reservation={reservation} onBack={onBack} backText={backText} />
       <ReplaceDialog reservation={reservation} />
     </FadeTransition300>
   );
 }
 
-interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "isFromHome"> {
+interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "backText"> {
   reservation: ReservationFields;
 }
 
-function Appointment({ reservation, onBack, isFromHome }: AppointmentProps) {
+function Appointment({ reservation, onBack, backText }: AppointmentProps) {
   const KIV = useKiv();
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
@@ -90,7 +90,7 @@ function Appointment({ reservation, onBack, isFromHome }: AppointmentProps) {
       <Notices reservation={reservation} />
       <UiCard backgroundColor="transpartent">
         <UiFlexBox gap="standard">
-          <WayBack onClick={onBack}>{t(isFromHome ? "Kiv Back To Home" : "Kiv Reservation Back Button")}</WayBack>
+          <WayBack onClick={onBack}>{backText}</WayBack>
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />

@@ -1,6 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
@@ -11,7 +12,7 @@ import { takeSeed } from "./seed.ts";
 interface AppointmentRoute {
   userid?: Id;
   resid?: Id | null;
-  /** The page that the person came from: "home" or "cancel"; the list otherwise. */
+  /** The page that the person came from: "home", "cancel" or, without a list, the "first" one; the list otherwise. */
   fromPage?: string | null;
 }
 
@@ -23,13 +24,18 @@ export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid,
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
   followPerson(app.store, userid);
   const isFromHome = fromPage === "home" && !KIV.isOneTimeUser();
+  const isFromFirst = fromPage === "first";
+  const backText = isFromHome ? "Kiv Back To Home" : isFromFirst ? "Go Back" : "Kiv Reservation Back Button";
   const goBack = () => {
     KIV.execute("KIV:clearAlert");
     if (goBackToList(KIV)) return;
     if (isFromHome) KIV.changePage("home");
-    else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
+    else if (isFromFirst) {
+      const { page, route } = KIV.getFirstActivePage();
+      KIV.changePage(page, route);
+    } else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
     else KIV.trigger("reservations:index", userid);
   };
-  const page = <ReservationPrintPage resid={resid} onBack={goBack} isFromHome={isFromHome} />;
+  const page = <ReservationPrintPage resid={resid} onBack={goBack} backText={t(backText)} />;
   KIV.mainRegion.show(kitView(KIV, page, app.store));
 }

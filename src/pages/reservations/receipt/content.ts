@@ -1,4 +1,5 @@
 import {
+  formatClockTime,
   humanDateLongFormat,
   humanDateToDateObjDate,
   humanDateToDateObjYear,
@@ -31,7 +32,7 @@ function fullDate(KIV: Kiv, reservation: ReservationFields): string {
   const [day = "", year = ""] = [humanDateToDateObjDate, humanDateToDateObjYear].map((part) =>
     part(KIV, start_date ?? ""),
   );
-  return `${humanDateLongFormat(KIV, start_date_day_week ?? "", day, start_date_month ?? "", year)} - ${startTime}`;
+  return `${humanDateLongFormat(KIV, start_date_day_week ?? "", day, start_date_month ?? "", year)} - ${formatClockTime(KIV, startTime)}`;
 }
 
 function appointmentLines(KIV: Kiv, reservation: ReservationFields): string[] {

@@ -1,4 +1,6 @@
 import { constants } from "../../../../core/constants.ts";
+import { formatClockTime } from "../../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../../core/kiv.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
@@ -11,8 +13,8 @@ import { patientName } from "../patient.ts";
 import { useSummary } from "../store.ts";
 
 /** Whom and when it is about. */
-const visitText = (reservation: ReservationFields): string =>
-  `${patientName(reservation)}, ${reservation.start_date} ${reservation.startTime}`;
+const visitText = (KIV: Kiv, reservation: ReservationFields): string =>
+  `${patientName(reservation)}, ${reservation.start_date} ${formatClockTime(KIV, reservation.startTime)}`;
 
 export function SummaryCancelDialog() {
   const KIV = useKiv();
@@ -27,7 +29,7 @@ export function SummaryCancelDialog() {
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
-        <p className="qv-agenda-visit__whom">{visitText(reservation)}</p>
+        <p className="qv-agenda-visit__whom">{visitText(KIV, reservation)}</p>
         {isSending && <SvgSpinner />}
         {!isSending && showNonRefundableInfo(KIV, reservation) && (
           <UiText size="medium" color="text_light">
@@ -50,13 +52,14 @@ export function SummaryCancelDialog() {
 }
 
 export function SummaryNoShowDialog() {
+  const KIV = useKiv();
   const reservation = useReservation();
   const { updateReservations, setNoShowupDialogVisibility } = useOperations();
   return (
     <ConfirmActionDialog
       open={useSummary((state) => state.noShowupDialogVisibility)}
       title={t("Kiv Resource No Show Up Warning")}
-      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitText(reservation))}</p>`}
+      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitText(KIV, reservation))}</p>`}
       confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
       confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
       cancelButtonLabel={t("Cancel")}
