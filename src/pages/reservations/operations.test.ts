@@ -165,6 +165,18 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   expect(dropped.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
 });
 
+it("shows a cancelled appointment as cancelled also when the new list does not come", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
+  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  await settled();
+  requests[0]?.answer({ result: "ERROR", msg: "Not now" });
+  await settled();
+  expect(getState()).toMatchObject({ reservation: { is_pending: 3 }, reservations: { data: [{ is_pending: 3 }] } });
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Cancelled" });
+});
+
 const refusal = { result: "ERROR", msg: "Too late" };
 const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" };
 const exception = Promise.reject(undefined);

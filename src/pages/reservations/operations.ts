@@ -1,3 +1,4 @@
+import { constants } from "../../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
@@ -11,6 +12,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
+  amendReservation,
   closeCheckedInBanner,
   type Operation,
   reservationsReceived,
@@ -97,6 +99,8 @@ interface Change {
   request(): Promise<ResponseEnvelope>;
   /** Whether the appointment, as the platform has it now, carries the change. */
   isMade(reservation: ReservationFields): boolean;
+  /** What it makes of the appointment, for as long as the platform cannot be asked. */
+  made: ReservationFields;
   /** Whether the appointment's page stays open. */
   staysOpen?: boolean;
   onDone?(): void;
@@ -121,14 +125,18 @@ const lookUp =
 const change =
   (KIV: Kiv, wanted: Change): Operation =>
   async (dispatch) => {
-    const { resid, request, staysOpen, onDone } = wanted;
+    const { resid, request, made, staysOpen, onDone } = wanted;
     const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
     dispatch(setRequesting(true));
     const answer = await request().catch(withoutAnswer);
     if (answer?.result === "OK") {
       onDone?.();
       tell("success", answer.msg);
-      await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined));
+      const isListed = await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined));
+      if (isListed || !KIV.isLoggedIn()) return;
+      // The failure of the list has covered the good news, and the page still shows the appointment as it was.
+      dispatch(amendReservation({ resid, fields: made }));
+      tell("success", answer.msg);
       return;
     }
     if (!KIV.isLoggedIn()) {
@@ -160,6 +168,7 @@ export const cancelAppointment =
       resid,
       request: () => cancelReservation(KIV, reservation, reason),
       isMade: isReservationCancelled,
+      made: { is_pending: constants.RES_USER_CANCELLED },
       staysOpen: selectAfter,
       onDone: () => tellOfCancellation(KIV, reservation),
     };
@@ -171,6 +180,7 @@ export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Op
     resid: reservation.resid ?? "",
     request: () => confirmReservation(KIV, reservation),
     isMade: isReservationUserConfirmed,
+    made: { is_pending: constants.RES_USER_CONFIRMED, is_confirmable: 0 },
     staysOpen: true,
   });
 
@@ -183,6 +193,7 @@ export const replaceAppointment =
       resid,
       request: () => replaceReservation(KIV, resid, replaced ?? ""),
       isMade: ({ replaceable_resid }) => empty(replaceable_resid),
+      made: { replaceable_resid: "", replace_reservation_text: "" },
       staysOpen: true,
     };
     await dispatch(change(KIV, replacement));

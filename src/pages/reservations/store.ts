@@ -69,6 +69,12 @@ const slice = createSlice({
         if (one.id === payload.id) Object.assign(one, { checked_in: true, checkin_info: payload.info ?? null });
       }
     },
+    /** What is known of a change before the list tells of it. */
+    amendReservation(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
+      for (const one of [...state.reservations.data, state.reservation]) {
+        if (one?.resid === payload.resid) Object.assign(one, payload.fields);
+      }
+    },
     setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
       reservations.notFetch = payload;
     },
@@ -101,6 +107,7 @@ export const {
   setFetchParams,
   reservationsReceived,
   markReservationCheckedIn,
+  amendReservation,
   setNotFetch,
   selectReservation,
   setAdditionalData,

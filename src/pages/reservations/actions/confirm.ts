@@ -16,8 +16,8 @@ const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationC
 function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, state: ReservationsState): string {
   const settings = state.additionalData.kiv_configurations?.[KIV.getDBNameById(resid ?? "")];
   const hours = wholeNumber(settings?.confirmable_time_frame);
-  if (Number.isNaN(hours)) return "";
   const start = getReservationStartDate(KIV, { start_date, startTime });
+  if (Number.isNaN(hours + start.getTime())) return "";
   const from = toInstanceClock(KIV, new Date(start.getTime() - hours * HOUR));
   return t("KIV Patient Out Confirmation Window Label", [
     formatWeekdayDateMonth(KIV, from),
