@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -56,7 +57,8 @@ export function showPasscodeForm(KIV: Kiv, app: DossierApp, downloadid: string, 
     if (!refusal || view.isDestroyed) return;
     KIV.execute("KIV:alert:danger", { msg: refusal.msg });
     if (refusal.exception === EXPIRED) view.lock();
-    else view.tryAgain();
+    // Nobody has said that this one is wrong.
+    else if (refusal.exception !== NO_ANSWER) view.tryAgain();
   });
   KIV.mainRegion.show(view);
 }
