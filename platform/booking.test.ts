@@ -208,6 +208,14 @@ it("refuses a booking for the reason that stands in the way", async () => {
   expect(outcomes).toEqual([undefined, undefined, undefined, "VELQUIN_MAX_RES_BOOKED_ONLINE"]);
 });
 
+it("lets whoever is below the clinic's trust book only what is paid online", async () => {
+  platform.control({ settings: { trustabilityMinThreshold: 50 } });
+  const session = await signIn("hugo.bianchi@demo.example");
+  const [paid, other] = [await firstOf("activityid=104", session), await firstOf("activityid=102", session)];
+  expect(await book(session, other, { userid: "1010" })).toMatchObject({ result: "ERROR" });
+  expect(await book(session, paid, { userid: "1010" })).toMatchObject({ result: "OK" });
+});
+
 it("spares operators the patients' compulsory questions unless they are bound by them", async () => {
   const operator = await signIn("operator@demo.example");
   const slot = await firstOf("activityid=101");

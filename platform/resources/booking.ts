@@ -1,5 +1,6 @@
+import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
-import { selfPayer } from "../demo/insurances.ts";
+import { type Insurance, selfPayer } from "../demo/insurances.ts";
 import { fullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { mistake, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -70,18 +71,24 @@ export const askOtherSystems = (clinic: Clinic, { time }: Slot): void => {
   if (gone) throw conflict(gone);
 };
 
+const isPayable = (activity: Activity, insurance: Insurance): boolean =>
+  activity.payment > 0 && !insurance.hidesPrice && priceOf(activity, insurance).list > 0;
+
 const prepare = (call: SignedInCall, data: Fields, together: boolean) => {
   const { clinic, person } = call;
   const patient = people(clinic).get(text(data.userid));
   if (!patient || !mayManage(person, patient)) throw refusal("Please choose whom the appointment is for.");
-  if (!mayUseBackOffice(person) && Number(person.trustability) < Number(clinic.settings.trustabilityMinThreshold)) {
-    throw refusal("Please ask the clinic for this appointment.");
-  }
   const slot = readSlot(clinic, data);
   const { activity, time } = slot;
   const insuranceid = text(data.insuranceid) || selfPayer;
   const insurance = catalogue(clinic).insurances.find((one) => one.insuranceid === insuranceid);
   if (!insurance) throw refusal("We do not know this insurance.");
+  const isTrusted =
+    mayUseBackOffice(person) || Number(person.trustability) >= Number(clinic.settings.trustabilityMinThreshold);
+  // Who pays online is welcome all the same.
+  if (!isTrusted && (together || !isPayable(activity, insurance))) {
+    throw refusal("Please ask the clinic for this appointment.");
+  }
   claimTime(call, slot);
   checkWish(clinic, { caller: person, patient, insurance, activity, ...time, together, data });
   return { slot, insurance, patient, data };
@@ -92,7 +99,7 @@ type Prepared = ReturnType<typeof prepare>;
 const book = (call: SignedInCall, { slot, insurance, patient, data }: Prepared, set = ""): Appointment => {
   const { clinic, person } = call;
   const { activity, time, reserved } = slot;
-  const payable = activity.payment > 0 && !insurance.hidesPrice && priceOf(activity, insurance).list > 0;
+  const payable = isPayable(activity, insurance);
   const compulsory = payable && activity.payment === 2;
   const booked = newAppointment(clinic, {
     ...time,

@@ -58,6 +58,10 @@ function isPaymentOpen({ payment_status }: ReservationFields): boolean {
   return payment_status === undefined || payment_status === null || wholeNumber(payment_status) === 0;
 }
 
+/** The clinic's menu can hide every list of a patient's own appointments. */
+export const hasAppointmentList = (KIV: Kiv): boolean =>
+  ["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry));
+
 /** Whether the appointment's page may show a block; only a clinic's own booking page holds any back. */
 export const isBlockAllowed = (KIV: Kiv, block: EmbeddedBlock): boolean =>
   !KIV.isFromKEZ111() || !empty(KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation?.[block]);

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { hasAppointmentList } from "../../records/reservation-helpers.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
@@ -15,10 +16,7 @@ export function reservationsGuard(KIV: Kiv): boolean {
   }
   // A single appointment opens also where the clinic hides the list: right after booking it, or from a message.
   const isSingle = /\/print\//.test(KIV.getCurrentRoute() ?? "");
-  if (
-    !isSingle &&
-    !["myReservations", "cancelReservations"].some((entry) => KIV.TM.isMenuPageVisibileForUserRole(entry))
-  ) {
+  if (!isSingle && !hasAppointmentList(KIV)) {
     KIV.changePage("dossier");
     return false;
   }

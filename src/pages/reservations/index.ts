@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { hasAppointmentList } from "../../records/reservation-helpers.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";
@@ -26,9 +27,8 @@ declare module "../../core/kiv.ts" {
 
 /** Where the way back from an appointment leads in a clinic that hides its lists; nothing where there is one. */
 function pageForHiddenList(KIV: Kiv): "home" | "first" | "" {
-  const isVisible = (menuKey: string) => KIV.TM.isMenuPageVisibileForUserRole(menuKey);
-  if (!KIV.isLoggedIn() || KIV.isOneTimeUser() || ["myReservations", "cancelReservations"].some(isVisible)) return "";
-  return isVisible("home") ? "home" : "first";
+  if (!KIV.isLoggedIn() || KIV.isOneTimeUser() || hasAppointmentList(KIV)) return "";
+  return KIV.TM.isMenuPageVisibileForUserRole("home") ? "home" : "first";
 }
 
 export function register(KIV: Kiv): void {

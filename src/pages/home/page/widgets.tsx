@@ -3,6 +3,7 @@ import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hasAppointmentList } from "../../../records/reservation-helpers.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getCampaigns, getNewDocument, getReservations } from "../requests.ts";
@@ -68,7 +69,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
 function NextAppointments() {
   const KIV = useKiv();
   const appointments = useHome((state) => state.reservations.data);
-  const all = (
+  const all = hasAppointmentList(KIV) && (
     <button type="button" className="qv-link qv-home__all" onClick={() => KIV.changePage("reservations")}>
       {t("KIV Logged Home Show All")} <UiIcon name="ArrowRightLight" size="standard" />
     </button>
