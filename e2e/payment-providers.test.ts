@@ -37,7 +37,8 @@ const statusOf = (page: Page, resid: string): Promise<number> =>
     const answer = await fetch(`/api/v3/demo/reservations/${id}`, {
       headers: { authorization: `Bearer ${sessionid}` },
     });
-    return (await answer.json()).return.payment_status;
+    const { return: found } = await answer.json();
+    return (found.results ?? found).payment_status;
   }, resid);
 
 async function typeHostedCard(page: Page, number: string): Promise<void> {

@@ -182,8 +182,8 @@ describe("the demo patient's appointments", () => {
     activityTitle: string;
     is_pending: number;
     payment_status: number | null;
-    deferred_cancel_enabled: number;
-    bundle_setid: string;
+    deferred_cancel_enabled?: number | string | null;
+    bundle_setid?: string | null;
     checkin_code: string;
   }
   const list = async (session: string, query: string): Promise<Listed[]> =>
@@ -208,9 +208,9 @@ describe("the demo patient's appointments", () => {
         "",
         { result: "ERROR", msg: expect.stringMatching("24") },
       ],
-      [find((one) => one.deferred_cancel_enabled > 0), "", { result: "ERROR" }],
+      [find((one) => Number(one.deferred_cancel_enabled ?? 0) > 0), "", { result: "ERROR" }],
       [find((one) => one.payment_status === 2), "", { result: "OK" }],
-      [find((one) => one.bundle_setid !== ""), "bundle_setid=S1", { result: "OK", return: [{}, {}] }],
+      [find((one) => Boolean(one.bundle_setid)), "bundle_setid=S1", { result: "OK", return: [{}, {}] }],
     ];
     for (const [resid, query, expected] of cases) {
       expect(await rest("DELETE", `reservations/${resid}?${query}`, session)).toMatchObject(expected);

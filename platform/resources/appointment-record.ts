@@ -3,6 +3,7 @@ import { catalogue } from "../demo/catalogue.ts";
 import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
+import { inItsManner } from "../kernel/manner.ts";
 import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
 import { wireMethod } from "../providers/methods.ts";
 import { type Appointment, appointments, payment, pending } from "./appointments-store.ts";
@@ -90,8 +91,18 @@ const replacement = (clinic: Clinic, one: Appointment) => {
 
 export const checkInCode = ({ resid }: Appointment): string => `${resid}${(Number(resid) * 7) % 10}`;
 
+const inAppointmentsManner = inItsManner({
+  flags:
+    "reserved payment_with_sincro insurance_isHiddenPrice insurance_isHiddenResource insurance_payment_disabled insurance_checkin_disabled insurance_cancellation_disabled is_cancellable is_reschedulable is_confirmable deferred_cancel_enabled app_request_enable isHiddenResource is_machine checkin_disabled is_partially_refundable onlineReservationPaymentRefund talk_to_doctor_enabled sincro_on payment_required payment_mode checked_in checked_out",
+  optional:
+    "legacyid reservation_legacyid l_legacyid reserved_legacyid bundle_setid bundle_set_info start_date_day_abbr_week checkin_code deferred_cancel_url replaceable_resid replace_reservation_text meeting_join_url payment_method activity_web_title webTitle area_face_img_link face_img_link resource_face_img_link social_name waiting_list warnings ticket tags notice description preparation",
+});
+
 /** An appointment as the platform sends it. */
-export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => {
+export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string): Fields =>
+  inAppointmentsManner(one.resid, plainRecord(clinic, one, lang));
+
+const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => {
   const { activities, typologies, areas, doctors, insurances } = catalogue(clinic);
   const activity = activities.find((each) => each.activityid === one.activityid);
   const typology = typologies.find((each) => each.typologyid === activity?.typologyid);

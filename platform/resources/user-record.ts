@@ -2,6 +2,7 @@ import { birthdayText, fullName, mayUseBackOffice, type Person, relativesOf } fr
 import { rightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
+import { inItsManner } from "../kernel/manner.ts";
 import { dateText } from "../kernel/time.ts";
 import { cardStorage } from "../providers/methods.ts";
 
@@ -33,12 +34,24 @@ const syncTime = (clinic: Clinic, person: Person): unknown => {
   return "dossier_syncd" in person ? person.dossier_syncd : clinic.unix();
 };
 
+const inPeoplesManner = inItsManner({
+  flags: `${flagFields.filter((name) => !name.startsWith("dossier_")).join(" ")} pwd_expired wants_sms wants_email wants_voice ${rightNames.join(" ")}`,
+  optional:
+    "birthday_formatted device_uuid insuranceid preSelectLastBookedInsurance preSelectLastBookedArea dossier_syncd last_sent_vcode validated auth_mode insurance_plan vat_number invoice_number worktel email_cc legacyid user_payment",
+});
+
+/** A date of another form comes with a second one in the clinic's. */
+const birthdayFields = (clinic: Clinic, person: Person): Fields => {
+  const birthday = birthdayText(clinic, person);
+  return Number(person.id) % 2 ? { birthday: person.birthday, birthday_formatted: birthday } : { birthday };
+};
+
 /** The fields of a person that relatives' lists show as well. */
-const ownFields = (clinic: Clinic, person: Person) => {
+const ownFields = (clinic: Clinic, person: Person): Fields => {
   const lname_2 = text(person.lname_2);
   const read = (names: string[], value: (field: unknown) => unknown) =>
     Object.fromEntries(names.map((name) => [name, value(person[name])]));
-  return {
+  return inPeoplesManner(person.id, {
     ...read(textFields, text),
     ...read(flagFields, (field) => Number(field ?? 0)),
     id: person.id,
@@ -48,8 +61,7 @@ const ownFields = (clinic: Clinic, person: Person) => {
     lname: person.lname,
     lname_2,
     lname2: lname_2,
-    birthday: birthdayText(clinic, person),
-    birthday_formatted: birthdayText(clinic, person),
+    ...birthdayFields(clinic, person),
     insurance_plan: text(person.insurance_plan),
     idnumber: person.idnumber,
     phone: person.phone,
@@ -63,13 +75,13 @@ const ownFields = (clinic: Clinic, person: Person) => {
     wants_voice: Number(person.wants_voice ?? 1),
     dossier_syncd: syncTime(clinic, person),
     reservations_syncd: clinic.unix(),
-  };
+  });
 };
 
 /** A person as the platform sends it. */
 export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fields => {
   const relatives = relativesOf(clinic, person.id);
-  return {
+  return inPeoplesManner(person.id, {
     ...ownFields(clinic, person),
     is_admin: person.is_admin,
     position: person.position,
@@ -89,11 +101,11 @@ export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fiel
     issues: person.segments_info ?? [],
     segments_info: person.segments_info ?? [],
     ...(mayUseBackOffice(person) ? rightsOf(person) : {}),
-  };
+  });
 };
 
-export const rightsOf = (person: Person): Record<string, number> =>
-  Object.fromEntries(rightNames.map((name) => [name, Number(person[name] ?? 0)]));
+export const rightsOf = (person: Person): Fields =>
+  inPeoplesManner(person.id, Object.fromEntries(rightNames.map((name) => [name, Number(person[name] ?? 0)])));
 
 const texts = new Set(textFields.concat("fname lname idnumber phone email communication".split(" ")));
 

@@ -1,5 +1,6 @@
 import type { Flag, Id } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
+import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -44,7 +45,7 @@ const AUTHORISED = 5;
 const SUBMITTED = 1;
 
 export function getDocumentPayment(KIV: Kiv, document: DossierDocumentFields): DocumentPayment {
-  if (!(Number(document.payment_required) > 0) || empty(document.price)) return "none";
+  if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
   const status = empty(document.payment_status) ? 0 : Number(document.payment_status);
   if (status === KIV.constants.DOCUMENT_VERIFIED_PAYMENT || status === AUTHORISED) return "paid";
   return status === SUBMITTED ? "submitted" : "due";

@@ -2,7 +2,7 @@ import { constants } from "../core/constants.ts";
 import { BaseModel, type SetOptions } from "../core/requests/base-records.ts";
 import { secondaryConstants } from "../core/secondary-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
-import type { UserFields } from "./user-fields.ts";
+import { type UserFields, withClinicsBirthday } from "./user-fields.ts";
 
 /** Needed once to reach the platform; a record outlives the form by far and is shown, logged and stored. */
 const NEVER_ON_A_RECORD = ["password", "value_to_check", "field_to_check"];
@@ -24,12 +24,6 @@ export class PersonRecord extends BaseModel<UserFields> {
     return ["memberid", "userid"];
   }
 
-  override specializeParse(data: UserFields): void {
-    if (!String(data.birthday ?? "").includes("/") && !empty(data.birthday_formatted)) {
-      data.birthday = data.birthday_formatted;
-    }
-  }
-
   override set(fields: UserFields, options?: SetOptions): this;
   override set<Name extends keyof UserFields>(
     name: Name,
@@ -39,7 +33,9 @@ export class PersonRecord extends BaseModel<UserFields> {
   override set(first: UserFields | keyof UserFields, second?: unknown, third?: SetOptions): this {
     const [fields, options] =
       typeof first === "string" ? [{ [first]: second }, third] : [first, second as SetOptions | undefined];
-    const kept = Object.entries(fields ?? {}).filter(([name]) => !NEVER_ON_A_RECORD.includes(name));
+    const kept = Object.entries(withClinicsBirthday(fields ?? {})).filter(
+      ([name]) => !NEVER_ON_A_RECORD.includes(name),
+    );
     return super.set(Object.fromEntries(kept), options);
   }
 

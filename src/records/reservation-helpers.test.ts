@@ -62,6 +62,7 @@ describe("the pay button", () => {
     ["one that waits for the clinic's system", { ...toApprove, payment_with_sincro: 1 }],
     ["a paid one", { payment_status: 2 }],
     ["one without price", { activityPrice: "0" }],
+    ["one that is free", { activityPrice: "0.00" }],
     ["one whose insurance hides prices", { insurance_isHiddenPrice: 1 }],
     ["one whose insurance pays", { insurance_payment_disabled: "1" }],
     ["a method in other letters", { payment_method: "Adyen" }],

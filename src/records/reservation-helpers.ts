@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Flag, Id } from "../core/envelope.ts";
+import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
@@ -77,7 +78,7 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
     !isReservationStartPast(KIV, reservation) &&
-    !empty(reservation.activityPrice) &&
+    !isFree(reservation.activityPrice) &&
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation)

@@ -1,4 +1,5 @@
 import { constants } from "../core/constants.ts";
+import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -29,13 +30,13 @@ const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !empty(KIV.config.getInstanceConfig("price")) &&
   empty(reservation.insurance_isHiddenPrice) &&
-  !empty(reservation.activityPrice);
+  !isFree(reservation.activityPrice);
 
 /** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
 function isDiscounted({ discount, payment_status, price_end }: ReservationFields): boolean {
-  if (empty(discount)) return false;
+  if (isFree(discount)) return false;
   if (empty(payment_status)) return wholeNumber(price_end) === 0;
-  return PAID.includes(wholeNumber(payment_status)) && !empty(price_end);
+  return PAID.includes(wholeNumber(payment_status)) && !isFree(price_end);
 }
 
 /** What the patient pays and how it comes about. Amounts stand as the platform sends them. */

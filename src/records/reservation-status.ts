@@ -4,6 +4,7 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeOrZero } from "../utilities/numbers.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */
@@ -98,7 +99,7 @@ export const isRemoteBaseReservation = (reservation: Reservation) =>
 export const isRemoteMeetingReservation = (reservation: Reservation) =>
   remoteness(reservation) === constants.ACTIVITY_REMOTE_MEETING;
 export const isReservationNotDeferred = (reservation: Reservation) =>
-  wholeNumber(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
+  wholeOrZero(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
 
 /** Whether the appointment's doctor may be named. */
 export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation): boolean =>

@@ -143,3 +143,11 @@ export const asStored = (data: Record<string, unknown>): UserFields =>
       value === "null" ? "" : typeof value === "boolean" ? String(Number(value)) : value,
     ]),
   );
+
+/** The date as people of this clinic write it; the platform may send it in another form besides. */
+export function withClinicsBirthday(user: UserFields): UserFields {
+  const { birthday, birthday_formatted } = user;
+  return empty(birthday_formatted) || String(birthday ?? "").includes("/")
+    ? user
+    : { ...user, birthday: birthday_formatted };
+}

@@ -5,7 +5,7 @@ import { NO_ANSWER } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
-import { asStored, type StoredPayment, type UserFields } from "./user-fields.ts";
+import { asStored, type StoredPayment, type UserFields, withClinicsBirthday } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -87,14 +87,14 @@ export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData)
 
 async function userOrFailure(userid: Id, request: UserAnswer): Promise<UserFields | undefined> {
   const answer = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
-  if (answer.result === "OK") return answer.return;
+  if (answer.result === "OK") return answer.return && withClinicsBirthday(answer.return);
   return Promise.reject({ payload: userid, error: answer.exception === NO_ANSWER ? NO_ANSWER : null });
 }
 
 /** What the platform holds now, to tell what became of a change without an answer; nothing when it cannot be asked. */
 export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
   const answer = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
-  return answer.result === "OK" ? answer.return : undefined;
+  return answer.result === "OK" && answer.return ? withClinicsBirthday(answer.return) : undefined;
 }
 
 /** Whether the record holds the data, whose confirmation was lost. Fields that it does not tell are no witness. */

@@ -4,8 +4,9 @@ import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 import { asksForReason, cancellationReasons } from "../records/cancellation-reasons.ts";
-import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
 import type { CancellationReason } from "../records/reservation-requests.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { staffCancellationTexts } from "./cancellation.ts";
 import { PatientLine } from "./patient-line.tsx";
 
@@ -41,7 +42,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();
   const hasReasons = asks && !!reasons?.length;
-  const isImmediate = wholeNumber(reservation.deferred_cancel_enabled) === 0;
+  const isImmediate = empty(reservation.deferred_cancel_enabled);
   const waitsForReason = hasReasons && isImmediate && !reason;
   const width = isMobile ? "100%" : undefined;
   return (

@@ -114,8 +114,8 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
 
   /** Whether patients whose identity was not checked may do this; a clinic that checks nobody allows everything. */
   isExternalUserAllowed(_KIV: Kiv, service: string, action: string): boolean {
-    const { enabled = 0, services } = this.getInstanceConfig("externalUserCertification") ?? {};
-    return wholeNumber(enabled) === 0 || wholeNumber(services?.[service]?.[action]?.enabled) === 1;
+    const { enabled, services } = this.getInstanceConfig("externalUserCertification") ?? {};
+    return empty(enabled) || wholeNumber(services?.[service]?.[action]?.enabled) === 1;
   }
 
   /** The first appointment button was once a plain "label#####url" text. */

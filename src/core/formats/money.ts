@@ -1,3 +1,4 @@
+import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** A price as the platform sends it: a number, or a text with a decimal point. */
@@ -5,6 +6,9 @@ export type Price = number | string | null | undefined;
 
 /** Sums are made of whole cents: decimals do not add up exactly. What is no price counts as nothing. */
 export const toCents = (price: Price): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
+
+/** Nothing to pay: also "0.00". A clinic's words are a price. */
+export const isFree = (price: unknown): boolean => empty(price) || Number(price) === 0;
 
 export const sumInCents = (prices: readonly Price[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);

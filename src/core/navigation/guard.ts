@@ -122,7 +122,7 @@ function profileMembers(KIV: Kiv) {
       const deadline = KIV.isSSOUser()
         ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
         : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
-      if (!deadline || wholeNumber(deadline.enabled) === 0) return true;
+      if (!deadline || empty(deadline.enabled)) return true;
       const accepted = KIV.getPrivacyHistoryPrivacyModified();
       if (!empty(accepted) && wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0)) return true;
       if (route.includes("profile/update_privacy")) return true;

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
-import type { UserFields } from "../../records/user-fields.ts";
+import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Availability } from "../../visit/slot.ts";
 
@@ -82,7 +82,7 @@ export async function countDocuments(KIV: Kiv, resid: Id): Promise<number | unde
 export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | undefined> {
   const received = await getFresh(KIV, `users/${pathSegment(id)}`);
   const answer = received && KIV.checkAjaxResponse(received);
-  return answer?.result === "OK" ? (answer.return as UserFields) : undefined;
+  return answer?.result === "OK" ? withClinicsBirthday(answer.return as UserFields) : undefined;
 }
 
 /** Asked for again and again after a booking, so that an exception is no news for the patient. */

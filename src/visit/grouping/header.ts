@@ -1,6 +1,5 @@
-import { showPrice } from "../../core/formats/money.ts";
+import { isFree, showPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { type Availability, insuranceIdOf, shownTitle } from "../slot.ts";
 import type { ListHeader } from "./rows.ts";
 
@@ -16,6 +15,6 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
     typologyTitle: shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle),
     start_date,
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
-    activityPrice: empty(activityPrice) ? null : showPrice(KIV, activityPrice),
+    activityPrice: isFree(activityPrice) ? null : showPrice(KIV, activityPrice),
   };
 }

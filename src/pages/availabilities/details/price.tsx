@@ -1,4 +1,4 @@
-import { showPrice } from "../../../core/formats/money.ts";
+import { isFree, showPrice } from "../../../core/formats/money.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -36,6 +36,6 @@ export function AvailabilityPrice({
 /** For operators, who see prices that patients do not. */
 export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
   const KIV = useKiv();
-  if (empty(activityPrice)) return null;
+  if (isFree(activityPrice)) return null;
   return <div className="qv-slot-price">{showPrice(KIV, activityPrice)}</div>;
 }

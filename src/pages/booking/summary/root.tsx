@@ -1,7 +1,7 @@
+import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { type AvailabilitiesState, useAvailabilities } from "../../../visit/store/index.ts";
 import { SummaryLoadingAdvertising } from "./loading-advertising.tsx";
 import { SummaryPage, UntrustedSummaryPage } from "./pages.tsx";
@@ -11,7 +11,7 @@ import "./summary.css";
 export function pageKind(KIV: Kiv, state: AvailabilitiesState): "PAGE_SUMMARY" | "PAGE_UNTRUSTED" {
   const { isMultiple, selectedAvailabilities } = state;
   const [slot] = selectedAvailabilities;
-  const canPay = !isMultiple && wholeNumber(slot?.payment_required) !== 0 && !empty(slot?.activityPrice);
+  const canPay = !isMultiple && wholeNumber(slot?.payment_required) !== 0 && !isFree(slot?.activityPrice);
   const mayOnlyAsk =
     !KIV.isAdminLoggedIn() &&
     !KIV.isUserTrusted() &&

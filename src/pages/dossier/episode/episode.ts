@@ -1,11 +1,11 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
 import { type EpisodeKind, kindOf, serviceOf } from "../lists/kinds.ts";
@@ -50,7 +50,7 @@ function factLines(KIV: Kiv, episode: EpisodeFields) {
     doctor: description?.resourceName || name,
     place: description?.areaTitle || areaTitle,
     duration: description?.duration || duration,
-    price: empty(amount) ? "" : `${KIV.config.getCurrencySymbol()} ${amount}`,
+    price: isFree(amount) ? "" : `${KIV.config.getCurrencySymbol()} ${amount}`,
   };
   const kind = kindOf(episode);
   return (kind ? factsOf[kind.style] : []).flatMap((fact) =>

@@ -43,8 +43,7 @@ export const fetchPatientDatum =
     const key = named === "birthdate" ? "birthday" : named;
     const isOwn = String(currentUserId) === String(KIV.getLoggedUserId());
     const person = isOwn ? KIV.getLoggedUserData() : await getUserById(KIV, currentUserId ?? "");
-    const field = key === "birthday" && !isOwn ? "birthday_formatted" : key;
-    const value = (person as Record<string, unknown> | undefined)?.[field];
+    const value = (person as Record<string, unknown> | undefined)?.[key];
     return { key, value: empty(value) ? "" : String(value) };
   };
 

@@ -122,7 +122,7 @@ class Rules {
       this.show(isBookable(bookability), ...this.later("insurances"));
       if (!isBookable(bookability)) return;
     }
-    const isPlain = !isOne(raw.prescription_code_enabled) && wholeNumber(raw.isHiddenResource) === 0;
+    const isPlain = !isOne(raw.prescription_code_enabled) && empty(raw.isHiddenResource);
     if (activities < 0 && isPlain) return;
     const service = chosenService(this.criteria);
     const activity = service?.subItem.raw;

@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
+import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
@@ -52,7 +53,7 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 function prices(KIV: Kiv, reservation: ReservationFields) {
   const showPrice = !!wholeNumber(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
   const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
-  const rows = empty(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
+  const rows = isFree(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
   return { showPrice: showPrice && rows.length > 0, prices: rows };
 }
 

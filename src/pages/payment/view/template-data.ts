@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
+import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -46,7 +47,7 @@ const withSign = (KIV: Kiv, sign: string, amount: unknown, type: unknown): strin
   wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${KIV.config.getCurrencySymbol()} ${amount}`;
 
 function surcharges(KIV: Kiv, entity: PaymentEntity) {
-  if (empty(entity.activityPrice) || empty(entity.payment_required) || !entity.surcharges?.length) return undefined;
+  if (isFree(entity.activityPrice) || empty(entity.payment_required) || !entity.surcharges?.length) return undefined;
   return entity.surcharges.map(({ label, type, amount }) => ({ label, amount: withSign(KIV, "+", amount, type) }));
 }
 

@@ -10,8 +10,8 @@ const ownPath = (KIV: Kiv, path: string) => `users/${pathSegment(KIV.getLoggedUs
 
 /** Without an answer: a password that is stored would be refused as an old one the second time. */
 async function isStored(KIV: Kiv): Promise<boolean> {
-  const { pwd_expired } = (await lookUpUser(KIV, KIV.getLoggedUserId() ?? "")) ?? {};
-  return pwd_expired !== undefined && empty(pwd_expired);
+  const now = await lookUpUser(KIV, KIV.getLoggedUserId() ?? "");
+  return now !== undefined && empty(now.pwd_expired);
 }
 
 /** Stores the new password of the signed-in person, for the phone's own sign-in too. Rejects with the refusal. */

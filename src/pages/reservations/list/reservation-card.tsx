@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import { showPrice } from "../../../core/formats/money.ts";
+import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
@@ -28,10 +28,10 @@ const isPriceOnline = (reservation: ReservationFields): boolean =>
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
   const { payment_status, price_end, online_activityPrice, activityPrice } = reservation;
   const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
-  const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !empty(price_end);
+  const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !isFree(price_end);
   const due = isPriceOnline(reservation) && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
   const price = isSettled ? price_end : due;
-  return isShown && !empty(price) ? showPrice(KIV, price) : "";
+  return isShown && !isFree(price) ? showPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {

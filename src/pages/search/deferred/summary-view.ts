@@ -1,4 +1,4 @@
-import { formatAmount } from "../../../core/formats/money.ts";
+import { formatAmount, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationUser } from "../../../records/user.ts";
 import { View } from "../../../screen/index.ts";
@@ -7,7 +7,6 @@ import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { writeBack } from "../../../shell/nested-pages.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import "./summary-templates.ts";
 
@@ -55,7 +54,7 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: wholeOrZero(config.getInstanceConfig("price")) !== 0 && !empty(price),
+      showPrice: wholeOrZero(config.getInstanceConfig("price")) !== 0 && !isFree(price),
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
