@@ -144,7 +144,8 @@ export const confirmUpdate =
       } else if (isTaken) {
         KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
         await dispatch(searchAgain(KIV));
-      } else {
+      } else if ((await recallMoved(KIV, resid, getState().querystring.userid as Id)) !== "ended") {
+        // It may have been cancelled in another window since, which says more than the refusal.
         KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
       }
     }

@@ -305,6 +305,15 @@ describe("a chosen slot", () => {
     expect(unknown.visits).toEqual([]);
     expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Move Unknown" }]);
 
+    const cancelled = await moving();
+    void cancelled.made.dispatch(store.confirmUpdate(cancelled.KIV));
+    await cancelled.next().answer(refused());
+    const gone = { result: "OK", return: { ...now, startTime: "10:00", is_pending: 3 } } as const;
+    await cancelled.next().answer(gone);
+    await cancelled.next().answer(gone);
+    expect(cancelled.visits).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
+    expect(cancelled.alerts).toEqual([]);
+
     const late = await moving();
     void late.made.dispatch(store.confirmUpdate(late.KIV));
     await late.next().answer(refused("VELQUIN_RESERVATION_CONFLICT"));
