@@ -98,9 +98,8 @@ test("a message with any sign arrives in the app as it was written", async () =>
   const goToMyReservations = vi.fn();
   Object.assign(KIV, { bridge: { browserView: { hide: () => {} } }, goToMyReservations });
   handleSchemaUrl(KIV, address);
-  await new Promise((resolve) => setTimeout(resolve));
   const alert = { type: "danger", msg: "100 % &amp; userid=9 &lt;b&gt;è&lt;/b&gt;" };
-  expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true);
+  await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true));
 });
 
 test("what is missing is written as null", () => {
