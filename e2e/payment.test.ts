@@ -12,7 +12,7 @@ const ANSWER_IS_LOST = "4000 0000 0000 0005";
 const CONFIRMED = "4000 0000 0000 0003";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const payNow = (page: Page) => button(page, /^Pay (now|€\s\d+\.\d\d)$/);
+const payNow = (page: Page) => button(page, /^Pay (now|€\s\d+(\.\d\d)?)$/);
 /** Browsers repeat a request by themselves when its connection breaks; the platform refuses to charge for that again. */
 const charges = () =>
   app.platform.log().filter(({ call, result }) => call.endsWith("/_pay") && result !== "ERROR").length;

@@ -1,5 +1,5 @@
 import { constants } from "../core/constants.ts";
-import { isFree } from "../core/formats/money.ts";
+import { isFree, type Price, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -39,11 +39,10 @@ function isDiscounted({ discount, payment_status, price_end }: ReservationFields
   return PAID.includes(wholeNumber(payment_status)) && !isFree(price_end);
 }
 
-/** What the patient pays and how it comes about. Amounts stand as the platform sends them. */
+/** What the patient pays and how it comes about. */
 export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: PriceLabels): PriceRow[] {
   const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
-  const symbol = KIV.config.getCurrencySymbol();
-  const money = (amount: unknown) => `${symbol} ${amount}`;
+  const money = (amount: unknown) => showPrice(KIV, amount as Price);
   const change = (sign: "+" | "-", type: unknown, amount: unknown) =>
     `${sign} ${wholeNumber(type) === PERCENT ? `${amount}%` : money(amount)}`;
 

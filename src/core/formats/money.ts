@@ -16,10 +16,12 @@ export const sumInCents = (prices: readonly Price[]): number =>
 /** "35.50", but "35" for a whole amount. */
 const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
 
-export const formatAmount = (price: Price): string => formatCents(toCents(price));
+/** A clinic's words stay as they are. */
+export const formatAmount = (price: Price): string =>
+  typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));
 
 /** An amount in the clinic's currency, which stays on one line. */
-export const showCents = (KIV: Kiv, cents: number): string =>
-  `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatCents(cents)}`.trim();
+export const showPrice = (KIV: Kiv, price: Price): string =>
+  `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatAmount(price)}`.trim();
 
-export const showPrice = (KIV: Kiv, price: Price): string => showCents(KIV, toCents(price));
+export const showCents = (KIV: Kiv, cents: number): string => showPrice(KIV, cents / 100);

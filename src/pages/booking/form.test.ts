@@ -144,6 +144,7 @@ it("counts money in cents and hides what the clinic or the insurer hides", () =>
   const { KIV } = bookingKiv();
   expect(showPrice(KIV, "20.5")).toBe("€\u00a020.50");
   expect(showPrice(KIV, 35)).toBe("€\u00a035");
+  expect(showPrice(KIV, "from 40")).toBe("€\u00a0from 40");
   expect(sumInCents([0.1, "0.2", null, ""])).toBe(30);
   const surcharges = [
     { label: "a", total: "2.90" },

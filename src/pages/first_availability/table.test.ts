@@ -6,9 +6,9 @@ import { waitingTimeRow } from "./table.ts";
 it.each([
   [
     { price: "0.00", waiting_time_in_days: 0, first_availability_areaTitle: "Centro" },
-    ["€ 0.00", "KIV Waiting Times Today", "Centro"],
+    ["€\u00a00", "KIV Waiting Times Today", "Centro"],
   ],
-  [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€ 5.00", "1 day", "Centro"]],
+  [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€\u00a05", "1 day", "Centro"]],
   [{ price: 0, waiting_time_in_days: null }, [" - ", "KIV No Free Times", " - "]],
 ])("a service of %o reads", (activity, texts) => {
   const { KIV } = shellKiv({ config: { getCurrencySymbol: () => "€" } });

@@ -1,4 +1,5 @@
 import type { Id } from "../../core/envelope.ts";
+import { type Price, showPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -28,7 +29,7 @@ export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   const isUnknown = days === undefined || days === null;
   return {
     ...activity,
-    price: empty(price) ? NOTHING : `${KIV.config.getCurrencySymbol()} ${price}`,
+    price: empty(price) ? NOTHING : showPrice(KIV, price as Price),
     waiting_time_in_days: waitingTime(days),
     first_availability_areaTitle: empty(area) ? NOTHING : area,
     // Services without a price or a free time come last.

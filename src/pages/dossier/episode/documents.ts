@@ -1,3 +1,4 @@
+import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import {
   type DossierDocumentFields,
@@ -53,7 +54,7 @@ export function documentRow(KIV: Kiv, document: DossierDocumentFields, route: st
   return {
     ...texts,
     downloadid: document.downloadid,
-    price: document.price,
+    price: empty(document.price) ? "" : showPrice(KIV, document.price),
     route: state === "open" && route,
     isPayable: state === "payable",
     isOnRequest: state === "onRequest",

@@ -1,5 +1,5 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { isFree } from "../../../core/formats/money.ts";
+import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
@@ -50,7 +50,7 @@ function factLines(KIV: Kiv, episode: EpisodeFields) {
     doctor: description?.resourceName || name,
     place: description?.areaTitle || areaTitle,
     duration: description?.duration || duration,
-    price: isFree(amount) ? "" : `${KIV.config.getCurrencySymbol()} ${amount}`,
+    price: isFree(amount) ? "" : showPrice(KIV, amount),
   };
   const kind = kindOf(episode);
   return (kind ? factsOf[kind.style] : []).flatMap((fact) =>

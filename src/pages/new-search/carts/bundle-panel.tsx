@@ -1,3 +1,4 @@
+import { type Price, showPrice } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -19,11 +20,10 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
   const cart = useSearchState((state) => state.multipleCart.cart);
   const bundle = useSearchState((state) => state.bundle);
   const insuranceFirstPosition = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
-  const currency = search.KIV.config.getCurrencySymbol();
 
   const rows = cart.map((entry) => {
     const reason = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = hasPrice(entry, insuranceFirstPosition) ? `${currency} ${entry.price}` : "";
+    const price = hasPrice(entry, insuranceFirstPosition) ? showPrice(search.KIV, entry.price as Price) : "";
     return {
       id: entry.activityid,
       title: serviceTitle(entry),

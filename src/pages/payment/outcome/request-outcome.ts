@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
+import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -41,7 +42,7 @@ export function outcomeView(
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
     item,
-    price,
+    price: showPrice(KIV, price),
     created,
     paymentid,
     payment_date: empty(payment_timestamp) ? "" : dateAndTime(KIV, Number(payment_timestamp)),

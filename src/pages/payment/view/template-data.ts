@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
-import { isFree } from "../../../core/formats/money.ts";
+import { isFree, type Price, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -43,8 +43,8 @@ export interface PayData extends Partial<PaymentModel> {
   paymentConditionText?: string;
 }
 
-const withSign = (KIV: Kiv, sign: string, amount: unknown, type: unknown): string =>
-  wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${KIV.config.getCurrencySymbol()} ${amount}`;
+const withSign = (KIV: Kiv, sign: string, amount: Price, type: unknown): string =>
+  wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${showPrice(KIV, amount)}`;
 
 function surcharges(KIV: Kiv, entity: PaymentEntity) {
   if (isFree(entity.activityPrice) || empty(entity.payment_required) || !entity.surcharges?.length) return undefined;
@@ -93,14 +93,14 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
   return {
     typologyTitle,
     areaTitle,
-    activityPrice,
+    activityPrice: showPrice(KIV, activityPrice),
     start_date,
     startTime,
     resid,
     visitTime: visitTime(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
-    price: empty(online_activityPrice) ? activityPrice : online_activityPrice,
+    price: showPrice(KIV, empty(online_activityPrice) ? activityPrice : online_activityPrice),
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
@@ -116,8 +116,8 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
 
 const byKind: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
   reservation: reservationData,
-  document: (_KIV, { price }) => ({ price }),
-  request: (_KIV, { created }) => ({ created }),
+  document: (KIV, { price }) => ({ price: showPrice(KIV, price) }),
+  request: (KIV, { created, price }) => ({ created, price: showPrice(KIV, price) }),
 };
 
 function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: PayOptions): Partial<PayData> {
@@ -128,7 +128,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
       canRedsysSavePayment: empty(entity.payment_data?.data_5),
     }),
     ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
-    payLabel: t("Kiv Pay Amount", [`${KIV.config.getCurrencySymbol()}\u00a0${payment_model.amount}`]),
+    payLabel: t("Kiv Pay Amount", [showPrice(KIV, payment_model.amount)]),
     textPaymentTerm: safeMarkup(terms).__html,
     enablePaymentTerm: Number(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),

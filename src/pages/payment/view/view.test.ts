@@ -72,12 +72,12 @@ test("a price that is made of parts is shown with them", () => {
     discounted_label: "Online",
   });
   expect(data).toMatchObject({
-    price: "45.00",
+    price: "€\u00a045",
     showDiscountSurcharges: true,
     discountAmount: "- 10%",
     discountedLabel: "Online",
     additional_surcharges: [
-      { label: "Photographs", amount: "+ € 4.50" },
+      { label: "Photographs", amount: "+ €\u00a04.50" },
       { label: "Reading", amount: "+ 5%" },
     ],
   });

@@ -11,31 +11,34 @@ const discounted = { discount: 1, discounted_type: 0, discounted_amount: 20, pri
 
 test.each<[string, ReservationFields, string[]]>([
   ["a plain price", {}, []],
-  ["a surcharge", surcharged, ["Fee: + € 5", "Kiv Price Total: € 55"]],
+  ["a surcharge", surcharged, ["Fee: + €\u00a05", "Kiv Price Total: €\u00a055"]],
   ["a surcharge without an online price", { ...surcharged, online_activityPrice: "" }, []],
   [
     "a percentage on top",
     { online_activityPrice: 55, surcharges: [{ label: "Fee", type: "0", amount: 10 }] },
-    ["Fee: + 10%", "Kiv Price Total: € 55"],
+    ["Fee: + 10%", "Kiv Price Total: €\u00a055"],
   ],
   [
     "a discount that was paid",
     { ...discounted, payment_status: 2 },
-    ["Online Payment Discount: - 20%", "Kiv Price Total: € 40"],
+    ["Online Payment Discount: - 20%", "Kiv Price Total: €\u00a040"],
   ],
   [
     "a coupon",
     { ...discounted, payment_status: 5, couponid: 3 },
-    ["Coupon Discount Amount: - 20%", "Kiv Price Total: € 40"],
+    ["Coupon Discount Amount: - 20%", "Kiv Price Total: €\u00a040"],
   ],
   ["a discount whose payment is not sure yet", { ...discounted, payment_status: 1 }, []],
   [
     "nothing left to pay",
     { ...discounted, price_end: 0, discounted_type: 1 },
-    ["Online Payment Discount: - € 20", "Kiv Price Total: € 0"],
+    ["Online Payment Discount: - €\u00a020", "Kiv Price Total: €\u00a00"],
   ],
 ])("%s", (_case, reservation, rows) => {
-  expect(priceRows(KIV, { activityPrice: 50, ...reservation }).map(line)).toEqual(["KIV Price Start: € 50", ...rows]);
+  expect(priceRows(KIV, { activityPrice: 50, ...reservation }).map(line)).toEqual([
+    "KIV Price Start: €\u00a050",
+    ...rows,
+  ]);
 });
 
 const paid = { paymentid: "P1", payment_info_date: "3/2/2026", payment_status: 3 };
