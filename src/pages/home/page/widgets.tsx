@@ -1,5 +1,4 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
-import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -57,7 +56,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
         <span className="qv-home__text">
           <strong>{isDoctor ? resourceName : `${typologyTitle} - ${activityTitle}`}</strong>
           <span>
-            {date}, {formatClockTime(KIV, startTime)}
+            {date}, {startTime}
           </span>
         </span>
         <UiIcon name="ChevronRightSolid" size="standard" />
