@@ -223,6 +223,7 @@ it("does not say what has become of a cancellation as long as nobody can tell, a
   requests[1]?.answer(listOf({ resid: "5", is_pending: 3 }));
   await settled();
   expect(getState().reservation).toMatchObject({ is_pending: 3 });
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Change Arrived" });
 });
 
 it("stays with the appointment that was opened while another one was being cancelled", async () => {

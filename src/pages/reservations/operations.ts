@@ -1,4 +1,5 @@
 import { constants } from "../../core/constants.ts";
+import { isOffline } from "../../core/device/offline-dialog.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
@@ -127,6 +128,12 @@ const change =
   async (dispatch) => {
     const { resid, request, made, staysOpen, onDone } = wanted;
     const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
+    const tellOutcome = (isMade: boolean) => {
+      if (isMade) onDone?.();
+      tell(isMade ? "success" : "warning", t(isMade ? "Kiv Change Arrived" : "Kiv Change Not Made"));
+    };
+    if (isOffline(KIV)) return;
+    const sender = KIV.getLoggedUserId();
     dispatch(setRequesting(true));
     const answer = await request().catch(withoutAnswer);
     if (answer?.result === "OK") {
@@ -146,16 +153,17 @@ const change =
     // A refusal may mean that an earlier try, whose answer was lost, has arrived.
     const isUnanswered = answer?.exception === NO_ANSWER;
     const isMade = await dispatch(lookUp(KIV, wanted, isUnanswered));
-    if (isMade) {
-      onDone?.();
-      tell("success", t("Kiv Change Arrived"));
+    if (isMade || (isUnanswered && isMade === false)) {
+      tellOutcome(isMade);
     } else if (answer && !isUnanswered) {
       tell("danger", answer.msg);
-    } else if (isUnanswered && isMade === false) {
-      tell("warning", t("Kiv Change Not Made"));
     } else if (isUnanswered) {
       tell("warning", t("Kiv Change Unknown"));
-      const lookAgain = () => void untilAnswered(() => dispatch(lookUp(KIV, wanted, false)));
+      const lookAgain = async () => {
+        if (KIV.getLoggedUserId() !== sender) return;
+        const found = await untilAnswered(() => dispatch(lookUp(KIV, wanted, false)));
+        if (found !== undefined && KIV.getLoggedUserId() === sender) tellOutcome(found);
+      };
       window.addEventListener("online", lookAgain, { once: true });
     }
   };

@@ -1,3 +1,4 @@
+import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
 import {
@@ -25,6 +26,7 @@ export const cancel: AppointmentAction = {
     !isReservationCancelled(reservation) &&
     isReservationCancellable(reservation),
   run({ KIV, reservation, ask }) {
+    if (isOffline(KIV)) return;
     const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
     const latest = getReservationStartDate(KIV, reservation).getTime() - Number(advance) * HOUR;
     if (empty(advance) || Date.now() <= latest) {
