@@ -73,11 +73,14 @@ test("on a wide screen the sixth time opens the row, and only then can be chosen
 });
 
 test.each([
-  [{}, "Times and prices for “Private”"],
-  [{ insuranceid: "1" }, "Private"],
-])("who has not said who pays reads no answer as their own: %j", async (chosen, text) => {
-  await open({ slots: day(1, "2026-03-02", { insurance_title: "Private" }), query: { activityid: "12", ...chosen } });
-  screen.getByText(text);
+  [{}, { insurances: { visibility: 1 }, price: 1 }, "Times and prices for “Private”"],
+  [{}, { insurances: { visibility: 1 }, price: 0 }, "Times for “Private”"],
+  [{}, { price: 1 }, undefined],
+  [{ insuranceid: "1" }, {}, "Private"],
+])("who has not said who pays reads no answer as their own: %j, %j", async (chosen, settings, text) => {
+  const slots = day(1, "2026-03-02", { insurance_title: "Private" });
+  await open({ slots, query: { activityid: "12", ...chosen }, page: slotKiv(settings) });
+  expect(screen.queryByText(/Private/)?.textContent).toBe(text);
 });
 
 test.each([

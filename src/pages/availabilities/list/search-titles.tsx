@@ -28,17 +28,21 @@ function hasChosenPayer(state: AvailabilitiesState): boolean {
 }
 
 function Titles({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) {
+  const { config } = useKiv();
   const isChosen = useAvailabilities(hasChosenPayer);
+  // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
+  const showsPayer = !empty(insurance_title) && (isChosen || config.isSearchWidgetEnabled("insurances"));
+  const assumed = empty(config.getInstanceConfig("price")) ? "Kiv Times Alone Of Insurance" : "Kiv Times Of Insurance";
   return (
     <div className="qv-search-titles__texts">
       <div className="qv-search-titles__typology">{typologyTitle}</div>
       <h1 className="qv-search-titles__activity">{activityTitle}</h1>
-      {!empty(insurance_title) && (
+      {showsPayer && (
         <div
           className={classes("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}
           data-e2eid={`current-insurance-ava-${insuranceid}`}
         >
-          {isChosen ? insurance_title : t("Kiv Times Of Insurance", [insurance_title])}
+          {isChosen ? insurance_title : t(assumed, [insurance_title])}
         </div>
       )}
     </div>
