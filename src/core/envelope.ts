@@ -29,6 +29,9 @@ export type ListReturn<Item> = { results: Item[] } | Item[];
 export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] =>
   (Array.isArray(list) ? list : list?.results) ?? [];
 
+/** A list inside a record comes as a record by position once an entry has been taken out of it, or when it is empty. */
+export const entriesOf = <Item>(list: Item[] | null | undefined): Item[] => Object.values(list ?? {});
+
 /** 0/1 as number or text; read with the shared emptiness test. */
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 

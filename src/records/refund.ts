@@ -1,3 +1,4 @@
+import { entriesOf } from "../core/envelope.ts";
 import { toInstanceClock } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-dates.ts";
 import { showCents, toCents } from "../core/formats/money.ts";
@@ -43,7 +44,7 @@ export function refundNow(KIV: Kiv, reservation: ReservationFields): Refund | un
   const { onlineReservationPaymentRefund, refund_cancel_policy, price_end } = reservation;
   if (empty(onlineReservationPaymentRefund) || !refund_cancel_policy) return undefined;
   const start = getReservationStartDate(KIV, reservation).getTime();
-  const policy = refund_cancel_policy.map(({ cancellation_advance, refund_percent }) => ({
+  const policy = entriesOf(refund_cancel_policy).map(({ cancellation_advance, refund_percent }) => ({
     hours: wholeNumber(cancellation_advance),
     percent: wholeNumber(refund_percent),
   }));

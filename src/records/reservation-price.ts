@@ -1,4 +1,5 @@
 import { constants } from "../core/constants.ts";
+import { entriesOf } from "../core/envelope.ts";
 import { isFree, type Price, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
@@ -46,12 +47,13 @@ export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: Pric
   const change = (sign: "+" | "-", type: unknown, amount: unknown) =>
     `${sign} ${wholeNumber(type) === PERCENT ? `${amount}%` : money(amount)}`;
 
-  const surcharges = empty(online_activityPrice) ? [] : (reservation.surcharges ?? []);
+  const surcharges = empty(online_activityPrice) ? [] : entriesOf(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];
   let total = surcharges.length > 0 ? online_activityPrice : undefined;
   if (isDiscounted(reservation)) {
     const label = empty(couponid) ? discounted_label || t("Online Payment Discount") : t("Coupon Discount Amount");
-    rows.push({ label, values: [change("-", reservation.discounted_type, reservation.discounted_amount)] });
+    const { discounted_type, discounted_amount } = reservation;
+    if (!empty(discounted_amount)) rows.push({ label, values: [change("-", discounted_type, discounted_amount)] });
     total = reservation.price_end;
   }
   for (const { label = "", type, amount } of surcharges) rows.push({ label, values: [change("+", type, amount)] });

@@ -1,4 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
+import { entriesOf } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
@@ -79,7 +80,7 @@ export const totalPrice = (slots: readonly Availability[]): number =>
 
 /** What a slot costs at the centre with its surcharges, in cents. */
 export const cashPrice = ({ activityPrice, surcharges }: Availability): number =>
-  sumInCents([activityPrice, ...(surcharges ?? []).map(({ total }): Price => total)]);
+  sumInCents([activityPrice, ...entriesOf(surcharges).map(({ total }): Price => total)]);
 
 /** What the patient will pay in the chosen way, in cents. */
 export const priceInMode = (slot: Availability, mode: BookingMode | null): number =>

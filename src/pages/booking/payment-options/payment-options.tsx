@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { entriesOf } from "../../../core/envelope.ts";
 import { type Price, showPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
@@ -65,7 +66,7 @@ const share = (KIV: Kiv, type: unknown, amount: Price) =>
 function PriceRows({ slot }: { slot: Availability }) {
   const KIV = useKiv();
   const { activityPrice, online_activityPrice, discounted_type, discounted_amount } = slot;
-  const surcharges = slot.surcharges ?? [];
+  const surcharges = entriesOf(slot.surcharges);
   const hasDetails = hasOnlinePriceDetails(slot);
   const hasDiscount = empty(slot.couponid) && !empty(slot.discount);
   if (!hasDetails && !hasDiscount && empty(surcharges)) return null;

@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import { entriesOf } from "../../../core/envelope.ts";
 import { toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -33,7 +34,7 @@ const isAlwaysRefunded = (tiers: readonly RefundTier[]): boolean =>
 
 /** What the clinic pays back when the patient cancels, told before paying for an appointment. */
 export function refundText(KIV: Kiv, entity: PaymentEntity, now = Date.now()): string | undefined {
-  const tiers = (entity.refund_cancel_policy_fromConfig ?? []).map((tier) => ({
+  const tiers = entriesOf(entity.refund_cancel_policy_fromConfig).map((tier) => ({
     advance: wholeNumber(tier.cancellation_advance),
     percent: wholeNumber(tier.refund_percent),
   }));

@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
+import { entriesOf } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { isFree, type Price, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -47,8 +48,11 @@ const withSign = (KIV: Kiv, sign: string, amount: Price, type: unknown): string 
   wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${showPrice(KIV, amount)}`;
 
 function surcharges(KIV: Kiv, entity: PaymentEntity) {
-  if (isFree(entity.activityPrice) || empty(entity.payment_required) || !entity.surcharges?.length) return undefined;
-  return entity.surcharges.map(({ label, type, amount }) => ({ label, amount: withSign(KIV, "+", amount, type) }));
+  if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
+  return entriesOf(entity.surcharges).map(({ label, type, amount }) => ({
+    label,
+    amount: withSign(KIV, "+", amount, type),
+  }));
 }
 
 function discount(KIV: Kiv, entity: PaymentEntity) {

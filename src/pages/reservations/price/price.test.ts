@@ -12,6 +12,11 @@ const discounted = { discount: 1, discounted_type: 0, discounted_amount: 20, pri
 test.each<[string, ReservationFields, string[]]>([
   ["a plain price", {}, []],
   ["a surcharge", surcharged, ["Fee: + €\u00a05", "Kiv Price Total: €\u00a055"]],
+  [
+    "a surcharge beside one that was taken out",
+    { ...surcharged, surcharges: { 1: surcharged.surcharges[0] } as unknown as typeof surcharged.surcharges },
+    ["Fee: + €\u00a05", "Kiv Price Total: €\u00a055"],
+  ],
   ["a surcharge without an online price", { ...surcharged, online_activityPrice: "" }, []],
   [
     "a percentage on top",
@@ -22,6 +27,11 @@ test.each<[string, ReservationFields, string[]]>([
     "a discount that was paid",
     { ...discounted, payment_status: 2 },
     ["Online Payment Discount: - 20%", "Kiv Price Total: €\u00a040"],
+  ],
+  [
+    "a discount whose size is not told",
+    { ...discounted, discounted_amount: null, payment_status: 2 },
+    ["Kiv Price Total: €\u00a040"],
   ],
   [
     "a coupon",
