@@ -18,7 +18,7 @@ export function AvailabilityPrice({
   const { config } = KIV;
   const showsPrices = Boolean(wholeNumber(config.getInstanceConfig("price")));
   const isHidden = !empty(config.getInstanceConfig("hideAvailabilitesPrice")) || !empty(insurance_isHiddenPrice);
-  if (!activityPrice || !showsPrices || isHidden) return null;
+  if (isFree(activityPrice) || !showsPrices || isHidden) return null;
   return (
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />

@@ -216,3 +216,13 @@ describe("without free times", () => {
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
   });
 });
+
+test("a time names its price, unless it is free", async () => {
+  const prices = [];
+  for (const activityPrice of ["45.00", "0.00"]) {
+    await open({ slots: day(1, undefined, { activityPrice }), page: slotKiv({ price: 1 }) });
+    prices.push(document.querySelector('[data-e2eid="availability-price-amount"]')?.textContent);
+    cleanup();
+  }
+  expect(prices).toEqual(["45.00", undefined]);
+});
