@@ -94,9 +94,8 @@ export function commonViews(KIV: Kiv): CommonViews {
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
         reloadPage: (options.showReloadPage || model.showReloadPage !== undefined) && t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
-        isSuccess,
-        isInfo: model.type === "info",
-        isUrgent: model.type === "danger" || model.type === "warning",
+        look: { success: "", info: "qv-with-close qv-customer-alert" }[String(model.type)] ?? "qv-with-close",
+        role: model.type === "danger" || model.type === "warning" ? "alert" : "status",
         showClose: !isSuccess && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
       };
     }

@@ -1,6 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
 import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reloadPage } from "./leave-page.ts";
@@ -24,7 +25,15 @@ class PageProblem extends View {
   }
 
   override data() {
-    return { ...this.texts, actions: this.actions };
+    return {
+      ...this.texts,
+      actions: this.actions.map(({ label }, at) => ({ label, look: at || "qv-button--primary" })),
+    };
+  }
+
+  explain(text: string): void {
+    this.texts.text = text;
+    this.render();
   }
 
   override events() {
@@ -52,6 +61,16 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
   pageGlobals().page = page;
   KIV.TM.unblockLoading();
   KIV.mainRegion.show(new PageProblem(texts, actions));
+  // The page says the same, with another try of its own.
+  if ((KIV.alertRegion.currentView as { model?: AlertOptions })?.model?.showReloadPage) KIV.execute("KIV:clearAlert");
+}
+
+/** A failure is told once: where its page stands, that says why. Answers whether it does. */
+export function explainProblem(KIV: Kiv, { type, msg }: AlertOptions): boolean {
+  const page = shownPage(KIV);
+  const isToldThere = type === "danger" && page instanceof PageProblem && !msg?.includes("<");
+  if (isToldThere && msg) page.explain(msg);
+  return isToldThere;
 }
 
 export function showUnknownPage(KIV: Kiv, page: string): void {

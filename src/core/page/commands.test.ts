@@ -22,6 +22,7 @@ function setUp(page = "search", banner?: string, kivBanner = "") {
   const KIV = fakeKiv({
     Common: { Views: { Alert } },
     alertRegion: region,
+    mainRegion: {},
     bannerRegion: region,
     headerRegion: region,
     config: { isMobile: () => false, get: () => banner, getInstanceConfig: () => kivBanner },

@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { history, type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
+import { explainProblem } from "../navigation/page-problem.ts";
 import { noteLeftPage } from "./left-page.ts";
 
 export interface AlertOptions {
@@ -79,6 +80,7 @@ function scrollToAlert(KIV: Kiv): void {
 
 export function registerCommands(KIV: Kiv): void {
   const showAlert = (options?: AlertOptions) => {
+    if (options && explainProblem(KIV, options)) return;
     if (options) {
       const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
       const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };

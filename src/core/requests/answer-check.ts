@@ -134,9 +134,10 @@ export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
       }
       // Somebody else has signed in since, or the session is known to have ended: this answer is not about them.
       if (asksToSignIn(answer) && sentBy !== (KIV.getSessionid() ?? null)) throw new HandledException(answer);
+      // Such a page says itself what the exception is.
+      if (!asksToSignIn(answer)) offerAnotherTry(KIV);
       handleException(KIV, answer);
       KIV.TM.unblockLoading(false);
-      if (!asksToSignIn(answer)) offerAnotherTry(KIV);
       throw new HandledException(answer);
     },
   };

@@ -14,7 +14,6 @@ import {
   Virtualizer,
 } from "react-aria-components";
 import { t } from "../../phrases/translator.ts";
-import { UiIcon } from "../display/icon.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
 import type { UiOption } from "./choices.ts";
 import { FieldContext, useFollowedValue } from "./field.tsx";
@@ -97,11 +96,10 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
       value={chosen?.value ?? null}
       onChange={choose}
     >
-      <Button className="ui-async-select__control" style={styles?.control} onFocus={focus}>
+      <Button className="ui-async-select__control qv-choice" style={styles?.control} onFocus={focus}>
         <SelectValue className="ui-async-select__value">
           {chosen?.label ?? <span className="ui-async-select__placeholder">{placeholder}</span>}
         </SelectValue>
-        <UiIcon name="CaretDownSolid" color="text_light" size="standard" />
       </Button>
       <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MENU_HEIGHT}>
         {shown.length > SEARCHED_FROM ? (

@@ -34,8 +34,8 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
 }
 
 export const FieldTitle = ({ isRequired, children }: { isRequired?: boolean; children?: ReactNode }) => (
-  <UiText size="medium" weight="medium">
+  <UiText size="medium" weight="semiBold">
     {children}
-    {isRequired && "\u00a0*"}
+    {isRequired && <span className="qv-star">{"\u00a0*"}</span>}
   </UiText>
 );

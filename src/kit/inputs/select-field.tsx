@@ -52,7 +52,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
       <button
         ref={row}
         type="button"
-        className={classes("ui-field-box", !!error && "ui-field-box--error")}
+        className={classes("ui-field-box qv-choice", !!error && "ui-field-box--error")}
         aria-haspopup="dialog"
         aria-labelledby={`${labelId ?? `${id}title`} ${id}chosen ${id}prompt`}
         aria-describedby={error && `${id}error`}
@@ -64,7 +64,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
         <span id={`${id}chosen`} className={classes("ui-select__chosen", !chosen && "ui-select__chosen--none")}>
           {chosen?.label ?? t("KIV Summary Select")}
         </span>{" "}
-        <span id={`${id}prompt`} className="ui-select__prompt">
+        <span id={`${id}prompt`} className="qv-visually-hidden">
           {t("Select")}
         </span>
       </button>

@@ -15,7 +15,7 @@ const Labelled = ({ name, children }: { name: FieldKey; children: ReactNode }) =
     <div className="qv-support__field" data-field={name}>
       <span className="qv-label" aria-hidden="true">
         {placeholder}
-        {(required || name.startsWith("select")) && <span className="qv-support__star">{"\u00a0*"}</span>}
+        {(required || name.startsWith("select")) && <span className="qv-star">{"\u00a0*"}</span>}
       </span>
       {children}
       {validation.error && (
@@ -63,13 +63,12 @@ function Choice({ name, label, values, openerClass, show, choose }: ChoiceProps)
     <Labelled name={name}>
       <button
         type="button"
-        className={`qv-input qv-support__choice ${openerClass}`}
+        className={`qv-input qv-choice ${openerClass}`}
         aria-haspopup="dialog"
         aria-label={`${placeholder}: ${value} ${t("Kiv Support Form Select")}`}
         onClick={() => setOpen(true)}
       >
-        <span>{value}</span>
-        <span className="qv-support__select">{t("Kiv Support Form Select")}</span>
+        {value || t("Kiv Support Form Select")}
       </button>
       <ContentDialog
         KIV={KIV}

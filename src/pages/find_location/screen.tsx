@@ -135,7 +135,7 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
   }
   return (
     <div id="map_view" className="qv-page-stack">
-      <h1 className="qv-visually-hidden">{t("Find Locations")}</h1>
+      <h1 className="qv-page-title">{t("Find Locations")}</h1>
       <div className="qv-places-map">
         <div id="map" ref={map} />
         <div id="search_container">
@@ -194,7 +194,7 @@ function PlaceList({ shown }: Pick<ShownProps, "shown">) {
   useKeptPlace(KIV);
   return (
     <>
-      <h1 className="qv-places__title">{t("Find Locations")}</h1>
+      <h1 className="qv-page-title">{t("Find Locations")}</h1>
       <input
         id="search_list"
         className="qv-input"

@@ -1,8 +1,9 @@
 import { faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
-import { UiButton, UiIcon } from "../../kit/index.ts";
+import { UiButton } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
+import { StateCard } from "../../shell/components/index.ts";
 import "./dossier.css";
 
 export const Page = ({ children }: { children: ReactNode }) => <div className="qv-health">{children}</div>;
@@ -13,23 +14,6 @@ export const Card = ({ children }: { children: ReactNode }) => <section classNam
 export const Markup = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
   <div className="qv-health__text" dangerouslySetInnerHTML={safeMarkup(text)} />
-);
-
-interface StateCardProps {
-  icon: IconDefinition;
-  title: string;
-  text?: string;
-  children?: ReactNode;
-}
-
-/** Says how things stand where there is nothing to show. */
-export const StateCard = ({ icon, title, text, children }: StateCardProps) => (
-  <section className="qv-card qv-health__state">
-    <UiIcon name={icon} size="xxxl" color="primary" />
-    <h2>{title}</h2>
-    {text && <Markup text={text} />}
-    {children}
-  </section>
 );
 
 /** Without a reason the person has been told already. */

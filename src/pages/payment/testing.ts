@@ -102,6 +102,7 @@ export function paymentKiv({
       ...members,
     },
   });
+  KIV.alertRegion = {} as Kiv["alertRegion"];
   KIV.mainRegion = {
     show(view: View) {
       this.currentView?.destroy();

@@ -36,6 +36,6 @@ export const LinkRow = ({
       {children}
       {about && <span className="qv-link-row__about">{about}</span>}
     </span>
-    <UiIcon name="ChevronRightSolid" size="small" />
+    <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
   </button>
 );

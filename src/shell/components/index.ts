@@ -6,4 +6,5 @@ export { ContentDialog } from "./content-dialog.tsx";
 export { FadeTransition, FadeTransition300 } from "./fade-transition.tsx";
 export { DeprecatedLoader, LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
 export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";
+export { StateCard } from "./state-card.tsx";
 export { WayBack } from "./way-back.tsx";

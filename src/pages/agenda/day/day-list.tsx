@@ -1,7 +1,8 @@
+import { faTriangleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useMemo, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
-import { UiButton, UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
@@ -10,6 +11,7 @@ import {
   isOnSiteReservation,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
+import { StateCard } from "../../../shell/components/index.ts";
 import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -51,21 +53,13 @@ export function AgendaDayList() {
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
-      <div className="qv-agenda__none" role="alert">
-        <UiText size="medium">{t("Kiv Agenda Failed")}</UiText>
-        <UiButton type="light" onClick={() => void dispatch(fetchReservationsIfNeeded(KIV))}>
-          {t("Kiv Console Try Again")}
-        </UiButton>
-      </div>
+      <StateCard icon={faTriangleExclamation} text={t("Kiv Agenda Failed")}>
+        <UiButton onClick={() => void dispatch(fetchReservationsIfNeeded(KIV))}>{t("Kiv Console Try Again")}</UiButton>
+      </StateCard>
     );
   }
   if (groups.length === 0) {
-    return (
-      <div className="qv-agenda__none">
-        <UiIcon name="MagnifyingGlassLight" size="large" color="auro_metal_saurus" />
-        <UiText size="medium">{t("Kiv Resource Agenda No Appointments")}</UiText>
-      </div>
-    );
+    return <StateCard icon="MagnifyingGlassLight" text={t("Kiv Resource Agenda No Appointments")} />;
   }
   return groups.map((group) => <Day key={group.date} group={group} nextResid={next?.resid} />);
 }
@@ -139,7 +133,7 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
           </span>
         )}
       </span>
-      <UiIcon name="ChevronRightSolid" size="small" color="auro_metal_saurus" />
+      <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
     </button>
   );
 }

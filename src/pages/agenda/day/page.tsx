@@ -27,7 +27,7 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
   }, [app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
-      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
+      <h1 className="qv-page-title">{t(app.title)}</h1>
       <div className="qv-agenda__choice">
         <AgendaDateHeader />
         <AgendaPatientSearch />

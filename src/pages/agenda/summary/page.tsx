@@ -1,11 +1,11 @@
 import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
+import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
-import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
@@ -73,14 +73,8 @@ function MissingAppointment() {
     useSummary((state) => state.reservationid),
   );
   return (
-    <div className="qv-agenda-visit__box qv-agenda-visit__missing">
-      <UiText size="medium">{booked ? bookedText(KIV, booked) : t("KIV Summary Missing")}</UiText>
-      <div className="qv-agenda-visit__buttons">
-        {!booked && <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>}
-        <UiButton type={booked ? undefined : "light"} onClick={() => KIV.trigger("agenda:show")}>
-          {t("KIV Summary Back")}
-        </UiButton>
-      </div>
-    </div>
+    <StateCard icon="CalendarXmarkLight" title={booked ? bookedText(KIV, booked) : t("KIV Summary Missing")} isPage>
+      {!booked && <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>}
+    </StateCard>
   );
 }

@@ -1,8 +1,9 @@
 import { shallowEqual } from "react-redux";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiIcon, UiText, useKiv } from "../../../kit/index.ts";
+import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { StateCard } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   type AvailabilitiesState,
@@ -47,16 +48,12 @@ export function NoAvailabilitiesCard() {
   // "Nothing found" beside "we arrange this with you" would be read as the answer.
   if (isReplaced || isByRequest) return null;
   return (
-    <div className="qv-no-slots" role="status" data-e2eid="no-availabilities">
-      <UiIcon name="CalendarXmarkLight" size="xxxl" />
-      <h1 className="qv-no-slots__title">{title}</h1>
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-      <UiText size="medium" dangerouslySetInnerHTML={subtitle} />
+    <StateCard icon="CalendarXmarkLight" title={title} text={subtitle} isPage e2eid="no-availabilities">
       {canTryAgain && (
         <button type="button" className="qv-button qv-button--primary" onClick={() => void retry()}>
           {t("Kiv Request Retry")}
         </button>
       )}
-    </div>
+    </StateCard>
   );
 }

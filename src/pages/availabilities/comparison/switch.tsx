@@ -1,8 +1,8 @@
 import { getDayParts } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiIcon, UiText, useKiv } from "../../../kit/index.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { WayBack } from "../../../shell/components/index.ts";
+import { StateCard, WayBack } from "../../../shell/components/index.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
 import { type Availability, slotsOf } from "../../../visit/slot.ts";
@@ -76,15 +76,16 @@ function ComparedInsteadCard() {
   return (
     <>
       <WayBack onClick={() => goBack()}>{t("KIV Change Search")}</WayBack>
-      <div className="qv-no-slots" role="status">
-        <UiIcon name="CalendarXmarkLight" size="xxxl" />
-        <h1 className="qv-no-slots__title">{t("Kiv No Availabilities Subtitle Insurance Comparison Current")}</h1>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        <UiText size="medium" dangerouslySetInnerHTML={insteadText(KIV, slot)} />
+      <StateCard
+        icon="CalendarXmarkLight"
+        title={t("Kiv No Availabilities Subtitle Insurance Comparison Current")}
+        text={insteadText(KIV, slot)}
+        isPage
+      >
         <button type="button" className="qv-button qv-button--primary" onClick={() => show()}>
           {t("Kiv Compare Insurance Goto Compared Availabilities")}
         </button>
-      </div>
+      </StateCard>
     </>
   );
 }

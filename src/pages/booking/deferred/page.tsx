@@ -69,7 +69,7 @@ export function DeferredRequestPage() {
   return (
     <div className="qv-summary">
       {isCompared ? <DeferredInsuranceBanner /> : <ChangeSearchButton />}
-      <h1 className="qv-summary__title">{t("Deferred Demo Page Title")}</h1>
+      <h1 className="qv-page-title">{t("Deferred Demo Page Title")}</h1>
       <div className="qv-summary__sections">
         <SummaryLines />
         <UiDivider />

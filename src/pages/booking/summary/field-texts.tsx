@@ -14,7 +14,7 @@ export const FieldTitle = ({
 }) => (
   <h3 id={id} className="qv-summary__label">
     {children}
-    {isRequired && "\u00a0*"}
+    {isRequired && <span className="qv-star">{"\u00a0*"}</span>}
   </h3>
 );
 

@@ -33,7 +33,7 @@ function ChangeSlotLink() {
 
 const Title = ({ children }: { children: string }) => (
   <div className={ALERT_PLACE}>
-    <h1 className="qv-summary__title">{children}</h1>
+    <h1 className="qv-page-title">{children}</h1>
   </div>
 );
 

@@ -36,7 +36,7 @@ export function Home({ doctors, favourites }: HomeProps) {
 
   return (
     <div className={`qv-page-stack qv-find qv-find--home ${isSearching ? "qv-find--searching" : ""}`}>
-      <h1 className="qv-find__title">{t("Find Doctors")}</h1>
+      <h1 className="qv-page-title">{t("Find Doctors")}</h1>
       <search className="qv-find__field">
         <UiTextInput
           icon="MagnifyingGlassLight"

@@ -59,7 +59,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
             {date}, {startTime}
           </span>
         </span>
-        <UiIcon name="ChevronRightSolid" size="standard" />
+        <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </button>
     </li>
   );
@@ -91,7 +91,7 @@ function NewDocuments() {
       <button type="button" className="qv-home__row" onClick={() => KIV.changePage("dossier")}>
         <UiIcon name="CircleInfoSolid" size="large" />
         <span className="qv-home__text">{t("KIV Home Dossier New Downloads Available")}</span>
-        <UiIcon name="ChevronRightSolid" size="standard" />
+        <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </button>
     </Section>
   );

@@ -1,4 +1,4 @@
-import { faChevronDown, faChevronUp, faLock } from "@fortawesome/free-solid-svg-icons";
+import { faLock } from "@fortawesome/free-solid-svg-icons";
 import { useId } from "react";
 import { getParentsDossierMode, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { type ClickOutsideProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
@@ -57,17 +57,20 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
   }
   return (
     <div className="qv-health-selector" ref={hocRef}>
-      {label && <span id={`${id}label`}>{label}</span>}
+      {label && (
+        <span id={`${id}label`} className="qv-health-selector__label">
+          {label}
+        </span>
+      )}
       <button
         type="button"
-        className="qv-health-selector__head"
+        className="qv-health-selector__head qv-choice"
         id={`${id}head`}
         aria-expanded={open}
         aria-labelledby={label ? `${id}label ${id}head` : undefined}
         onClick={onClick}
       >
         {chosen ? <PersonName user={chosen} /> : t("Select")}
-        <UiIcon name={open ? faChevronUp : faChevronDown} color="primary" />
       </button>
       {open && (
         <ul className="qv-health-selector__list">

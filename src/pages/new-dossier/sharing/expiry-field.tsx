@@ -46,7 +46,9 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
 
   return (
     <div className="qv-health__field">
-      <span id={`${id}label`}>{t("Dossier Expiry")}</span>
+      <span id={`${id}label`} className="qv-label">
+        {t("Dossier Expiry")}
+      </span>
       <button
         ref={field}
         id={`${id}field`}

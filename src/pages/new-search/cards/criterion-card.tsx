@@ -207,7 +207,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
       >
         <Question criterion={criterion} />
         <span className="criterion-card__arrow" data-open={isOpen && !isMobile ? true : undefined}>
-          <UiIcon name="ChevronRightSolid" color="text_light" />
+          <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
         </span>
       </button>
       {isMobile ? (

@@ -164,7 +164,7 @@ function Line({ row: { kind, title, item, isChosen, note } }: { row: Row }) {
         )}
       </span>
       {isChosen && <UiIcon name="CheckSolid" color="primary" />}
-      {kind === "group" && <UiIcon name="ChevronRightSolid" color="text_light" />}
+      {kind === "group" && <UiIcon name="ChevronRightSolid" color="primary" size="medium" />}
     </>
   );
 }

@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import { useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -11,14 +10,13 @@ import "./search-page.css";
 
 export function SearchPage() {
   const search = useSearch();
-  const isMobile = useWindowForm();
   const criteria = useSearchState((state) => state.criteria);
   const code = String(search.searchObject.get("prescription_code") ?? "");
   const prescriptionFlow = derivePrescriptionFlow(criteria, code, search.settings.searchesByPrescription);
   useEffect(() => keepListsFilled(search), [search]);
   return (
     <div className="new-search">
-      <h1 className={isMobile ? "new-search__title" : "qv-visually-hidden"}>{t("App Title Searching")}</h1>
+      <h1>{t("App Title Searching")}</h1>
       <SearchWizard prescriptionFlow={prescriptionFlow} />
       <SearchButtonBar prescriptionFlow={prescriptionFlow} />
       <PositionDialog />

@@ -54,7 +54,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
   const isListShown = hasCard || (!userid && KIV.isViewerLoggedIn());
   return (
     <div className="qv-patients qv-patients--classic" data-e2eid="patient-console">
-      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
+      <h1 className="qv-page-title">{t(app.title)}</h1>
       <ReportLink />
       {!hideSearchSection && <SearchBar onSave={saveOptions} />}
       {hasCard && <PatientBar />}

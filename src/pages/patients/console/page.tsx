@@ -41,14 +41,13 @@ function useChosenPatient() {
 }
 
 export function PatientConsolePage() {
-  const KIV = useKiv();
   const app = usePatientsApp();
   const patient = useChosenPatient();
   const { userid, hideSearchSection } = useConsole((state) => state.global);
   const hasCard = useConsole((state) => state.user.status === ApiStatus.fulfilled);
   return (
     <div className="qv-patients" data-e2eid="patient-console">
-      <h1 className={KIV.config.isMobile() ? undefined : "qv-visually-hidden"}>{t(app.title)}</h1>
+      <h1 className="qv-page-title">{t(app.title)}</h1>
       <ReportLink />
       {!hideSearchSection && <SearchRow />}
       {hasCard ? (

@@ -1,9 +1,11 @@
+import { faTriangleExclamation } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { StateCard } from "../../../shell/components/index.ts";
 import { keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type AppointmentItem, appointmentItem } from "../appointments.ts";
@@ -30,12 +32,9 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
     if (status === ApiStatus.pending) return <UiSpinner />;
     if (status !== ApiStatus.rejected) return null;
     return (
-      <div className="qv-patient-list__none">
-        <UiText size="medium">{t("Kiv Console List Failed")}</UiText>
-        <UiButton type="light" onClick={() => dispatch(reloadAppointments(KIV, app))}>
-          {t("Kiv Console Try Again")}
-        </UiButton>
-      </div>
+      <StateCard icon={faTriangleExclamation} text={t("Kiv Console List Failed")}>
+        <UiButton onClick={() => dispatch(reloadAppointments(KIV, app))}>{t("Kiv Console Try Again")}</UiButton>
+      </StateCard>
     );
   }
   return (

@@ -104,7 +104,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
           {link && <PolicyLink link={link} />}
           {link?.after && ` ${link.after}`}
           {isRequired && (
-            <span className="qv-profile__star" aria-hidden="true">
+            <span className="qv-star" aria-hidden="true">
               {" *"}
             </span>
           )}

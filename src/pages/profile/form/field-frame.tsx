@@ -31,7 +31,7 @@ export function FieldFrame(props: FieldFrameProps) {
   const id = useId();
   const describedBy = [error && `${id}error`, description && `${id}about`].filter(Boolean).join(" ") || undefined;
   const star = isRequired && (
-    <span className="qv-profile__star" aria-hidden="true">
+    <span className="qv-star" aria-hidden="true">
       {" *"}
     </span>
   );

@@ -74,7 +74,7 @@ export function ReservationCard({ reservation, isCancel }: ReservationCardProps)
           {!isEmbedded && <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>}
           {lines.map((line) => line && <div key={line}>{line}</div>)}
         </div>
-        <UiIcon name="ChevronRightSolid" color="auro_metal_saurus" />
+        <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </div>
       <BookAgainButton reservation={reservation} />
     </article>

@@ -5,7 +5,7 @@ import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPortalFamilySelectorVisible } from "../../../records/reservation-helpers.ts";
-import { FadeTransition, SvgSpinner } from "../../../shell/components/index.ts";
+import { FadeTransition, StateCard, SvgSpinner } from "../../../shell/components/index.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { loadReservationsIfNeeded, waitForReservationsSync } from "../operations.ts";
@@ -37,7 +37,7 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
 
   return (
     <div className="qv-appointments" data-e2eid="reservations-container">
-      <h1 className={KIV.config.isMobile() ? "qv-appointments__title" : "qv-visually-hidden"}>{t(title)}</h1>
+      <h1>{t(title)}</h1>
       <Notices isCancel={isCancel} />
       {isPortalFamilySelectorVisible(KIV) && <UserSelector />}
       <div className="qv-appointments__lists">
@@ -96,13 +96,12 @@ function NothingToCome() {
     !KIV.isFromKEZ111() &&
     !launchersWithOwnClose.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
   return (
-    <div className="qv-appointments__none">
-      <p>{t("No Future Appts")}</p>
+    <StateCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
       {canSearch && (
         <div className="qv-customer-hide-reservation">
           <UiButton onClick={() => KIV.changePage("search")}>{t("Make a Reservation")}</UiButton>
         </div>
       )}
-    </div>
+    </StateCard>
   );
 }

@@ -52,9 +52,16 @@ export function SendJoinLinkDialog() {
         <>
           <UiDialog.Content>
             <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
-            <div className="qv-agenda-visit__field">
-              <label htmlFor={`${id}media`}>{t("Kiv Resource Send Join Link Select Media")}</label>
-              <select id={`${id}media`} value={chosen} onChange={({ target }) => choose(target.value)}>
+            <div>
+              <label className="qv-label" htmlFor={`${id}media`}>
+                {t("Kiv Resource Send Join Link Select Media")}
+              </label>
+              <select
+                id={`${id}media`}
+                className="qv-input"
+                value={chosen}
+                onChange={({ target }) => choose(target.value)}
+              >
                 {channels.map(({ value, label }) => (
                   <option key={value} value={value}>
                     {label}
@@ -63,10 +70,13 @@ export function SendJoinLinkDialog() {
               </select>
             </div>
             {channel?.address && (
-              <div className="qv-agenda-visit__field">
-                <label htmlFor={`${id}address`}>{t("Kiv Resource Send Join Link Recipient")}</label>
+              <div>
+                <label className="qv-label" htmlFor={`${id}address`}>
+                  {t("Kiv Resource Send Join Link Recipient")}
+                </label>
                 <input
                   id={`${id}address`}
+                  className="qv-input"
                   name="address"
                   type={chosen === "email" ? "email" : "tel"}
                   autoComplete="off"
