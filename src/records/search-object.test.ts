@@ -23,6 +23,12 @@ test("forced values win over chosen ones and reach the platform even when left o
   expect(object.getFiltersToSearch()).toMatchObject({ activityid: 6, areaid: [] });
 });
 
+test("a missing answer that an address spells out is none", () => {
+  const object = search({ insuranceid: "null", areaid: "undefined" }, { resourceid: "null" });
+  expect(object.preFilters).toEqual({});
+  expect(object.getFiltersToSearch()).toMatchObject({ insuranceid: "", areaid: "", resourceid: "" });
+});
+
 test("values go as lists when asked, and the app's own criteria never", () => {
   const object = search({ activityid: 5, areaid: [1, 2], combinedEntity: "x", searchByAddress: "y" });
   object.set({ localization: "Verona" });

@@ -94,18 +94,22 @@ export class SearchObject extends BaseModel<SearchFields> {
     return copy;
   }
 
+  /** Only criteria. Addresses that were put together from missing answers spell them out, and would find nothing. */
   clean(values: Values): Values {
-    return filter(values, (_, name) => criterionNames.has(name));
+    const known = Object.entries(values).filter(([name]) => criterionNames.has(name));
+    return Object.fromEntries(
+      known.map(([name, value]) => [name, /^(null|undefined)$/.test(String(value)) ? "" : value]),
+    );
   }
 
   load(values: Values = {}, prefilters: Values = {}): void {
-    this.preFilters = this.clean(filter(prefilters, (value) => isGiven(value) && value !== 0));
+    this.preFilters = filter(this.clean(prefilters), (value) => isGiven(value) && value !== 0);
     this.originalQuery = this.clean(values);
     this.set({ ...this.originalQuery, ...this.preFilters });
   }
 
   loadPrefilter(values: Values): void {
-    this.preFilters = this.clean(filter(values, (value) => !isEmptyText(value)));
+    this.preFilters = filter(this.clean(values), (value) => !isEmptyText(value));
     this.set(this.preFilters);
   }
 

@@ -4,8 +4,8 @@ import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import type { SearchObject } from "../records/search-object.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { withoutUselessDays } from "./proposed-days.ts";
 import type { SearchCriteria } from "./store/state.ts";
-import { withoutUselessDays } from "./useless-days.ts";
 
 /** What a list of free times searches for; it begins with the day of the appointment that is being moved. */
 export function criteriaOfList(

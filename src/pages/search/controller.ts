@@ -6,9 +6,8 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
-import { withoutUselessDays } from "../../visit/useless-days.ts";
+import { takeProposal } from "../../visit/proposed-days.ts";
 import { followAddress } from "../../visit/visit.ts";
-import { EntityBase } from "./engine/entity-base.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -53,17 +52,15 @@ const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
   answered.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
 
 /** Nothing is found although the patient has chosen nothing yet: it is the link that asks for what is not there. */
-export function isLinkOutdated({ constants, searchObject, widgets }: Kiv): boolean {
-  const findsNothing = Object.values(widgets).some(
-    (widget) => widget instanceof EntityBase && widget.status === constants.WIDGET_STATUS_FILL && widget.view.isEmpty(),
-  );
+export function isLinkOutdated({ searchObject, widgets }: Kiv): boolean {
+  const findsNothing = Object.values(widgets).some((widget) => widget.findsNothing());
   return findsNothing && !hasAnswers(searchObject?.attributes ?? {}, searchObject?.preFilters ?? {});
 }
 
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
-  const asked: Values = withoutUselessDays(KIV, followAddress(KIV, parseQueryString(query)));
+  const asked: Values = takeProposal(KIV, followAddress(KIV, parseQueryString(query)));
   // A position without its address would narrow the search without a word.
   const criteria = realEmpty(asked.localization) ? omitKeys(asked, ["latitude", "longitude"]) : asked;
   const prefilters: Values = { ...KIV.querystring };

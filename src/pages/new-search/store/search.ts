@@ -4,7 +4,7 @@ import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
-import { withoutUselessDays } from "../../../visit/useless-days.ts";
+import { takeProposal } from "../../../visit/proposed-days.ts";
 import { changeVisit, followAsWish } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
@@ -77,10 +77,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   changeVisit(KIV, { several: undefined });
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
-  const [query, forced] = [
-    withoutUselessDays(KIV, followAsWish(KIV, readQuery(querystring))),
-    readQuery(forceQuerystring),
-  ];
+  const [query, forced] = [takeProposal(KIV, followAsWish(KIV, readQuery(querystring))), readQuery(forceQuerystring)];
   const fixed = Object.fromEntries(
     fixedByRoute.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
   );

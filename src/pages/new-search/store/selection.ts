@@ -1,6 +1,4 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
-import { endOfLink } from "../../../core/navigation/page-address.ts";
-import { questions } from "../../../visit/answers.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection, isPositionOrAddress, noSelectionItem } from "../criteria/items.ts";
 import { findCriterion, positionOf, reinsertionIndex } from "../criteria/keys.ts";
@@ -37,9 +35,6 @@ export function selectCriterion(
     return;
   }
   AnalyticsSender.send(analyticsEvents.CRITERION_CHOSEN, { [name]: selectedTitle });
-  // The link's day and hours are a proposal, whose questions stay open.
-  if (name === "dates") endOfLink(search.KIV, questions.day);
-  if (name === "times") endOfLink(search.KIV, questions.hours);
   if (name === "activities") emptyCart(search);
   if (isNoSelection(selection)) clear(search, criterion);
   else if (name === "areas" && !isPair(selection)) {

@@ -91,6 +91,11 @@ export abstract class Base extends SearchAccess {
     return true;
   }
 
+  /** The list has come, and there is nothing in it. */
+  findsNothing(): boolean {
+    return false;
+  }
+
   /** Shows what is chosen once more, after a choice that could not be taken. */
   redraw(): void {}
 
@@ -196,7 +201,9 @@ export abstract class Base extends SearchAccess {
   run(): void {
     const { KIV } = this;
     this.log("RUN...");
-    KIV.execute("KIV:search:clearAlert");
+    // An empty list that stays is still the reason why the patient cannot go on.
+    const stays = (widget: Base) => widget.findsNothing() && !widget.hasToEmpty() && !widget.hasToFill();
+    if (!Object.values(KIV.widgets).some(stays)) KIV.execute("KIV:search:clearAlert");
     if (this.someWidgetHasToFill()) KIV.searchProgress.startLoading();
     try {
       this.emptyStep();

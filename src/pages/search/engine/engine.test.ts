@@ -183,6 +183,20 @@ test("a refused or empty list says so and blocks the search, and the widgets bel
   expect(listed(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
+test("an insurance without any service says so, also when it takes the place of an answer", async () => {
+  const criteria = { insuranceid: "i1", activityid: "a1" };
+  const { KIV, take, answerAll } = open(everyCriterion, { criteria });
+  const clearAlert = vi.fn();
+  await take("insuranceid").answer();
+  KIV.commands.setHandlers({ "KIV:search:clearAlert": clearAlert });
+  await take("activityid").answer({ return: { results: [] } } as never);
+  await answerAll();
+  expect(chosen(KIV).activityid).toBe("");
+  expect(clearAlert).not.toHaveBeenCalled();
+  await choose(KIV, "Insurance", "i2");
+  expect(clearAlert).toHaveBeenCalled();
+});
+
 test("the search starts from its address, and drops what the clinic no longer offers", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "gone", resourceid: "r2" };
   const { KIV, answerAll } = open(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
@@ -193,6 +207,14 @@ test("the search starts from its address, and drops what the clinic no longer of
   const stale = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
   await stale.answerAll();
   expect(chosen(stale.KIV).areaid).toBe("");
+});
+
+test("the day and the hours of a link are answers that the patient may change", () => {
+  const querystring: Record<string, unknown> = { start_date: "20/02/2099", minTime: "480", areaid: "north" };
+  const { KIV } = open(everyCriterion, { members: { querystring }, criteria: { start_date: "01/02/2099" } });
+  expect(KIV.searchObject?.getFiltersToSearch()).toMatchObject({ start_date: "20/02/2099", minTime: "480" });
+  expect(KIV.searchObject?.preFilters).toEqual({ areaid: "north" });
+  expect(querystring).toEqual({ areaid: "north" });
 });
 
 test.each(["31/02/2099", "02/14/2099", "01/02/2020"])("a link or an address from %s on starts today", (start_date) => {

@@ -74,6 +74,10 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     if (!this.isRefilling) this.region.reset();
   }
 
+  override findsNothing(): boolean {
+    return this.status === "FILL" && this.view.isEmpty();
+  }
+
   override redraw(): void {
     this.region.show(this.view);
   }

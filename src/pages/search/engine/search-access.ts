@@ -1,5 +1,4 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { endOfLink } from "../../../core/navigation/page-address.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import type {} from "../page-state.ts";
@@ -25,12 +24,6 @@ export abstract class SearchAccess {
 
   protected clearFields(fields: readonly SearchField[]): void {
     this.writeFields(Object.fromEntries(fields.map((field) => [field, ""])));
-  }
-
-  /** The day and the hours of a clinic's link are a proposal, whose questions stay open: the patient's own answer counts. */
-  protected endProposal(fields: readonly SearchField[]): void {
-    endOfLink(this.KIV, fields);
-    for (const field of fields) delete this.search.preFilters[field];
   }
 
   /** What should be chosen, from the preselection, which gives it only once, or else from the search. */

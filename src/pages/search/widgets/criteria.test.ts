@@ -213,12 +213,3 @@ test.each([
   expect(document.querySelector("[data-calendar-activator]")?.textContent).toBe(expected);
   vi.useRealTimers();
 });
-
-test("the patient's own day counts more than that of the clinic's link", async () => {
-  const { KIV } = await open({ activities: [activity(1, 10)] });
-  KIV.querystring.start_date = "20/02/2099";
-  KIV.searchObject?.loadPrefilter({ start_date: "20/02/2099" });
-  KIV.execute("KIV:widget:selectDate", new Date(2099, 1, 25));
-  expect(KIV.searchObject?.getFiltersToSearch().start_date).toBe("25/02/2099");
-  expect(KIV.querystring).not.toHaveProperty("start_date");
-});

@@ -8,7 +8,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { View } from "../../../screen/index.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { questions } from "../../../visit/answers.ts";
 import { Base, type FillResult, type SearchField } from "../engine/base.ts";
 import { widgetNamed } from "../engine/commands.ts";
 import type {} from "./settings.ts";
@@ -131,12 +130,6 @@ export class DateWidget extends Base {
     this.view.showDate();
   }
 
-  choose(date: Date): void {
-    this.endProposal(questions.day);
-    this.selectDate(date);
-    this.updateQuerystringRoute();
-  }
-
   override resetWidget(reason?: true | object): void {
     super.resetWidget(reason);
     this.selectedDate = null;
@@ -146,6 +139,10 @@ export class DateWidget extends Base {
 
 export function registerDateCommand(KIV: Kiv): void {
   KIV.commands.setHandlers({
-    "KIV:widget:selectDate": (date) => widgetNamed<DateWidget>(KIV, KIV.constants.WIDGET_DATE)?.choose(date),
+    "KIV:widget:selectDate": (date) => {
+      const widget = widgetNamed<DateWidget>(KIV, KIV.constants.WIDGET_DATE);
+      widget?.selectDate(date);
+      widget?.updateQuerystringRoute();
+    },
   });
 }

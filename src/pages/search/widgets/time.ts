@@ -21,16 +21,6 @@ class TimeView extends ViewBase<Workingtimes> {
 export class Time extends EntityBase<Workingtimes> {
   readonly targetFilters: readonly SearchField[] = ["minTime", "maxTime"];
 
-  override select(time: Item, byUser = false): boolean {
-    if (byUser) this.endProposal(this.targetFilters);
-    return super.select(time, byUser);
-  }
-
-  override deselect(byUser = false): boolean {
-    if (byUser) this.endProposal(this.targetFilters);
-    return super.deselect(byUser);
-  }
-
   protected newCollection = () => this.KIV.request("workingtime:entities:new");
 
   protected newView = () => new TimeView(this.KIV, this.viewOptions);

@@ -1,7 +1,8 @@
 import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
-import { omitKeys } from "../utilities/record-keys.ts";
+import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
+import { questions } from "./answers.ts";
 
 function uselessDays(KIV: Kiv, criteria: object): string[] {
   const isUseless = (day: unknown) => {
@@ -19,4 +20,17 @@ function uselessDays(KIV: Kiv, criteria: object): string[] {
 export function withoutUselessDays<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
   endOfLink(KIV, uselessDays(KIV, KIV.querystring));
   return omitKeys(criteria as Record<string, unknown>, uselessDays(KIV, criteria)) as Fields;
+}
+
+const proposed = [...questions.day, ...questions.hours];
+
+/**
+ * The day and the hours of a clinic's link are a proposal. In a search, where they can be changed, they become answers
+ * like the patient's own.
+ */
+export function takeProposal<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
+  const known = withoutUselessDays(KIV, criteria);
+  const proposal = pickKeys(KIV.querystring, proposed);
+  endOfLink(KIV, proposed);
+  return { ...known, ...proposal };
 }
