@@ -131,7 +131,7 @@ export const bookDeferred =
     const { customFields, communicationFields, prescriptionPolicyFields } = data;
     const files = Object.keys(customFields).flatMap((key) => filesOf(state, key));
     const payload = buildDeferredRequestPayload(
-      omitKeys(request, ["res_custom_survey_field", "others", "lang"]),
+      omitKeys(request, ["res_custom_survey_field", "others", "lang", "originInsuranceid"]),
       prescriptionPolicyFields,
       customFields,
       communicationFields,
