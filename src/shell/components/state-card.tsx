@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
-import { UiIcon } from "../../kit/index.ts";
-import { safeMarkup } from "../../kit/markup.ts";
+import { UiIcon, UiText } from "../../kit/index.ts";
 
 interface StateCardProps {
   icon: Parameters<typeof UiIcon>[0]["name"];
@@ -21,8 +20,8 @@ export const StateCard = ({ icon, title, text, isPage, e2eid, children }: StateC
     <section className="qv-card qv-state" role="status" data-e2eid={e2eid}>
       <UiIcon name={icon} size="xxxl" />
       {title && <Title>{title}</Title>}
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-      {text && <div dangerouslySetInnerHTML={safeMarkup(text)} />}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {text && <UiText dangerouslySetInnerHTML={text} />}
       {children}
     </section>
   );
