@@ -34,7 +34,8 @@ export const LinkRow = ({
     )}
     <span className="qv-link-row__text">
       {children}
-      {about && <span className="qv-link-row__about">{about}</span>}
+      {/* A long e-mail address breaks behind its sign. */}
+      {about && <span className="qv-link-row__about">{about.replace("@", "@\u200b")}</span>}
     </span>
     <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
   </button>

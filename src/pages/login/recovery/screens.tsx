@@ -16,7 +16,7 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
-import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
+import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
 import { validator } from "../../../utilities/validator.ts";
 import {
   codeLength,
@@ -62,16 +62,15 @@ function ForgotPasswordPage({ given }: { given?: string }) {
       KIV.trigger("hideBottomBar", false);
     };
   }, [KIV]);
-  switch (view) {
-    case "FORGOT_INITIAL_VIEW":
-      return <ForgotInitialView given={given} />;
-    case "FORGOT_VCODE_VIEW":
-      return isPending ? <Wait /> : <ForgotCodeView />;
-    case "FORGOT_MAX_ATTEMPTS_VIEW":
-      return isPending ? <Wait /> : <ForgotMaxAttemptsView />;
-    case "FORGOT_USER_BLOCKED_VIEW":
-      return <ForgotUserBlockedView />;
-  }
+  return (
+    <div className="qv-page-stack qv-page-stack--narrow">
+      <WayBack onClick={() => KIV.navigateBack()} />
+      {view === "FORGOT_INITIAL_VIEW" && <ForgotInitialView given={given} />}
+      {view === "FORGOT_VCODE_VIEW" && (isPending ? <Wait /> : <ForgotCodeView />)}
+      {view === "FORGOT_MAX_ATTEMPTS_VIEW" && (isPending ? <Wait /> : <ForgotMaxAttemptsView />)}
+      {view === "FORGOT_USER_BLOCKED_VIEW" && <ForgotUserBlockedView />}
+    </div>
+  );
 }
 
 /** The strict rule for new addresses knows few endings; whoever has an account with another one needs a password too. */

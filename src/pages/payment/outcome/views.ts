@@ -6,7 +6,6 @@ import type { Digits } from "../../../records/reservation-fields.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import "../view/pay-view.css";
-import "./outcome.css";
 import "./payment-response-failed.hbs";
 import "./payment-response-pending.hbs";
 import "./payment-response-success.hbs";
@@ -31,7 +30,7 @@ const looks = {
   danger: "qv-icon-times-circle",
 };
 
-const frame = (look: keyof typeof looks, title: string) => ({ look, icon: looks[look], title });
+const frame = (look: keyof typeof looks, title: string) => ({ icon: looks[look], title });
 
 /** The payment with its details, also while it is being confirmed. */
 export class ResponseSuccess extends View {

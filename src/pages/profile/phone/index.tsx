@@ -1,8 +1,9 @@
 import { useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { kitView, UiButton, UiCard, UiFlexBox, useKiv } from "../../../kit/index.ts";
+import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { ScreenCard } from "../../../shell/components/index.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
@@ -10,7 +11,6 @@ import { settledAnswer } from "../saved-answer.ts";
 import type { Screen } from "../screen.ts";
 import { fieldError, MOBILE_DIGITS } from "../validation/index.ts";
 import "../form/profile-form.css";
-import "../profile-card.css";
 
 const CODE_SENT = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
 
@@ -58,26 +58,21 @@ function AddPhone() {
   };
 
   return (
-    <div className="qv-profile-card">
-      <UiCard padding="large" border="standard">
-        <UiFlexBox gap="large">
-          <h1 className="qv-profile-card__title">{t("Kiv Staff Phone Title")}</h1>
-          <p>{t("First Access KIV Phone Required")}</p>
-          <FieldInput
-            field={field}
-            value={phone}
-            error={error}
-            onChange={(text) => {
-              setPhone(String(text));
-              setError(undefined);
-            }}
-          />
-          <UiButton loading={isSending} onClick={() => void submit()}>
-            {t("Proceed")}
-          </UiButton>
-        </UiFlexBox>
-      </UiCard>
-    </div>
+    <ScreenCard title={t("Kiv Staff Phone Title")}>
+      <p>{t("First Access KIV Phone Required")}</p>
+      <FieldInput
+        field={field}
+        value={phone}
+        error={error}
+        onChange={(text) => {
+          setPhone(String(text));
+          setError(undefined);
+        }}
+      />
+      <UiButton loading={isSending} onClick={() => void submit()}>
+        {t("Proceed")}
+      </UiButton>
+    </ScreenCard>
   );
 }
 

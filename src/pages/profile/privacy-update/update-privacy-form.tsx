@@ -3,7 +3,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import {
   kitView,
   UiButton,
-  UiCard,
   UiCheckbox,
   UiFlexBox,
   UiSpinner,
@@ -12,8 +11,8 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { ScreenCard } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
-import "../profile-card.css";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 
 /** Resolves with true when the platform has taken note; otherwise the person knows why not. */
@@ -58,24 +57,21 @@ export function UpdatePrivacyForm() {
   }
   const button = { disabled: !isAccepted, onClick: () => void update(), children: t("Update") };
   return (
-    <div className="qv-profile-card">
-      <UiCard padding="large" border="standard">
-        <UiFlexBox gap="large">
-          <h1 className="qv-profile-card__title">{t("KIV Update Password Title")}</h1>
-          <UiText size="medium">
-            {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
-          </UiText>
-          <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)}>
-            {t("KIV Privacy Policy Accept")}{" "}
-            <button type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
-              {t("KIV Updated Privacy Policy")}
-            </button>
-          </UiCheckbox>
-          {KIV.config.isMobile() ? <UiStickyButton {...button} /> : <UiButton {...button} />}
-        </UiFlexBox>
-      </UiCard>
+    <>
+      <ScreenCard title={t("KIV Update Password Title")}>
+        <UiText size="medium">
+          {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
+        </UiText>
+        <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)}>
+          {t("KIV Privacy Policy Accept")}{" "}
+          <button type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
+            {t("KIV Updated Privacy Policy")}
+          </button>
+        </UiCheckbox>
+        {KIV.config.isMobile() ? <UiStickyButton {...button} /> : <UiButton {...button} />}
+      </ScreenCard>
       <PrivacyPolicyDialog open={isPolicyOpen} onClose={() => setPolicyOpen(false)} />
-    </div>
+    </>
   );
 }
 
