@@ -41,6 +41,18 @@ const methods = new Set(
     .flatMap(({ owner, name }) => (page.test(owner) || language.test(owner) ? name : [])),
 );
 
+/**
+ * Uses of `inert` that lose nothing where it is missing: overlays and the phone's menu hide the page from screen readers
+ * too, and keep the focus by themselves; a list's own measure of how far it is scrolled holds nothing to reach; and the
+ * menu itself is gone in a moment.
+ */
+const harmlessInert = [
+  /instanceof \w+\.HTMLElement(\?|&&\()\w+\.inert=/g,
+  /\w+\.inert=(?=\w+,\w+\?\w+\.setAttribute\(`aria-hidden`)/g,
+  /width:0,height:0\},inert:/g,
+  /this\.el\.inert=/g,
+];
+
 function* uses(script: string): Generator<string> {
   for (const [, owner, name] of script.matchAll(/(?<![\w$.])([A-Z]\w+)\??\.(\w+)/g)) {
     if (members.has(`${owner}.${name}`)) yield `${owner}.${name}`;
@@ -49,6 +61,8 @@ function* uses(script: string): Generator<string> {
   for (const [, name = ""] of script.matchAll(/\.(\w+)\(/g)) if (methods.has(name)) yield name;
   if (/\(\?<[=!]/.test(script)) yield "a lookbehind";
   if (script.includes(":has(")) yield ":has()";
+  const rest = harmlessInert.reduce((text, use) => text.replace(use, ""), script);
+  if (/\.inert=[^=]|[{,]inert:|Attribute\([`"']inert|<[^<>]* inert[\s=>]/.test(rest)) yield "inert";
 }
 
 /**
