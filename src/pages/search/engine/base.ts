@@ -359,6 +359,8 @@ export abstract class Base extends SearchAccess {
     const target = KIV.widgets[targetName];
     if (!target) return;
     target.switchOnWidget();
+    // What was marked while it was off would empty it again.
+    target.resetTodo();
     target.mark("fill", {});
     if (KIV.firstWidget === this) KIV.firstWidget = target;
     this.mark("empty", { switchOff: true });

@@ -162,6 +162,16 @@ test("a search near by keeps its place, and gives way where there is one place o
   expect(shown("area")).toContain("Centre - Verona");
 });
 
+test("a search near by opens also after the service was taken back and chosen anew", async () => {
+  const { KIV } = await open({ activities: [activity(1, 10), activity(2, 20)] });
+  await choose(KIV, 1);
+  await KIV.execute("KIV:widget:deselect", "TypologyActivity");
+  await choose(KIV, 2);
+  KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
+  await settle();
+  expect(document.querySelector("#google_place")).not.toBeNull();
+});
+
 test.each([
   ["a place near the patient", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
   ["a place of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
