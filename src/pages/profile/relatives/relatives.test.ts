@@ -7,6 +7,7 @@ const clinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
 it("lists the family without regard to capitals", () => {
+  expect(listRelatives(null)).toEqual([]);
   expect(listRelatives({ 1: "bruno", 2: "Anna", 3: "Carla" }).map(({ name }) => name)).toEqual([
     "Anna",
     "bruno",

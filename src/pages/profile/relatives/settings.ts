@@ -23,8 +23,8 @@ export interface Relative {
 }
 
 /** By name, in the order that a reader expects. */
-export const listRelatives = (parents: Record<string, string> = {}): Relative[] =>
-  Object.entries(parents)
+export const listRelatives = (parents: Record<string, string> | null | undefined): Relative[] =>
+  Object.entries(parents ?? {})
     .map(([id, name]) => ({ id, name }))
     .sort((one, other) => one.name.toUpperCase().localeCompare(other.name.toUpperCase()));
 
