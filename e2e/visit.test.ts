@@ -128,13 +128,13 @@ test("staff ask the clinic in the patient's name", async () => {
   await app.signIn(page, "operator");
   await goTo(page, `${listOf(REMOVAL)}%26userid%3D1001`);
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
-  await page.getByText("Anna Rinaldi").waitFor();
+  await page.getByText("Anna Rinaldi").first().waitFor();
   const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" };
   app.platform.control({ fail: [{ match: "_apprequest", answer: over }] });
   await hook(page, "deferred-confirm").click();
   await page.waitForURL(/#login/);
   await app.signIn(page, "operator");
-  await page.getByText("Anna Rinaldi").waitFor();
+  await page.getByText("Anna Rinaldi").first().waitFor();
   await hook(page, "deferred-confirm").click();
   await page.waitForURL(/#search/);
   expect(requests()).toMatchObject([{ activityid: "303", requested_for_userid: "1001" }]);
