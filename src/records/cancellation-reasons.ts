@@ -2,12 +2,17 @@ import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeOrZero } from "../utilities/numbers.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { type CancellationReason, getCancellationReasons } from "./reservation-requests.ts";
 
 /** Only the clinic itself cancels such an appointment. */
 export const isRequestOnly = (reservation: ReservationFields): boolean =>
   wholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
+
+/** A platform that says nothing else cancels at once. */
+export const isImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
+  wholeOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
 export const asksForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !empty(KIV.config.getInstanceConfig("displayReservationCancelReason")) && !isRequestOnly(reservation);

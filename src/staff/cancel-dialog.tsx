@@ -3,10 +3,9 @@ import type { Id } from "../core/envelope.ts";
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
-import { asksForReason, cancellationReasons } from "../records/cancellation-reasons.ts";
+import { asksForReason, cancellationReasons, isImmediate } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import type { CancellationReason } from "../records/reservation-requests.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { staffCancellationTexts } from "./cancellation.ts";
 import { PatientLine } from "./patient-line.tsx";
 
@@ -42,8 +41,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();
   const hasReasons = asks && !!reasons?.length;
-  const isImmediate = empty(reservation.deferred_cancel_enabled);
-  const waitsForReason = hasReasons && isImmediate && !reason;
+  const waitsForReason = hasReasons && isImmediate(reservation) && !reason;
   const width = isMobile ? "100%" : undefined;
   return (
     <UiDialog

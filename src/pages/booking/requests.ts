@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
+import { readReservation } from "../../records/reservation-requests.ts";
 import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Availability } from "../../visit/slot.ts";
@@ -87,10 +88,8 @@ export async function getPatientRecord(KIV: Kiv, id: Id): Promise<UserFields | u
 
 /** Asked for again and again after a booking, so that an exception is no news for the patient. */
 export async function getBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
-  const answer = await getFresh(KIV, `reservations/${pathSegment(resid)}`);
-  if (answer?.result !== "OK") return undefined;
-  const found = answer.return as (BookedReservation & { results?: BookedReservation }) | undefined;
-  return found?.results ?? found;
+  const answer = await readReservation(KIV, resid);
+  return answer?.result === "OK" ? answer.return : undefined;
 }
 
 /** Answers to the clinic's questions that came with a link to this booking. */

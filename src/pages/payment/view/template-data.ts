@@ -1,6 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import type { Id } from "../../../core/envelope.ts";
-import { entriesOf } from "../../../core/envelope.ts";
+import { entriesOf, type Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { isFree, type Price, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";

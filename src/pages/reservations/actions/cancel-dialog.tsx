@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { asksForReason, cancellationReasons } from "../../../records/cancellation-reasons.ts";
+import { asksForReason, cancellationReasons, isImmediate } from "../../../records/cancellation-reasons.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
@@ -10,7 +10,7 @@ import { activityTitle, resourceName, startText } from "../appointment-texts.ts"
 import { isPaymentUnderWay } from "../price/late-payment.ts";
 import { useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
-import { cancellationText, carryOutCancellation, isImmediate } from "./cancellation.ts";
+import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 
 /** Tells what a cancellation costs, asks for its reason and carries it out. */
 export function CancelDialog({ reservation: shown, open, onClose }: ActionDialogProps) {

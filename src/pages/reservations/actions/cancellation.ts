@@ -1,11 +1,10 @@
-import { constants } from "../../../core/constants.ts";
 import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { log } from "../../../core/environment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
-import { isRequestOnly } from "../../../records/cancellation-reasons.ts";
+import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
 import { refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { showNonRefundableInfo } from "../../../records/reservation-helpers.ts";
@@ -13,14 +12,9 @@ import { isBundleReservation, isOfflinePaymentMode } from "../../../records/rese
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { cancelAppointment } from "../operations.ts";
 import { requestCancellation } from "../requests.ts";
 import type { Operation } from "../store.ts";
-
-/** A platform that says nothing else cancels at once. */
-export const isImmediate = ({ deferred_cancel_enabled }: ReservationFields) =>
-  wholeOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
 /** What the patient has to know before cancelling, the money above all; markup. */
 export function cancellationText(KIV: Kiv, reservation: ReservationFields): string {
