@@ -1,4 +1,4 @@
-import { speakAsPage, t } from "../../phrases/translator.ts";
+import { speakAsPage } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { keepKioskLanguage, takeKioskLanguage } from "../device/kiosk.ts";
@@ -6,7 +6,6 @@ import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
-import { launchersWithOwnClose } from "../secondary-constants.ts";
 import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
@@ -265,16 +264,8 @@ export function pageChangeMembers(KIV: Kiv): PageChangeMembers {
     isPageOpening: false,
     ...subAppMembers(KIV),
     showCloseButtonLauncherEmbedded() {
-      const origin = KIV.config.getKIVLauncherOrigin(KIV);
-      if (!origin || launchersWithOwnClose.includes(origin)) return;
-      const button = document.createElement("button");
-      button.type = "button";
-      button.className = "qv-kiv-launcher-close-button";
-      button.setAttribute("qv-kiv-launcher-close-button", "");
-      button.setAttribute("aria-label", t("Close"));
-      button.innerHTML = '<span class="qv-icon-times" aria-hidden="true"></span>';
-      button.addEventListener("click", () => KIV.sendMessageToParentFrame({ fn: "closeKivLauncher" }));
-      document.body.append(button);
+      if (!KIV.config.isOldLauncher(KIV)) return;
+      import("./launcher-close.ts").then(({ showLauncherClose }) => showLauncherClose(KIV), KIV.log);
     },
   };
 }

@@ -60,11 +60,12 @@ test.each([
 });
 
 test.each([
-  ["https://clinic.example/book", "https://clinic.example/book"],
-  ["javascript:alert(1)", "https://clinic.example/kiv/index.php"],
-])("a page in a frame returns to %s only when that is a web page", (parent, expected) => {
+  ["a frame", "https://clinic.example/book", "https://clinic.example/book"],
+  ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
+  ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],
+])("the app in %s, told that %s is around it, has the patient back at %s", (place, parent, expected) => {
+  if (place === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
   const { KIV } = paymentKiv({ members: { getParentLocation: () => parent } });
-  KIV.config.isInIFrame = () => true;
   expect(fetchingPaymentParams(KIV, "reservation", "1", "7").payment_redirect_cancel_url).toBe(expected);
 });
 

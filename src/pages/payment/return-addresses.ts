@@ -108,8 +108,11 @@ function withoutSession(address: string): string {
   return url.href;
 }
 
-/** The page to which the platform leads a patient who comes back from a provider. */
+/**
+ * The page to which the platform leads a patient who comes back from a provider. Anybody can write a link that names a
+ * page around the app; only one that is really there may have the patient.
+ */
 export function entryAddress(KIV: Kiv): string {
-  const parent = KIV.config.isInIFrame() ? KIV.getParentLocation() : undefined;
+  const parent = window.parent !== window ? KIV.getParentLocation() : undefined;
   return isWebAddress(parent) ? parent : withoutSession(KIV.getKivPageUrl({ page: "index" }));
 }
