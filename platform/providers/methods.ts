@@ -202,7 +202,7 @@ export const paymentBlock = (clinic: Clinic, payable: Payable, order: Order): Fi
     payment_legacy_message: "",
     enablePaymentTerm: Number(clinic.settings.enablePaymentTerm ?? 0),
     textPaymentTerm: "",
-    user_payment: payer.user_payment ?? null,
+    user_payment: payer.user_payment ?? "",
     ...method.fields?.({ clinic, order, payable, payer, address }),
   };
 };

@@ -96,7 +96,7 @@ export const userRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fiel
     parents_info: Object.fromEntries(relatives.map((relative) => [relative.id, ownFields(clinic, relative)])),
     favorite_resources: person.favorite_resources,
     preSelectLastBookedArea: person.preSelectLastBookedArea ?? null,
-    user_payment: person.user_payment ?? null,
+    user_payment: person.user_payment ?? [],
     user_payment_info: person.user_payment_info ?? cardStorage,
     issues: person.segments_info ?? [],
     segments_info: person.segments_info ?? [],

@@ -34,9 +34,11 @@ test("names payer, service and amount of an appointment", () => {
   expect(model.invoice).not.toContain(" ");
 });
 
-test.each<[string, PaymentEntity, string]>([
+test.each<[string, PaymentEntity, string | number]>([
   ["the discounted price", { activityPrice: "50", online_activityPrice: "45" }, "45"],
   ["the list price without one", { activityPrice: "50", online_activityPrice: "" }, "50"],
+  ["the list price where none is set", { activityPrice: "50", online_activityPrice: "0.00" }, "50"],
+  ["nothing with a coupon for all of it", { activityPrice: "50", online_activityPrice: 0, couponid: 3 }, 0],
 ])("an appointment costs %s", (_case, prices, amount) => {
   expect(createPaymentModel(paymentKiv().KIV, "1", "7", prices, "reservation").amount).toBe(amount);
 });

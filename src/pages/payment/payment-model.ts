@@ -1,8 +1,10 @@
 import type { Id } from "../../core/envelope.ts";
+import { isFree } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import type { Digits } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
 import { KIOSK_END } from "./kiosk.ts";
@@ -12,6 +14,9 @@ import { getPayable } from "./requests.ts";
 import { callingApp, entryAddress, returnAddresses } from "./return-addresses.ts";
 
 type Person = Id | null | undefined;
+
+/** Cards are kept for whoever is signed in. Staff pay for many people, and must not charge one for another. */
+export const keepsCards = (KIV: Kiv): boolean => !KIV.isAdminLoggedIn();
 
 const underscored = (text: string) => text.replaceAll(" ", "_");
 
@@ -72,10 +77,12 @@ function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   return `${service} ${time}${isDoctorNamed ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 
-/** What the patient pays for it. */
-export function amountOf({ online_activityPrice, activityPrice, price }: PaymentEntity, kind: PaymentKind) {
+/** What the patient pays for it. Paying online costs nothing only where a discount or coupon has made it so. */
+export function amountOf(entity: PaymentEntity, kind: PaymentKind): Digits {
+  const { online_activityPrice: online, activityPrice, price, discount, couponid } = entity;
   if (kind !== "reservation") return price ?? "";
-  return (empty(online_activityPrice) ? activityPrice : online_activityPrice) ?? "";
+  const isReduced = !realEmpty(online) && !(empty(discount) && empty(couponid));
+  return (isFree(online) && !isReduced ? activityPrice : online) ?? "";
 }
 
 /** The record of one payment, before its provider completes it. The payer is whoever is signed in. */
@@ -148,7 +155,8 @@ export async function getPaymentEntity(KIV: Kiv, id: Id, userid: Person, kind: P
   const needsEpisode = kind === "document" && callingApp(KIV, kind) !== undefined;
   const episodeid = needsEpisode ? (await getPayable(KIV, kind, id, userid)).episodeid : undefined;
   const query = fetchingPaymentParams(KIV, kind, id, userid, episodeid);
-  const response = await getPayable(KIV, kind, id, userid, query);
+  const received = await getPayable(KIV, kind, id, userid, query);
+  const response = keepsCards(KIV) ? received : { ...received, user_payment: null };
   const provider = await loadProvider(KIV, response.payment_method, response.payment_data);
   if (!provider) return { response, provider, payment_model: undefined };
   const model = createPaymentModel(KIV, id, userid, response, kind);

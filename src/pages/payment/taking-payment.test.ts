@@ -75,6 +75,18 @@ test.each([
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
 });
 
+test("staff neither see a card of their account nor may leave a patient's card on it", async () => {
+  const card = { user_payment: { user_paymentid: "3", last_four: "4417" } };
+  for (const isStaff of [false, true]) {
+    const app = paymentKiv({ members: { isAdminLoggedIn: () => isStaff } });
+    const { view } = await opened({ [GET]: [withStatus(0, card)] }, app);
+    const { hideSaveMethodCheckbox } = view.serializeData();
+    expect([view.paymentModel.user_paymentid, hideSaveMethodCheckbox]).toEqual(
+      isStaff ? [undefined, true] : ["3", false],
+    );
+  }
+});
+
 test("what was paid in another window is not paid again", async () => {
   const app = await opened({ [GET]: [withStatus(0), withStatus(2)] });
   app.view.submitClicked();

@@ -1,3 +1,4 @@
+import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -44,8 +45,9 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
 
   return {
     turnsAway() {
-      if (isPaid(entity)) toDocument(success(t("Request Already Paid")));
-      return isPaid(entity);
+      const isNothingDue = isPaid(entity) || isFree(entity.price);
+      if (isNothingDue) toDocument(success(t(isPaid(entity) ? "Request Already Paid" : "Kiv Payment Nothing Due")));
+      return isNothingDue;
     },
     paid: (msg) => toDocument(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {

@@ -41,7 +41,8 @@ test.each<[string, PaymentEntity, ProviderModule, string | undefined, string?]>(
   ["the clinic has cancelled", { is_pending: 4 }, provider, "appointment", "warning"],
   ["the patient has missed", { is_pending: "6" }, provider, "appointment", "warning"],
   ["the insurance pays", { insurance_payment_disabled: 1 }, provider, "list", "warning"],
-  ["costs nothing online", { payment_required: 0 }, provider, "appointment", "warning"],
+  ["is free", { activityPrice: "0.00", online_activityPrice: "" }, provider, "appointment", "success"],
+  ["need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
   ["is paid", { payment_status: 1 }, provider, "appointment", "success"],
 ])("an appointment that %s", (_case, fields, module, place, type) => {
   const { ends, visits } = endsWith(reservationEnds, { ...appointment, ...fields });

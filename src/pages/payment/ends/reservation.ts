@@ -1,3 +1,4 @@
+import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
@@ -5,6 +6,7 @@ import { isReservationCancelled, isReservationPaymentDisabled } from "../../../r
 import { empty } from "../../../utilities/emptiness.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentEntity } from "../model.ts";
+import { amountOf } from "../payment-model.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../return-addresses.ts";
 import {
   closePage,
@@ -57,6 +59,8 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
         toList(danger(t("Reservation Not Available")));
       } else if (states.includes(wholeNumber(entity.is_pending))) {
         toAppointment(warning(isPaid(entity) ? paidInVain(entity) : t("KIV Reservation Not Payable")));
+      } else if (!isPaid(entity) && isFree(amountOf(entity, "reservation"))) {
+        toAppointment(success(t("Kiv Payment Nothing Due")), true);
       } else if (!empty(entity.insurance_payment_disabled)) {
         toList(warning(t("Kiv Payment Disabled Alert")), true);
       } else if (isReservationPaymentDisabled(entity)) {

@@ -11,6 +11,7 @@ import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
+import { amountOf, keepsCards } from "../payment-model.ts";
 import { hasRefundPolicy, refundText } from "./refund.ts";
 
 export interface PayOptions {
@@ -103,7 +104,7 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     visitTime: visitTime(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
-    price: showPrice(KIV, empty(online_activityPrice) ? activityPrice : online_activityPrice),
+    price: showPrice(KIV, amountOf(entity, "reservation")),
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
@@ -128,7 +129,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
   return {
     isCompletePayment: true,
     ...(payment_model.method === constants.PAYMENT_METHOD_REDSYS && {
-      canRedsysSavePayment: empty(entity.payment_data?.data_5),
+      canRedsysSavePayment: keepsCards(KIV) && empty(entity.payment_data?.data_5),
     }),
     ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
     payLabel: t("Kiv Pay Amount", [showPrice(KIV, payment_model.amount)]),
@@ -144,7 +145,8 @@ export function templateData(KIV: Kiv, options: PayOptions): PayData {
   return {
     ...options.payment_model,
     hideSaveMethodCheckbox:
-      !KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"),
+      !keepsCards(KIV) ||
+      (!KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod")),
     ...(options.isCompletePayment && options.model
       ? entityData(KIV, options.model, options)
       : isFromSummary && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),

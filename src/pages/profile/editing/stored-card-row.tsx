@@ -4,6 +4,7 @@ import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
 import { LinkRow } from "../link-row.tsx";
+import { storedCard } from "../stored-card/card.ts";
 
 /** Some clinics let only people whose identity is certified leave a card. */
 export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boolean {
@@ -20,7 +21,8 @@ const describe = ({ type, account, last_four }: StoredPayment) =>
 export function StoredCardRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
-  const { user_payment: card, user_payment_info } = user;
+  const { user_payment_info } = user;
+  const card = storedCard(user);
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
   // The link to the terms stands below, since a row leads to one place.
   const about = (card ? t("Profile Payment Method Desc1", [""]) : t("Profile Payment Method Desc2", [""])).trim();

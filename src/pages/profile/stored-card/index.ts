@@ -8,13 +8,16 @@ import type { View } from "../../../screen/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { CardModel, PaymentData } from "../../payment/index.ts";
 import type { Screen } from "../screen.ts";
+import { storedCard } from "./card.ts";
 
 /** Known to the platform, or of use to the provider's form only. */
 const NOT_SENT = ["user_payment_info", "user_payment", "business", "public_key", "method"];
 
 /** What the provider's card form starts from. */
 function cardModel(KIV: Kiv): CardModel {
-  const { user_payment, user_payment_info = {} } = KIV.getLoggedUserData() ?? {};
+  const user = KIV.getLoggedUserData() ?? {};
+  const { user_payment_info = {} } = user;
+  const user_payment = storedCard(user);
   const payment_data = user_payment_info.payment_data as PaymentData | null | undefined;
   const stored = user_payment && {
     user_payment: { ...user_payment, card_type: user_payment.card_type?.toLowerCase() },
