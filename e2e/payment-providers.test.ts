@@ -7,6 +7,8 @@ const clinic = journeys();
 const accepted = "4000 0000 0000 1000";
 const refused = "4000 0000 0000 0002";
 const challenged = "4000 0000 0000 0003";
+/** The clinic hears of this payment when the patient is back already. */
+const lateForClinic = "4000 0000 0000 0007";
 const bankCode = "123456";
 
 /** On the clinic's page and on those of the providers alike. */
@@ -146,6 +148,18 @@ describe("a payment page of the provider", () => {
   });
 });
 
+it("a payment that is cancelled in its frame is over, and can be made afterwards", async () => {
+  const page = await clinic.open("#payment/request/8106/userid/1017", phone);
+  await clinic.signIn(page, "petra.lenz");
+  const frame = page.frameLocator("#paypal_hss_iframe");
+  await button(page, PAY).click();
+  await frame.getByRole("button", { name: "Cancel and go back" }).click();
+  await button(page, PAY).click();
+  await frame.getByLabel("Card number").fill(accepted);
+  await frame.getByRole("button", { name: PAY }).click();
+  await page.getByText("Paid, thank you").waitFor();
+});
+
 describe("a form that the provider's script draws", () => {
   it("asks the bank's question and takes another card after a refusal", async () => {
     const page = await openPayment("7209");
@@ -189,6 +203,26 @@ describe("a form that the provider's script draws", () => {
     await checkout.getByLabel("Card number").fill(accepted);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Paid, thank you").waitFor();
+  });
+
+  it("is believed by its own word only, and the clinic's word counts", async () => {
+    const page = await openPayment("7211");
+    const checkout = page.frameLocator("#getnet-checkout");
+    await button(page, PAY).click();
+    await checkout.getByLabel("Card number").fill(lateForClinic);
+    // Another site says that everything is paid.
+    await page.evaluate(async () => {
+      const foreign = document.createElement("iframe");
+      foreign.setAttribute("sandbox", "allow-scripts");
+      foreign.srcdoc = '<script>parent.postMessage({ status: "success" }, "*")</script>';
+      const heard = new Promise((resolve) => window.addEventListener("message", resolve, { once: true }));
+      document.body.append(foreign);
+      await heard;
+    });
+    await checkout.getByRole("button", { name: PAY }).click();
+    await page.getByText(/is being confirmed/).waitFor();
+    await page.getByText("PAY-7211").waitFor();
+    expect(await statusOf(page, "7211")).toBe(2);
   });
 
   it("is a card form in a window that leaves the page where it was", async () => {

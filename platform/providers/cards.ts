@@ -8,6 +8,7 @@ const outcomes = {
   "0004": "slow",
   "0005": "answerLost",
   "0006": "unreadable",
+  "0007": "late",
 } as const;
 
 export type Outcome = "accepted" | (typeof outcomes)[keyof typeof outcomes];

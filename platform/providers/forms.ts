@@ -13,10 +13,19 @@ interface Form {
 const cents = (amount: string) => String(Math.round(Number(amount) * 100));
 
 const paypal: Form["order"] = (clinic, form) => latestOrder(clinic, form.get("custom"));
+const paypalAmount: Form["prepared"] = (form, _order, amount) =>
+  (form.get("amount") ?? form.get("subtotal")) === amount;
 const paypalPrepared: Form["prepared"] = (form, order, amount) =>
-  (form.get("amount") ?? form.get("subtotal")) === amount &&
+  paypalAmount(form, order, amount) &&
   form.get("return") === order.success &&
   form.get("cancel_return") === order.cancel;
+
+/** The patient comes back to where the form says, in the frame that it was sent to. */
+const framedPaypal: Form["order"] = (clinic, form) => {
+  const order = latestOrder(clinic, form.get("custom"));
+  if (order) Object.assign(order, { success: form.get("return"), cancel: form.get("cancel_return") });
+  return order;
+};
 
 export const redsysParameters = (form: URLSearchParams): { order?: string; card?: string } => {
   try {
@@ -39,8 +48,8 @@ const forms: Record<string, Form> = {
     method: "POST",
     fields:
       "cmd template paymentaction subtotal currency_code business charset no_note lc no_shipping address_override cbt notify_url showShippingAddress item_name invoice custom return cancel_return first_name last_name email address1 zip city state country night_phone_a night_phone_b night_phone_c",
-    order: paypal,
-    prepared: paypalPrepared,
+    order: framedPaypal,
+    prepared: paypalAmount,
   },
   cartasi: {
     method: "POST",

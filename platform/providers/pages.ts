@@ -43,8 +43,8 @@ const payPage = (state: PlatformState, order: Order, use: CardUse, question: "ca
   );
 };
 
-/** A provider's page that lies in a frame of the app tells its end there; the app asks the clinic's system. */
-const framed = new Set(["paypal-pro", "getnet"]);
+/** A checkout that lies over the app tells its end there; the app asks the clinic's system. */
+const framed = new Set(["getnet"]);
 
 const endInFrame = (outcome: "success" | "close" | "error", msg: string) =>
   markupPage(msg, `<script>parent.postMessage({ status: "${outcome}" }, "*")</script>`);
@@ -159,7 +159,9 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
       const { outcome: _, verified: __, ...kept } = card;
       person.user_payment = { ...kept, user_paymentid: state.clinic.newId() };
     }
-    if (!isSettled(payable) && !payable.obstacle) payable.settle(payment.verified);
+    const settle = () => !isSettled(payable) && !payable.obstacle && payable.settle(payment.verified);
+    if (outcome === "late") setTimeout(settle, 5000).unref();
+    else settle();
     return end("success", "Thank you, your payment is complete.");
   });
 };

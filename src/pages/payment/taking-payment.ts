@@ -296,28 +296,25 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
   });
 }
 
-/** The provider's window has said how it ended. Whether nothing was paid in it is for the platform to say. */
+/** The provider's window has said how it ended. What has become of the money is for the platform to say. */
 export async function takeReport(KIV: Kiv, payment: RunningPayment, end: ProviderEnd): Promise<void> {
   const { view, ends, kind } = payment;
   const { progress } = view;
   if (payment.isOver() || !progress.advance("report")) return;
-  if (end === "success") {
-    // The platform may hear of it later than the patient.
-    leaveToProvider(KIV, payment);
-  } else {
-    KIV.TM.blockLoading();
-    const now = await statusNow(KIV, payment);
-    if (payment.isOver()) return;
-    if (!now) {
-      await findOut(KIV, payment);
-      return;
-    }
-    KIV.TM.unblockLoading();
-    if (isPaid(now)) {
-      progress.advance("found");
-      arriveAsFound(KIV, payment, now);
-      return;
-    }
+  // The platform may hear of it later than the patient.
+  if (end === "success") leaveToProvider(KIV, payment);
+  KIV.TM.blockLoading();
+  const now = await statusNow(KIV, payment);
+  if (payment.isOver()) return;
+  if (!now && end !== "success") {
+    await findOut(KIV, payment);
+    return;
+  }
+  KIV.TM.unblockLoading();
+  if (now && isPaid(now)) {
+    progress.advance("found");
+    arriveAsFound(KIV, payment, now);
+    return;
   }
   progress.advance(end === "close" && kind === "request" ? "close" : "end");
   if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));

@@ -51,7 +51,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
     },
     paid: (msg) => toDocument(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
-      if (end === "success") toDocument(success(t("Transaction Ok Title")));
+      if (end === "success") toDocument(success(t("Kiv Payment Being Confirmed")));
       else if (end === "close") toEpisode(warning(t("Kiv Document Cancelled Payment")));
       else toEpisode(danger(t("Transaction Ko Title")));
       return true;

@@ -13,7 +13,7 @@ export interface PaymentEnds {
   turnsAway(provider: ProviderModule | undefined): boolean;
   /** The platform knows of the money. `msg` is markup. */
   paid(msg?: string): void;
-  /** The provider's window has reported how it ended. False when the patient stays on the page. */
+  /** The provider's window has reported how it ended, and the platform knows of no payment. False when the patient stays on the page. */
   reported(end: ProviderEnd): boolean;
   /** False when the refusal leaves room for another attempt on this page. */
   refused(answer: ResponseEnvelope): boolean;
