@@ -117,3 +117,31 @@ test.each([
   await page.waitForURL(/#search/);
   await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
 });
+
+test("whoever has signed out by hand does not take the next person's turn away", async () => {
+  const page = await bookAsAnna();
+  await page.getByRole("button", { name: "Sign out" }).click();
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+  const name = page.getByRole("main").getByLabel(/^Email or mobile/);
+  await name.fill("petra.lenz@demo.example");
+  await run.pass(11);
+  await run.pass(6);
+  expect(await name.inputValue()).toBe("petra.lenz@demo.example");
+  await run.signIn(page, "petra.lenz");
+  await run.pass(11);
+  expect(await leftovers(page)).toMatch(signedIn);
+});
+
+test("on a kiosk the last page says that a payment in advance is still due", async () => {
+  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery("activityid=104&insuranceid=1")}`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-book-btn").click();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  await page.getByRole("button", { name: "Pay later", exact: true }).click();
+  await page.getByText("not paid yet").waitFor();
+  await page.getByText("What is not paid within 24 hours will be cancelled.").waitFor();
+  await expectNoBarriers(page);
+  await run.pass(11);
+  await page.waitForURL(/#search/);
+});

@@ -55,7 +55,7 @@ function isPaymentDue(reservation: ReservationFields): boolean {
   return waitsForClinic ? isReservationApprovedByLegacy(reservation) : state === RES_TO_APPROVE;
 }
 
-function isPaymentOpen({ payment_status }: ReservationFields): boolean {
+export function isPaymentOpen({ payment_status }: ReservationFields): boolean {
   return payment_status === undefined || payment_status === null || wholeNumber(payment_status) === 0;
 }
 

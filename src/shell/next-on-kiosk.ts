@@ -5,11 +5,25 @@ import { forgetAllUnderWay } from "../services/payments-under-way.ts";
 /** Longest wait for the platform's word on the end of the session. */
 const PATIENCE = 5000;
 
-/** Signs the patient out, whatever the platform says to it, and leaves the next person a fresh search. */
-export async function makeRoom(KIV: Kiv): Promise<void> {
+/**
+ * Signs the patient out after so many milliseconds, whatever the platform says to it, and leaves the next person a fresh
+ * search. Whoever signs out by hand before that has made room already: the next person's turn has begun.
+ */
+export function makeRoomIn(KIV: Kiv, delay: number): void {
+  const sessionid = KIV.getSessionid();
+  let isOver = false;
+  KIV.vent.once("session:reset", () => {
+    isOver = true;
+  });
+  const isStillTheirs = () => !isOver && KIV.getSessionid() === sessionid;
+  setTimeout(() => isStillTheirs() && void makeRoom(KIV, isStillTheirs), delay);
+}
+
+async function makeRoom(KIV: Kiv, isStillTheirs: () => boolean): Promise<void> {
   if (KIV.isLoggedIn()) {
     const asked = KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
     await Promise.race([asked, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    if (!isStillTheirs()) return;
   }
   KIV.resetSession();
   KIV.resetSessionCookies();

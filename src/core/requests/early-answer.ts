@@ -1,3 +1,4 @@
+import { t } from "../../phrases/translator.ts";
 import type { Kiv } from "../kiv.ts";
 
 export interface Received {
@@ -7,6 +8,9 @@ export interface Received {
 
 export async function receive(address: string, request: RequestInit): Promise<Received> {
   const response = await fetch(address, request);
+  // The server in front of the platform takes no file so large, and has no words of its own for it.
+  if (response.status === 413)
+    return { ok: false, text: JSON.stringify({ result: "ERROR", msg: t("Kiv File Too Large") }) };
   return { ok: response.ok, text: await response.text() };
 }
 

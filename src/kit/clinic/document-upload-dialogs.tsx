@@ -8,6 +8,7 @@ import { FieldError } from "../inputs/field.tsx";
 import { UiTextInput } from "../inputs/text-input.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
 import { supportedExtensions } from "./file-types.ts";
+import { uploadProblem } from "./upload-document.ts";
 import type { UploadState } from "./upload-state.ts";
 
 export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
@@ -56,8 +57,8 @@ export function UploadDialog({ upload, policy }: { upload: UploadState; policy?:
     try {
       await upload.uploadDoc?.(file);
       setStatus("STATUS_POLICY_ACCEPTED");
-    } catch {
-      setProblem(t("KIV Summary Upload Document Error"));
+    } catch (failure) {
+      setProblem(uploadProblem(failure));
     }
     setSending(false);
   };

@@ -65,6 +65,17 @@ function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
   return answer.return;
 }
 
+const REFUSED = "FileRefused";
+
+/** The store keeps of a failure only its name and text. */
+const refusedFor = (reason: string) => Object.assign(new Error(reason), { name: REFUSED });
+
+/** Why a file is not taken. Sending it again helps only where nobody has a reason. */
+export function uploadProblem(failure: unknown): string {
+  const { name, message } = (failure ?? {}) as Partial<Error>;
+  return (name === REFUSED && message) || t("KIV Summary Upload Document Error");
+}
+
 const readContent = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader();
@@ -124,6 +135,7 @@ export const addDocument = platformAction(
   async (KIV, { file, id, type }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
     try {
       const current = stateOf(state);
+      if (file.size === 0) throw refusedFor(t("Kiv File Empty"));
       const content = await readContent(file);
       const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
       if (isOffline(KIV, current)) return { document };
@@ -134,10 +146,11 @@ export const addDocument = platformAction(
       );
       const sent = answer.exception === NO_ANSWER ? await findSent(KIV, current, file.name) : undefined;
       if (sent) return { document: sent };
+      if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw refusedFor(answer.msg ?? "");
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
       return { document: { ...document, content: undefined, ...stored } };
     } catch (error) {
-      KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Summary Upload Document Error") });
+      KIV.execute("KIV:alert", { type: "danger", msg: uploadProblem(error) });
       throw error;
     }
   },

@@ -23,6 +23,7 @@ import {
   finishBooking,
   finishMultipleBooking,
   goToReservationPayment,
+  notePrepayment,
   startSincroPayment,
 } from "./next-page.ts";
 import {
@@ -127,30 +128,33 @@ async function haveArrived(KIV: Kiv, resid: Id, sent: number): Promise<boolean> 
   return ((await countDocuments(KIV, resid).catch(() => undefined)) ?? 0) >= sent;
 }
 
-/** Sends every file to its appointment, one after another; true when one of them has not arrived. */
-async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<boolean> {
-  let hasFailed = false;
+/** Sends every file to its appointment, one after another; answers what the patient has to know of those that are missing. */
+async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody[]>): Promise<string> {
+  const problems = new Set<string>();
   for (const [resid, bodies] of Object.entries(files)) {
     let isAnyLost = false;
-    let isAnyRefused = false;
     for (const body of bodies) {
       const answer = await uploadDocument(KIV, body, resid).catch(() => undefined);
       if (!answer) isAnyLost = true;
-      else if (answer.result !== "OK") isAnyRefused = true;
+      // Sending the same file again would not help where the clinic has said why it does not take it.
+      else if (answer.result !== "OK") problems.add(answer.msg || t("KIV Summary Upload Document Error"));
     }
-    if (isAnyRefused || (isAnyLost && !(await haveArrived(KIV, resid, bodies.length)))) hasFailed = true;
+    if (isAnyLost && !(await haveArrived(KIV, resid, bodies.length))) {
+      problems.add(t("KIV Summary Upload Document Error"));
+    }
   }
-  return hasFailed;
+  return [...problems].join(" ");
 }
 
-const uploadFailed = (): AlertOptions => ({ type: "warning", msg: t("KIV Summary Upload Document Error") });
+/** The booking stands, whatever has become of its files. */
+const withProblem = (alert: AlertOptions, problem: string): AlertOptions =>
+  problem ? { ...alert, type: "warning", msg: [alert.msg, problem].filter(Boolean).join(" ") } : alert;
 
 /** What the patient reads on the next page; the payment page shows it in place of its own only when `isKept`. */
 function singleAlert(
   KIV: Kiv,
   reservation: BookedReservation,
   warnings: string | undefined,
-  hasUploadFailed: boolean,
 ): { alert: AlertOptions; isKept: boolean } {
   const { msg, payment_expiration_from_start_time: expiration } = reservation;
   if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
@@ -159,7 +163,7 @@ function singleAlert(
     if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
     return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };
   }
-  return { alert: hasUploadFailed ? uploadFailed() : { type: "success", msg }, isKept: false };
+  return { alert: { type: "success", msg }, isKept: false };
 }
 
 async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Promise<void> {
@@ -171,6 +175,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
 
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
+    () => notePrepayment(KIV, booking, [resid]),
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
@@ -181,13 +186,14 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
     () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),
   ]);
   const files = filesOf(booking, slot?.client_availabilityid);
-  const hasUploadFailed = await uploadBookingDocuments(KIV, { [resid]: files });
-  const { alert: told, isKept } = singleAlert(KIV, reservation, answer.warnings, hasUploadFailed);
+  const problem = await uploadBookingDocuments(KIV, { [resid]: files });
+  const { alert: own, isKept } = singleAlert(KIV, reservation, answer.warnings);
+  const told = withProblem(own, problem);
   const alert = { ...told, msg: namingPatient(KIV, reservation, told.msg) };
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => notifyReservationsChanged(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
-  if (page === "pay") goToReservationPayment(KIV, booking, reservation, alert, isKept);
+  if (page === "pay") goToReservationPayment(KIV, booking, reservation, alert, isKept || problem !== "");
   else if (page === "wait") await startSincroPayment(KIV, booking, reservation, answer, alert);
   else finishBooking(KIV, booking, reservation, answer, alert);
 }
@@ -197,22 +203,27 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): P
   const { selectedAvailabilities: slots } = booking;
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
+    () =>
+      notePrepayment(
+        KIV,
+        booking,
+        Object.values(client_return).flatMap((resid) => resid ?? []),
+      ),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => rememberLastBookedChoices(KIV, booking.querystring),
   ]);
   const files = Object.entries(client_return).map(([slotId, resid]) => [resid, filesOf(booking, slotId)]);
-  const hasUploadFailed = await uploadBookingDocuments(KIV, Object.fromEntries(files));
+  const problem = await uploadBookingDocuments(KIV, Object.fromEntries(files));
   runEach(KIV, [
     tellEmbeddingPage,
     () => trackBookingTitles(slots, true),
     () => notifyReservationsChanged(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);
-  const done: AlertOptions = hasUploadFailed ? uploadFailed() : { type: "success", msg };
   const isPaymentDue = slots.some(isPaymentCompulsory);
   const isCancelled = paymentDeadline(KIV) !== undefined;
   const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
-  const told: AlertOptions = isPaymentDue ? { type: "warning", msg: due } : done;
+  const told = withProblem(isPaymentDue ? { type: "warning", msg: due } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   finishMultipleBooking(KIV, booking, { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) });
 }

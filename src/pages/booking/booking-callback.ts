@@ -3,7 +3,7 @@ import { toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type AppEvent, sendAppEvent } from "../../core/requests/app-events.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { announcementsOf } from "../../visit/slot.ts";
 import type { BookedReservation } from "./requests.ts";
 import "./settings.ts";
@@ -84,7 +84,7 @@ function application(KIV: Kiv): number {
 }
 
 /** The tracker learns that something was booked and for how much, but not by whom, nor what for: that is health data. */
-async function measure(KIV: Kiv, { resid, online_activityPrice }: BookedReservation): Promise<void> {
+async function measure(KIV: Kiv, { resid, online_activityPrice, activityPrice }: BookedReservation): Promise<void> {
   const hook = hookText(KIV, "kivAddReservationGoogleAnalyticsCallback");
   if (!hook || empty(KIV.config.getInstanceConfig("kivAnalytics")?.googleAnalytics?.id)) return;
   const { APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING, APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT } = KIV.constants;
@@ -100,7 +100,7 @@ async function measure(KIV: Kiv, { resid, online_activityPrice }: BookedReservat
     window.dataLayer.push({
       event: "reservation",
       transaction_id: resid,
-      value: toCents(online_activityPrice) / 100,
+      value: toCents(realEmpty(online_activityPrice) ? activityPrice : online_activityPrice) / 100,
       event_callback: (streamId) => void tell(APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT, streamId),
     });
   }

@@ -179,10 +179,10 @@ describe("a refusal", () => {
 });
 
 it.each([
-  ["is refused", refused("VELQUIN_FILE"), 1, "warning"],
-  ["is lost", "lost" as const, 0, "warning"],
-  ["has arrived, though its answer is lost", "lost" as const, 1, "success"],
-])("sends chosen files to the new appointment, and tells what is missing: one %s", async (_, reply, stored, type) => {
+  ["is refused", refused("VELQUIN_FILE"), 1, "Booked Not possible"],
+  ["is lost", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
+  ["has arrived, though its answer is lost", "lost" as const, 1, "Booked"],
+])("sends chosen files to the new appointment, and tells what is missing: one %s", async (_, reply, stored, msg) => {
   const question = { enabled: 1, policy: 2, properties: { type: 4 } };
   const app = bookingKiv({ customsReservationConfigurations: { custom_1: question } });
   const store = withSlots(app, slot({ res_custom_policy: ["custom_1"] }));
@@ -203,7 +203,7 @@ it.each([
   app.replies["POST reservations"] = accepted();
   await press();
   expect(posts()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
-  expect(app.visits[0]?.[2]).toMatchObject({ type });
+  expect(app.visits[0]?.[2]).toMatchObject({ msg });
 });
 
 it("sends a visitor to sign in, and nothing else", async () => {

@@ -9,7 +9,7 @@ import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
 import { hasRequiredFields } from "./patient/notices.tsx";
 import { buildRequests } from "./reservation-request.ts";
-import { cashPrice, getInitialBookingMode, hasOnlinePriceDetails, isPriceVisible } from "./rules.ts";
+import { cashPrice, getInitialBookingMode, hasOnlinePriceDetails, isPriceVisible, totalPrice } from "./rules.ts";
 import { bookingKiv, route, slot, withSlots } from "./testing.ts";
 import { findFailures } from "./validation.ts";
 
@@ -152,6 +152,13 @@ it("counts money in cents and hides what the clinic or the insurer hides", () =>
   ];
   expect(cashPrice(slot({ activityPrice: 50.5, surcharges }))).toBe(5640);
   expect(hasOnlinePriceDetails(slot({ surcharges, online_activityPrice: 0 }))).toBe(true);
+  const inAdvance = slot({
+    activityPrice: 30,
+    discounted_amount: 10,
+    online_activityPrice: "27.00",
+    payment_required: 2,
+  });
+  expect(totalPrice([slot({ activityPrice: "50.5", surcharges }), inAdvance])).toBe(5640 + 2700);
 
   const priced = slot({ activityPrice: "20", payment_required: 1 });
   expect(getInitialBookingMode(KIV, false, [priced])).toBe("PAY");
@@ -213,6 +220,9 @@ it("tells the clinic's page of a booking, and its analytics nothing about the pa
   window.dataLayer?.[0]?.event_callback("s1");
   const events = app.sent.map(({ data }) => [data.eventType, data.application]);
   expect(events).toEqual([10, 10, 11].map((type) => [type, 12]));
+
+  addReservationCallback(app.KIV, { resid: "901", activityPrice: "40.00", online_activityPrice: "" });
+  await vi.waitFor(() => expect(window.dataLayer?.map(({ value }) => value)).toEqual([12.5, 12.5, 40, 40]));
 
   sendMessageToParentFrame.mockClear();
   addReservationCallback(bookingKiv({ kivAddReservationCallback: " \n  " }, members).KIV, reservation);

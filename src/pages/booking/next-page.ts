@@ -11,10 +11,17 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
+import { notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
-import { isPaymentCompulsory } from "./rules.ts";
+import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
+
+/** On a kiosk the patient may leave the payment, and then reads on the last page that it is still due. */
+export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {
+  if (!KIV.isKioskKiv()) return;
+  notePrepaid(KIV, slots.some(isPaymentCompulsory) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
+}
 
 const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>
   userid && !empty(userid) ? userid : undefined;

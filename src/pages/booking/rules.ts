@@ -74,10 +74,6 @@ export function paymentDeadline(KIV: Kiv): number | string | undefined {
   return empty(enabled) || empty(advance) ? undefined : advance;
 }
 
-/** Price of all chosen slots in cents, to be paid at the centre. */
-export const totalPrice = (slots: readonly Availability[]): number =>
-  sumInCents(slots.map(({ activityPrice }) => activityPrice));
-
 /** What a slot costs at the centre with its surcharges, in cents. */
 export const cashPrice = ({ activityPrice, surcharges }: Availability): number =>
   sumInCents([activityPrice, ...entriesOf(surcharges).map(({ total }): Price => total)]);
@@ -87,6 +83,10 @@ export const priceInMode = (slot: Availability, mode: BookingMode | null): numbe
   (mode === "PAY" || isPaymentCompulsory(slot)) && hasOnlinePriceDetails(slot)
     ? toCents(slot.online_activityPrice)
     : cashPrice(slot);
+
+/** What several appointments cost together, in cents. Those to be paid in advance have the price for paying online. */
+export const totalPrice = (slots: readonly Availability[]): number =>
+  slots.reduce((sum, slot) => sum + priceInMode(slot, "BOOK"), 0);
 
 /** Back to the slots of the same search. */
 export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {

@@ -85,7 +85,8 @@ export function findFailures(state: AvailabilitiesState): Failure[] {
   return failures;
 }
 
-const fieldParts = "input, textarea, select, button, [tabindex]";
+/** A file is chosen with a button, whose input nobody sees. */
+const fieldParts = "input:not([hidden]), textarea, select, button, [tabindex]";
 
 /** Leads the eye and the keyboard to a section of the form, once the page shows it. */
 export function showField(id: string): void {

@@ -1,6 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { makeRoom } from "../../../shell/next-on-kiosk.ts";
+import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
+import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
@@ -9,22 +11,45 @@ const READING = 10_000;
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
+  private readonly prepaid: Prepaid | undefined;
+  private payment: PaymentOutcome;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly isRequest: boolean,
   ) {
     super();
+    this.prepaid = findPrepaid(KIV);
+    this.payment = this.prepaid ? "unknown" : "paid";
   }
 
   override data() {
-    return { isRequest: this.isRequest };
+    const deadline = this.prepaid?.deadline;
+    const isOpen = this.payment === "unpaid" || this.payment === "unknown";
+    return {
+      isRequest: this.isRequest,
+      isUnpaid: this.payment === "unpaid",
+      isDone: this.payment === "paid",
+      isWarning: this.payment === "unpaid" || this.payment === "cancelled",
+      title: { paid: "", unpaid: t("Kiosk Unpaid"), cancelled: t("Kiosk Cancelled"), unknown: t("Kiosk Reserved") }[
+        this.payment
+      ],
+      deadline: isOpen && deadline !== undefined ? t("Kiosk Payment Deadline", [deadline]) : "",
+    };
   }
 
   override onShow(): void {
     this.KIV.trigger("showBack", false);
     // Goes on when the page is left: whoever walks away over the menu is signed out too.
-    setTimeout(() => void makeRoom(this.KIV), READING);
+    makeRoomIn(this.KIV, READING);
+    void this.followPayment();
+  }
+
+  /** The patient may have put the payment off, or have left the provider's page without paying. */
+  private async followPayment(): Promise<void> {
+    if (this.isRequest || !this.prepaid) return;
+    this.payment = await lookUpPrepaid(this.KIV, this.prepaid);
+    if (!this.isDestroyed) this.render();
   }
 }
 
