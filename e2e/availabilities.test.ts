@@ -36,10 +36,13 @@ describe.each(sizes)("on %s", (_name, viewport) => {
 
     const first = await firstRow(page);
     await page.getByText("4–10 February").waitFor();
+    const read = () => page.evaluate(() => document.activeElement?.textContent);
+    await expect.poll(read).toBe("Cardiology visit");
     // On a phone the last of these buttons stands below the whole list.
     await page.getByRole("button", { name: "Next week" }).last().click();
     await page.getByText("11–17 February").waitFor();
     await expect.poll(() => firstRow(page)).not.toEqual(first);
+    await expect.poll(read).toBe("11–17 February");
     expect(await page.evaluate(() => window.scrollY)).toBe(0);
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Previous week" }).first().click();

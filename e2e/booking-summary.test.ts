@@ -70,6 +70,7 @@ test.each(sizes)("on %s a file goes to the appointment that needs it", async (_,
   const page = await openSummary(701, viewport);
   await bookButton(page).click();
   await page.getByText("Please complete this answer.").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Add a document");
   const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
   await page.locator("input[type=file]").setInputFiles(file);
   await page.getByRole("dialog").getByRole("checkbox").click();
@@ -81,6 +82,23 @@ test.each(sizes)("on %s a file goes to the appointment that needs it", async (_,
   await page.waitForURL(/reservations\/.*print\/\d+/);
   const uploads = app.platform.log().filter(({ call }) => /^POST reservations\/\d+\/downloads/.test(call));
   expect(uploads).toMatchObject([{ result: "OK" }]);
+});
+
+test("a file that the server finds too large is told as that, beside the booking that stands", async () => {
+  const page = await openSummary(701);
+  const choose = (buffer: Buffer) =>
+    page.locator("input[type=file]").setInputFiles({ name: "scan.png", mimeType: "image/png", buffer });
+  await choose(Buffer.alloc(0));
+  await page.getByRole("dialog").getByText("This file is empty.").waitFor();
+  await page.keyboard.press("Escape");
+  await choose(Buffer.alloc(9));
+  await page.getByRole("dialog").getByRole("checkbox").click();
+  await dialogFooter(page, "Save").click();
+  await page.getByText("scan.png").waitFor();
+  await page.route(/\/downloads/, (route) => route.fulfill({ status: 413, body: "<html>Too large</html>" }));
+  await bookButton(page).click();
+  await page.waitForURL(/reservations\/.*print\/\d+/);
+  await page.getByText(/Your appointment is booked\. This file is too large\./).waitFor();
 });
 
 test.each(sizes)("on %s a coupon changes the price online, and goes again without a trace", async (_, viewport) => {

@@ -12,6 +12,7 @@ import { uploadProblem } from "./upload-document.ts";
 import type { UploadState } from "./upload-state.ts";
 
 export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
+  const isEmpty = upload.inputRef.current?.files?.[0]?.size === 0;
   const chooseAnother = () => {
     upload.reset();
     upload.chooseFile();
@@ -23,12 +24,18 @@ export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
       onClose={upload.reset}
     >
       <UiDialog.Content>
-        <UiText size="medium">{t("KIV Upload File Not Supported Description")}</UiText>
-        <ul className="ui-upload__extensions">
-          {supportedExtensions(upload.isAdmin).map((extension) => (
-            <li key={extension}>{extension.toUpperCase()}</li>
-          ))}
-        </ul>
+        {isEmpty ? (
+          <UiText size="medium">{t("Kiv File Empty")}</UiText>
+        ) : (
+          <>
+            <UiText size="medium">{t("KIV Upload File Not Supported Description")}</UiText>
+            <ul className="ui-upload__extensions">
+              {supportedExtensions(upload.isAdmin).map((extension) => (
+                <li key={extension}>{extension.toUpperCase()}</li>
+              ))}
+            </ul>
+          </>
+        )}
       </UiDialog.Content>
       <UiDialog.Footer>
         <UiButton onClick={chooseAnother}>{t("KIV Upload Another Document")}</UiButton>

@@ -135,7 +135,6 @@ export const addDocument = platformAction(
   async (KIV, { file, id, type }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
     try {
       const current = stateOf(state);
-      if (file.size === 0) throw refusedFor(t("Kiv File Empty"));
       const content = await readContent(file);
       const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
       if (isOffline(KIV, current)) return { document };

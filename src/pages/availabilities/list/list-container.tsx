@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { isFocusFree } from "../../../core/page/focus.ts";
+import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
 import { classes } from "../../../kit/elements.ts";
+import { currentPage, useAvailabilities } from "../../../visit/store/index.ts";
 import { useSlotChoice } from "../week/slot-button.ts";
 
 interface ListContainerProps {
@@ -13,13 +14,17 @@ interface ListContainerProps {
 export function ListContainer({ children, className, e2eid }: ListContainerProps) {
   const choose = useSlotChoice();
   const element = useRef<HTMLDivElement>(null);
+  const isFirstWeek = useRef(useAvailabilities(currentPage) === 1);
   useEffect(() => {
-    // The button that led to another week went with that week; the keyboard goes on from the new one.
-    if (isFocusFree()) element.current?.focus({ preventScroll: true });
+    // The button that led to another week went with that week; the person goes on from the new one's days.
+    const service = isFirstWeek.current && element.current?.querySelector("h1");
+    const days = document.querySelector(".qv-week-chooser__days");
+    const heading = (service || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
+    if (heading && isFocusFree()) restFocus(heading);
   }, []);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
-    <div ref={element} className={classes("qv-slot-list", className)} tabIndex={-1} onClick={choose} data-e2eid={e2eid}>
+    <div ref={element} className={classes("qv-slot-list", className)} onClick={choose} data-e2eid={e2eid}>
       {children}
     </div>
   );

@@ -43,7 +43,7 @@ export function WeekChooser() {
   return (
     <div className="qv-week-chooser">
       <PreviousWeekArrow />
-      <span>{days || t("New Kiv Choose Week")}</span>
+      <h2 className="qv-week-chooser__days">{days || t("New Kiv Choose Week")}</h2>
       <NextWeekArrow />
     </div>
   );
