@@ -3,20 +3,13 @@ import { googleKeys } from "./start/build-settings.ts";
 /** Codes, kinds and limits that the whole app names instead of writing their values. */
 export const constants = {
   // Search widgets
-  WIDGET_INSURANCE: "Insurance",
   WIDGET_TYPOLOGY_ACTIVITY: "TypologyActivity",
   WIDGET_AREA: "Area",
   WIDGET_AREA_LOCALIZATION: "AreaLocalization",
-  WIDGET_RESOURCE: "Resource",
   WIDGET_DATE: "Date",
-  WIDGET_TIME: "Time",
-  WIDGET_PROVINCE: "Province",
   WIDGET_STATUS_INIT: "INIT",
   WIDGET_STATUS_FILL: "FILL",
   WIDGET_STATUS_EMPTY: "EMPTY",
-
-  // Time
-  SECONDS_IN_A_DAY: 86400,
 
   // Merger types of the slot search
   MERGER_TYPE_DEFAULT: "A",
@@ -32,14 +25,8 @@ export const constants = {
 
   // Week table of slots
   AVAILABILITIES_WEEK_NUM_DAYS_TO_SHOW: 7,
-  AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY: 7,
-  AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY_MOBILE: 3,
-  AVAILABILITIES_WEEK_MAX_RESULTS_TO_SHOW: 3,
 
   // Search configuration templates
-  KIV_ACTIVITIES_CONFIGURATION: "activity",
-  KIV_ACTIVITIES_REGIONS: "activity_2",
-  KIV_ACTIVITIES_REGIONS_PROVINCES: "activity_2_1",
   KIV_ACTIVITIES_PROVINCES: "province",
   KIV_RESOURCES_CONFIGURATION: "resource",
   KIV_RESOURCES_LOCALIZATIONSEARCH: "resource_1",
@@ -54,8 +41,6 @@ export const constants = {
   CLIENT_BROWSER_DESKTOP: "desktop",
   CLIENT_BROWSER_MOBILE: "mobile",
   CLIENT_APP_MOBILE: "app",
-  CLIENT_BROWSER_TABLET: "tablet",
-  CLIENT_APP_TABLET: "app_tablet",
 
   // Reservation states (`is_pending`)
   RES_APPROVED: 0,
@@ -81,13 +66,8 @@ export const constants = {
 
   // Payment and password timing
   PAYMENT_MAX_MINUTES_TIMEOUT: 20,
-  PASSWORD_SEND_TOLERANCE: 100,
-  MESSAGES_ENABLED: 1,
-  PASSWORD_SINCRO_OFF_SEND_TOLERANCE: 4147200,
 
   // Payment methods
-  PAYPAL_STANDARD: "standard",
-  PAYPAL_PRO: "pro",
   PAYMENT_METHOD_PAYPAL: "paypal",
   PAYMENT_METHOD_CARTASI: "cartasi",
   PAYMENT_METHOD_TRANSBANK: "transbank",
@@ -104,16 +84,9 @@ export const constants = {
   PAYMENT_METHOD_PPPLUS: "ppplus",
 
   // Payment items
-  PAYMENT_ITEM_RESERVATION: "reservation",
-  PAYMENT_ITEM_CREDITS: "credits",
-  PAYMENT_ITEM_DOWNLOAD: "download",
-  PAYMENT_ITEM_REQUEST: "request",
-  PAYMENT_LINK: "payment_link",
   PAYMENT_RESERVATION: "reservation",
   PAYMENT_DOCUMENT: "document",
-  PAYMENT_REQUEST: "request",
   PAYMENT_COMPULSORY: 2,
-  PAYMENT_OPTIONAL: 1,
   PAYMENT_OFF: 0,
   KIV_PAYMENT_MODE_OFFLINE_CREDIT_CARD: 2,
   KIV_PAYMENT_MODE_OFFLINE_WIRE_TRANSFER: 3,
@@ -122,17 +95,10 @@ export const constants = {
   KIV_PAYMENT_MODE_OFFLINE_OTHER: 6,
   DOCUMENT_VERIFIED_PAYMENT: 2,
 
-  // Order
-  ORDER_WAY_ASC: "ASC",
-  ORDER_WAY_DESC: "DESC",
-
   // Patient matching
   STRONG_MATCHING: "s",
-  STRONG_PARENT_MATCHING: "sp",
   CONTACT_MATCHING: "c",
-  CONTACT_COMPULSORY_MATCHING: "cc",
   WEAK_MATCHING: "w",
-  LOGIN_MATCHING: "l",
   UNIQUE_MATCHING: "q",
 
   // Profiles (`is_admin`); a reseller has an administrator's rights
@@ -141,23 +107,10 @@ export const constants = {
   SUPER_ADMIN: 2,
   VIEWER: 3,
   OPERATOR: 4,
-  HIDDEN_USER: 5,
-  CAMPAIGN_USER: 6,
-  RESELLER: 1,
 
   // Storage kinds
   LOCAL_STORAGE: "localStorage",
-  COOKIE_STORAGE: "cookie",
   SESSION_STORAGE: "sessionStorage",
-
-  // Prescriptions
-  ELECTRONIC_PRESCRIPTION: 0,
-  CLASSIC_PRESCRIPTION: 1,
-
-  // Instance types of the translation files
-  DOCTOR_SPECIAL_LANG: "doctor",
-  BEAUTY_SPECIAL_LANG: "beauty",
-  COMPANY_SPECIAL_LANG: "company",
 
   // Protocols
   SECURE_PROTOCOL: "https",
@@ -184,42 +137,24 @@ export const constants = {
 
   // History hiding requests
   HIDE_HISTORY_PARTIAL_REQUESTED: 1,
-  HIDE_HISTORY_PARTIAL_PROCESSED: 2,
   HIDE_HISTORY_FULL_REQUESTED: 3,
-  HIDE_HISTORY_FULL_PROCESSED: 4,
   HIDE_HISTORY_DOSSIER_REQUESTED: 5,
-  HIDE_HISTORY_DOSSIER_PROCESSED: 6,
 
   // Store links
   APP_STORE_URL: "itms-apps://itunes.apple.com/apps/",
   GOOGLE_PLAY_STORE_URL: "https://play.google.com/store/apps/",
 
-  // Date input kinds
-  INPUT_FIELD_DATE_DDMMYYYY: 0,
-  INPUT_FIELD_DATE_MMYYYY: 1,
-  INPUT_FIELD_DATE_YYYY: 2,
-
   // Texts and lengths
   DESCRIPTION_SEPARATOR: "#####",
-  MIN_PASSWORD_LENGTH: 8,
   REVERT_HOT_FUSION_USER_CREATION_INTERVAL: 86400,
 
   // Home carousel
   NO_CAROUSEL: 0,
-  IMAGES_CAROUSEL: 1,
   IMAGES_AND_BUTTONS_CAROUSEL: 2,
 
   // Crash-reporter breadcrumbs
   SENTRY_INFO_GOOGLEMAP: "KIV_INFO_GOOGLEMAP",
   SENTRY_INFO_TYPOLOGY_ACTIVITY_FILTER: "KIV_INFO_TYPOLOGY_ACTIVITY_FILTER",
-  SENTRY_INFO_VIEW_SUMMARY: "KIV_VIEW_SUMMARY",
-  SENTRY_INFO_CLICK_BOOK_FROM_SUMMARY: "KIV_CLICK_BOOK_FROM_SUMMARY",
-  SENTRY_INFO_CLICK_PAY_FROM_SUMMARY: "KIV_CLICK_PAY_FROM_SUMMARY",
-  SENTRY_INFO_BACK_FROM_SUMMARY: "KIV_BACK_FROM_SUMMARY",
-  SENTRY_INFO_ADD_PARENT_FROM_SUMMARY: "KIV_ADD_PARENT_FROM_SUMMARY",
-  SENTRY_INFO_ADD_PAYMENT_FROM_SUMMARY: "KIV_ADD_PAYMENT_FROM_SUMMARY",
-  SENTRY_INFO_DO_LOGIN: "KIV_DO_LOGIN",
-  SENTRY_INFO_CHANGED_KEYS: "CHANGED_KEYS",
 
   // App events
   APP_EVENT_ACCESS: 0,
@@ -237,19 +172,7 @@ export const constants = {
 
   // Health record
   NEW_DOCUMENT_DOSSIER_THRESHOLD: 604800,
-  DOCUMENT_MEDICAL_REPORT: 0,
-  DOCUMENT_INVOICE: 1,
-  DOCUMENT_DIAGNOSTIC_IMAGE: 2,
   DOCUMENT_GENERIC: 3,
-  DOCUMENT_PRESCRIPTION: 4,
-
-  // Surveys (the show time in milliseconds)
-  SURVEY_TYPE_TEXT_BOX: 2,
-  SURVEY_TYPE_RADIO: 4,
-  SURVEY_AVAILABILITIES_KIV_NAME: "ava_kiv_satisfaction",
-  SURVEY_AVAILABILITIES_QUESTION_CHOICE_1: "ava_kiv_choice_1",
-  SURVEY_AVAILABILITIES_QUESTION_TEXT_1: "ava_kiv_text_1",
-  SURVEY_SHOW_TIME: 60000,
 
   // Messages with a doctor
   TALK_DOCTOR_STATUS_MESSAGE_OK: 0,
@@ -272,7 +195,6 @@ export const constants = {
   GET_RESERVATION_CUSTOM_DOCUMENT: 24,
 
   // Remote meetings
-  MEETING_STATUS_NOT_STARTED: 0,
   MEETING_STATUS_STARTED: 1,
   MEETING_STATUS_ENDED: 2,
   MEETING_STATUS_WAITING_FOR_RESOURCE: 3,
@@ -282,7 +204,6 @@ export const constants = {
 
   // Account origins
   RESET_PASSWORD_FROM_BACKOFFICE: 1,
-  REGISTRATION_FROM_IVR: 3,
 
   // Check-in code kinds
   CHECKIN_QR: 0,
@@ -298,20 +219,6 @@ export const constants = {
   // Token-login modes
   AUTH_MODE_KEZ111: "from_kez111",
   AUTH_MODE_FROM_PAYMENT: "from_payment",
-
-  // Content types
-  CONTENT_TYPE_BINARY: "application/octet-stream",
-  CONTENT_TYPE_APPLICATION_PDF: "application/pdf",
-  CONTENT_TYPE_APPLICATION_PS: "application/postscript",
-  CONTENT_TYPE_APPLICATION_P7M: "application/pkcs7-mime",
-  CONTENT_TYPE_APPLICATION_X_P7M: "application/x-pkcs7-mime",
-  CONTENT_TYPE_APPLICATION_WORD: "application/msword",
-  CONTENT_TYPE_APPLICATION_ZIP: "application/zip",
-  CONTENT_TYPE_IMAGE_JPG: "image/jpeg",
-  CONTENT_TYPE_IMAGE_PNG: "image/png",
-  CONTENT_TYPE_IMAGE_TIFF: "image/tiff",
-  CONTENT_TYPE_IMAGE_BMP: "image/bmp",
-  CONTENT_TYPE_MP4: "video/mp4",
 
   // Reservation notes
   NOTE_OWNER_RESOURCE: 0,

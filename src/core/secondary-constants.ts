@@ -3,7 +3,6 @@ export const secondaryConstants = {
   // Values of the page query's `kivLauncher`: who opened the app inside its own page
   LAUNCHER_WORKING_LIST: "working_list",
   LAUNCHER_VIDEO_CONSULTATION: "video_consultation",
-  LAUNCHER_MOBILE: "mobile",
   LAUNCHER_PATIENT_AREA: "patient_area",
   LAUNCHER_CLINIC_APP: "clinic_app",
 
@@ -11,20 +10,6 @@ export const secondaryConstants = {
 
   /** `kivBookability` of a service that is asked for on the clinic's own form. */
   BOOKABILITY_FORM_REDIRECT: 3,
-
-  // Request fields of a booking, and the settings that say whether they are asked for
-  COMMUNICATION_EMAIL: "communication_email",
-  COMMUNICATION_PHONE: "communication_phone",
-  PRESCRIPTION_CODE: "prescription_code",
-  PRESCRIPTION_DOCTOR: "prescription_doctor",
-  PRESCRIPTION_PRIORITY: "prescription_priority",
-  PRESCRIPTION_SUMMARY: "prescription_summary",
-  CONFIG_COMMUNICATION_EMAIL: "communicationEmail",
-  CONFIG_COMMUNICATION_PHONE: "communicationPhone",
-  CONFIG_PRESCRIPTION_CODE: "kivCode",
-  CONFIG_PRESCRIPTION_DOCTOR: "kivDoctor",
-  CONFIG_PRESCRIPTION_PRIORITY: "kivPriority",
-  CONFIG_PRESCRIPTION_SUMMARY: "kivSummary",
 
   // Kinds of the questions that a clinic adds to a booking
   CUSTOM_FIELD_INPUT: 0,

@@ -94,8 +94,6 @@ const remoteness = (reservation: Reservation) => wholeNumber(reservation.isHidde
 export const isOnSiteReservation = (reservation: Reservation) =>
   remoteness(reservation) === constants.ACTIVITY_NOT_REMOTE;
 export const isRemoteReservation = (reservation: Reservation) => !isOnSiteReservation(reservation);
-export const isRemoteBaseReservation = (reservation: Reservation) =>
-  remoteness(reservation) === constants.ACTIVITY_REMOTE_BASE;
 export const isRemoteMeetingReservation = (reservation: Reservation) =>
   remoteness(reservation) === constants.ACTIVITY_REMOTE_MEETING;
 export const isReservationNotDeferred = (reservation: Reservation) =>

@@ -135,13 +135,6 @@ export function startsWith(one: Start, other: Start): boolean {
   return isSameDay && first?.hours === second?.hours && first?.minutes === second?.minutes;
 }
 
-export const getAvailabilityKey = ({ start_date, startTime, endTime, resourceid }: Availability) => ({
-  start_date,
-  startTime,
-  endTime,
-  resourceid,
-});
-
 /** Made for reading, or decided by the platform anew. */
 const notBooked = new Set(
   (

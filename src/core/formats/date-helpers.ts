@@ -19,7 +19,6 @@ const monthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth(
 const shortMonth = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
 const fromSeconds = (seconds: number) => new Date(seconds * 1000);
 
-export const getInstanceDatePattern = (KIV: Kiv): string => dateStyle(KIV).pattern;
 export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).order];
 
 export const parseInstanceDate = (KIV: Kiv, text: string): Date => humanDateToDateObj(KIV, text);
@@ -47,9 +46,6 @@ export function formatWeekdayDayMonth(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
   return `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
 }
-
-export const formatWeekdayDayAndWord = (KIV: Kiv, text: string, weekDay: string, lastWord: string): string =>
-  `${weekDay}, ${parseInstanceDate(KIV, text).getDate()} ${lastWord}`;
 
 export const formatWeekdayDateMonth = (KIV: Kiv, value: Date): string =>
   `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
@@ -83,8 +79,6 @@ export function getDayParts(KIV: Kiv, text: string): DayParts {
 export const formatHourMinute = (value: Date): string =>
   `${twoDigits(value.getHours())}:${twoDigits(value.getMinutes())}`;
 export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string => formatHourMinute(fromSeconds(seconds));
-export const formatDateTimeFromTimestamp = (KIV: Kiv, seconds: number): string =>
-  `${formatInstanceDate(KIV, fromSeconds(seconds))} - ${formatTimeFromTimestamp(KIV, seconds)}`;
 
 export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
   requireDuration(seconds);
@@ -113,7 +107,6 @@ export function formatCountdown(_KIV: Kiv, seconds: number): string {
 const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
 export const isDateToday = (date: Date): boolean => date.toDateString() === new Date().toDateString();
-export const isBeforeToday = (value: Date): boolean => value.getTime() < new Date().setHours(0, 0, 0, 0);
 
 /** Undefined where the clinic has set none; the device's own zone counts then. */
 export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>

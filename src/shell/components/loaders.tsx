@@ -37,17 +37,4 @@ export function SvgSpinner({ size = "small", classColor }: SvgSpinnerProps) {
   );
 }
 
-interface DeprecatedLoaderProps {
-  size?: string;
-  color?: string;
-}
-
-export const DeprecatedLoader = ({ size = "small", color = "white" }: DeprecatedLoaderProps) => (
-  <div
-    className={`qv-deprecated-loader qv-deprecated-loader--${size} qv-deprecated-loader--${color}`}
-    role="status"
-    aria-label={t("Loading")}
-  />
-);
-
 export const LoaderEllipsis = () => <span className="qv-loader-ellipsis" role="status" aria-label={t("Loading")} />;

@@ -52,7 +52,6 @@ const ofResource = searchField("resourceNextAvailabilities/request");
 export const searches = { main, compared, neighbour, ofResource };
 export type SearchName = keyof typeof searches;
 
-export const setSearchAnswers = main.setAnswers;
 export const setMultipleData = main.mergeAreaStates;
 
 const querystring = valueField<State["querystring"]>("querystring", {});

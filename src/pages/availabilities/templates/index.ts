@@ -21,6 +21,7 @@ import {
   faUserDoctor,
   faUserPlus,
 } from "@fortawesome/free-solid-svg-icons";
+import type { Kiv } from "../../../core/kiv.ts";
 import { templateEngine } from "../../../screen/templates.ts";
 import "../../../shell/custom-fields/index.ts";
 import "../../../shell/dialogs/index.ts";
@@ -57,6 +58,7 @@ import "./find_location-no-item-mobile.hbs";
 import "./login-forgot-form-mobile.hbs";
 import "./login-forgot-form.hbs";
 import "./pay_later_container.hbs";
+import { furtherConstants } from "./further-constants.ts";
 import "./pieces/slots-add-relative.hbs";
 import "./pieces/slots-additional-information.hbs";
 import "./pieces/slots-compared-insurance.hbs";
@@ -117,5 +119,6 @@ registerIcons({
 
 templateEngine.registerHelper("uriPart", (value: unknown) => encodeURIComponent(String(value ?? "")));
 
-/** All is done by loading this file. */
-export const start = (): undefined => undefined;
+export function start(KIV: Kiv): undefined {
+  Object.assign(KIV.constants, furtherConstants);
+}

@@ -5,9 +5,6 @@ import { View } from "../../../screen/index.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { stayingHere } from "../app.ts";
 
-/** The clinic's own system needs a moment until its answer is the same everywhere. */
-const CLUSTER_MAX_DELAY = 2000;
-
 class UpdateDialog extends View {
   override template = "dialog_with_input_loader";
 
@@ -52,10 +49,11 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
       if (!isHere()) return;
       KIV.execute("KIV:dialog:destroy");
       KIV.TM.blockLoading();
+      // The clinic's own system needs a moment until its answer is the same everywhere.
       setTimeout(() => {
         KIV.TM.unblockLoading();
         if (isHere()) onNew();
-      }, CLUSTER_MAX_DELAY);
+      }, KIV.constants.CLUSTER_MAX_DELAY);
     } catch (refusal) {
       if (!isHere()) return;
       KIV.execute("KIV:dialog:destroy");

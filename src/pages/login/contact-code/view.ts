@@ -21,14 +21,14 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** Seconds in which a record that was merged into another can still be taken apart, and so has to keep its contact. */
-const REVERT_HOT_FUSION_USER_CREATION_INTERVAL = 86_400;
 /** Long enough to read that it worked. */
 const VERIFIED_SHOWN_MS = 1000;
 
+/** A record that was merged into another can be taken apart for a day, and so has to keep its contact. */
 function mayCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created } = KIV.getLoggedUserData() ?? {};
-  return empty(mergeeid) || getTimestamp() - Number(created) >= REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
+  const sinceMerger = getTimestamp() - Number(created);
+  return empty(mergeeid) || sinceMerger >= KIV.constants.REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
 }
 
 /** The person proves a phone number or an e-mail address with the code that was sent there. */

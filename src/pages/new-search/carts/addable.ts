@@ -1,3 +1,4 @@
+import { constants } from "../../../core/constants.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { isNoSelection, isPositionOrAddress } from "../criteria/items.ts";
 import { hasFreeTimes } from "../criteria/keys.ts";
@@ -5,12 +6,9 @@ import type { CartEntry, Criterion, Item } from "../criteria/types.ts";
 
 const MOST_AREAS = 3;
 
-/** On site, not by video or telephone. */
-const ACTIVITY_NOT_REMOTE = 0;
-
 /** Free times can be found for it together with others. */
 const canBeCombined = ({ bundle_setid, bookability, isHiddenArea }: Item): boolean =>
-  !bundle_setid && hasFreeTimes(bookability) && wholeNumber(isHiddenArea) === ACTIVITY_NOT_REMOTE;
+  !bundle_setid && hasFreeTimes(bookability) && wholeNumber(isHiddenArea) === constants.ACTIVITY_NOT_REMOTE;
 
 /** The services that can still be added to a cart, by their groups. */
 export function servicesToAdd({ data }: Criterion, cart: Pick<CartEntry, "activityid">[]): Item[] {

@@ -44,8 +44,7 @@ export type CriterionAction =
 /** What can happen to the list of questions. */
 export type CriteriaAction =
   | CriterionAction
-  | { type: "ADD_CRITERION_AT_INDEX" | "REPLACE_CRITERION_AT_INDEX"; criterion: Criterion; index: number }
-  | { type: "DELETE_CRITERION_AT_INDEX"; criterionToDeleteAtIndex: number };
+  | { type: "ADD_CRITERION_AT_INDEX" | "REPLACE_CRITERION_AT_INDEX"; criterion: Criterion; index: number };
 
 const noAreas = { type: "SIMPLE" as const, values: [] };
 
@@ -150,8 +149,6 @@ export function criteriaReducer(criteria: Criterion[], action: CriteriaAction): 
       return replaced(criteria, action.index, 0, action.criterion);
     case "REPLACE_CRITERION_AT_INDEX":
       return replaced(criteria, action.index, 1, action.criterion);
-    case "DELETE_CRITERION_AT_INDEX":
-      return replaced(criteria, action.criterionToDeleteAtIndex, 1);
     default: {
       // Other parts of the store have actions with a name too.
       if (!("name" in action) || !criteria.some(({ name }) => name === action.name)) return criteria;

@@ -1,0 +1,129 @@
+/** Codes that no page of the app reads. A clinic's own views find them among `KIV.constants`. */
+export const furtherConstants = {
+  // Search widgets
+  WIDGET_INSURANCE: "Insurance",
+  WIDGET_RESOURCE: "Resource",
+  WIDGET_TIME: "Time",
+  WIDGET_PROVINCE: "Province",
+
+  // Time
+  SECONDS_IN_A_DAY: 86400,
+
+  // Week table of slots
+  AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY: 7,
+  AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY_MOBILE: 3,
+  AVAILABILITIES_WEEK_MAX_RESULTS_TO_SHOW: 3,
+
+  // Search configuration templates
+  KIV_ACTIVITIES_CONFIGURATION: "activity",
+  KIV_ACTIVITIES_REGIONS: "activity_2",
+  KIV_ACTIVITIES_REGIONS_PROVINCES: "activity_2_1",
+
+  // Request clients
+  CLIENT_BROWSER_TABLET: "tablet",
+  CLIENT_APP_TABLET: "app_tablet",
+
+  // Payment and password timing
+  PASSWORD_SEND_TOLERANCE: 100,
+  MESSAGES_ENABLED: 1,
+  PASSWORD_SINCRO_OFF_SEND_TOLERANCE: 4147200,
+
+  // Payment methods
+  PAYPAL_STANDARD: "standard",
+  PAYPAL_PRO: "pro",
+
+  // Payment items
+  PAYMENT_ITEM_RESERVATION: "reservation",
+  PAYMENT_ITEM_CREDITS: "credits",
+  PAYMENT_ITEM_DOWNLOAD: "download",
+  PAYMENT_ITEM_REQUEST: "request",
+  PAYMENT_LINK: "payment_link",
+  PAYMENT_REQUEST: "request",
+  PAYMENT_OPTIONAL: 1,
+
+  // Order
+  ORDER_WAY_ASC: "ASC",
+  ORDER_WAY_DESC: "DESC",
+
+  // Patient matching
+  STRONG_PARENT_MATCHING: "sp",
+  CONTACT_COMPULSORY_MATCHING: "cc",
+  LOGIN_MATCHING: "l",
+
+  // Profiles (`is_admin`); a reseller has an administrator's rights
+  HIDDEN_USER: 5,
+  CAMPAIGN_USER: 6,
+  RESELLER: 1,
+
+  // Storage kinds
+  COOKIE_STORAGE: "cookie",
+
+  // Prescriptions
+  ELECTRONIC_PRESCRIPTION: 0,
+  CLASSIC_PRESCRIPTION: 1,
+
+  // Instance types of the translation files
+  DOCTOR_SPECIAL_LANG: "doctor",
+  BEAUTY_SPECIAL_LANG: "beauty",
+  COMPANY_SPECIAL_LANG: "company",
+
+  // History hiding requests
+  HIDE_HISTORY_PARTIAL_PROCESSED: 2,
+  HIDE_HISTORY_FULL_PROCESSED: 4,
+  HIDE_HISTORY_DOSSIER_PROCESSED: 6,
+
+  // Date input kinds
+  INPUT_FIELD_DATE_DDMMYYYY: 0,
+  INPUT_FIELD_DATE_MMYYYY: 1,
+  INPUT_FIELD_DATE_YYYY: 2,
+
+  // Texts and lengths
+  MIN_PASSWORD_LENGTH: 8,
+
+  // Home carousel
+  IMAGES_CAROUSEL: 1,
+
+  // Crash-reporter breadcrumbs
+  SENTRY_INFO_VIEW_SUMMARY: "KIV_VIEW_SUMMARY",
+  SENTRY_INFO_CLICK_BOOK_FROM_SUMMARY: "KIV_CLICK_BOOK_FROM_SUMMARY",
+  SENTRY_INFO_CLICK_PAY_FROM_SUMMARY: "KIV_CLICK_PAY_FROM_SUMMARY",
+  SENTRY_INFO_BACK_FROM_SUMMARY: "KIV_BACK_FROM_SUMMARY",
+  SENTRY_INFO_ADD_PARENT_FROM_SUMMARY: "KIV_ADD_PARENT_FROM_SUMMARY",
+  SENTRY_INFO_ADD_PAYMENT_FROM_SUMMARY: "KIV_ADD_PAYMENT_FROM_SUMMARY",
+  SENTRY_INFO_DO_LOGIN: "KIV_DO_LOGIN",
+  SENTRY_INFO_CHANGED_KEYS: "CHANGED_KEYS",
+
+  // Health record
+  DOCUMENT_MEDICAL_REPORT: 0,
+  DOCUMENT_INVOICE: 1,
+  DOCUMENT_DIAGNOSTIC_IMAGE: 2,
+  DOCUMENT_PRESCRIPTION: 4,
+
+  // Surveys (the show time in milliseconds)
+  SURVEY_TYPE_TEXT_BOX: 2,
+  SURVEY_TYPE_RADIO: 4,
+  SURVEY_AVAILABILITIES_KIV_NAME: "ava_kiv_satisfaction",
+  SURVEY_AVAILABILITIES_QUESTION_CHOICE_1: "ava_kiv_choice_1",
+  SURVEY_AVAILABILITIES_QUESTION_TEXT_1: "ava_kiv_text_1",
+  SURVEY_SHOW_TIME: 60000,
+
+  // Remote meetings
+  MEETING_STATUS_NOT_STARTED: 0,
+
+  // Account origins
+  REGISTRATION_FROM_IVR: 3,
+
+  // Content types
+  CONTENT_TYPE_BINARY: "application/octet-stream",
+  CONTENT_TYPE_APPLICATION_PDF: "application/pdf",
+  CONTENT_TYPE_APPLICATION_PS: "application/postscript",
+  CONTENT_TYPE_APPLICATION_P7M: "application/pkcs7-mime",
+  CONTENT_TYPE_APPLICATION_X_P7M: "application/x-pkcs7-mime",
+  CONTENT_TYPE_APPLICATION_WORD: "application/msword",
+  CONTENT_TYPE_APPLICATION_ZIP: "application/zip",
+  CONTENT_TYPE_IMAGE_JPG: "image/jpeg",
+  CONTENT_TYPE_IMAGE_PNG: "image/png",
+  CONTENT_TYPE_IMAGE_TIFF: "image/tiff",
+  CONTENT_TYPE_IMAGE_BMP: "image/bmp",
+  CONTENT_TYPE_MP4: "video/mp4",
+};
