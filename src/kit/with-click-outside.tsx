@@ -21,7 +21,10 @@ export function withClickOutside<Props extends ClickOutsideProps>(Component: Com
       const typed = (event: KeyboardEvent) => {
         if (event.key !== "Escape") return;
         // What closes may hold the focus, which goes back to the button or input that opened it.
-        if (element?.contains(document.activeElement)) element.querySelector<HTMLElement>("button, input")?.focus();
+        if (element?.contains(document.activeElement)) {
+          const opener = element.querySelector<HTMLElement>("[aria-expanded=true]");
+          (opener ?? element.querySelector<HTMLElement>("button, input"))?.focus();
+        }
         setOpen(false);
       };
       document.addEventListener("mousedown", pressed);

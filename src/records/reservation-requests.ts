@@ -106,12 +106,16 @@ export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason?: 
   return KIV.request("reservation:entity:new").set(fields).cancel(reason, certain);
 }
 
-/** The appointment as it is at this moment, asked behind the page; nothing after an exception. */
-export async function readReservation(KIV: Kiv, resid: Id): Promise<ResponseEnvelope<ReservationFields> | undefined> {
+/** The appointment as it is at this moment, asked behind the page unless told otherwise; nothing after an exception. */
+export async function readReservation(
+  KIV: Kiv,
+  resid: Id,
+  options: RequestOptions = { background: true },
+): Promise<ResponseEnvelope<ReservationFields> | undefined> {
   const answer = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
     searchPath: `reservations/${pathSegment(resid)}`,
     ajax: { options: { method: "GET", nocache: 1 } },
-    background: true,
+    ...options,
   }).catch(() => undefined);
   return answer && { ...answer, return: answer.return?.results ?? answer.return };
 }

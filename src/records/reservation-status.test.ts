@@ -8,6 +8,7 @@ const settings: Record<string, unknown> = { dateFormat: "eu", timeZone: "America
 const isResourceLoggedIn = vi.fn(() => false);
 const KIV = fakeKiv({
   isResourceLoggedIn,
+  isAdminLoggedIn: () => false,
   config: {
     getInstanceConfig: (name: string) => settings[name],
     getKivImageBaseUrl: () => "/img",

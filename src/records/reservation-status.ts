@@ -177,7 +177,11 @@ export function statusClass(KIV: Kiv, reservation: Reservation, condition: Reser
   return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
 }
 
-export const conditionText = (condition: ReservationCondition): string => t(texts[condition]);
+/** What a patient reads as "by you" is somebody else's doing for the clinic's staff. */
+export const conditionText = (KIV: Kiv, condition: ReservationCondition): string =>
+  t(
+    condition === "CONFIRMED_BY_PATIENT" && KIV.isAdminLoggedIn() ? "KIV Confirmed by patient Staff" : texts[condition],
+  );
 
 export interface ReservationStatus {
   status_text: string;
@@ -190,8 +194,12 @@ export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): Res
   const status_class = statusClass(KIV, reservation, condition);
   const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {
-    const status_text = `${conditionText(condition)} - ${conditionText("CHECKED_IN")}`;
+    const status_text = `${conditionText(KIV, condition)} - ${conditionText(KIV, "CHECKED_IN")}`;
     return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}_CHECKED_IN` };
   }
-  return { status_text: conditionText(condition), status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}` };
+  return {
+    status_text: conditionText(KIV, condition),
+    status_class,
+    new_status: `APPOINTMENT_STATUS_TAG_${condition}`,
+  };
 }

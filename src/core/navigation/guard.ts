@@ -160,8 +160,8 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     if (page === "index" || KIV.canNavigateToPage(page, route)) return true;
     // Whose page it is shows only once they have signed in.
     if (page === "patients" && !KIV.isLoggedIn()) KIV.changePage("login", null, { anchor: { page, route } });
-    // An operator's landing page may be the very one that the clinic hides.
-    else if (page === "patients") goToFirstActivePage();
+    // An operator's landing page may be the very one that the clinic hides; a doctor's is the agenda.
+    else if (page === "patients" && !KIV.isBaseResourceLoggedIn()) goToFirstActivePage();
     else goToLanding();
     return false;
   }

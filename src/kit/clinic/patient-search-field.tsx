@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import { isFocusFree } from "../../core/page/focus.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
@@ -52,6 +52,8 @@ function SearchField(props: PatientSearchFieldProps) {
   const [takesFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusFree());
   const isSearched = text.length >= LEAST_LETTERS;
   const isFixed = !empty(KIV.querystring.userid);
+  const field = () => row?.querySelector("input");
+  const wasInField = useRef(false);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
@@ -69,6 +71,12 @@ function SearchField(props: PatientSearchFieldProps) {
     const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;
     if ((isDone && isSearched && !selectedUser) !== open) toggle?.();
   }, [patients.status]);
+
+  // Whoever types while a patient is on show looks for the next one.
+  useEffect(() => {
+    const input = row?.querySelector("input");
+    if (selectedUser && input === document.activeElement) input?.select();
+  }, [selectedUser, row]);
 
   const type = (typed: string) => {
     // Also a patient who is still on the way would take the place of what is typed.
@@ -92,7 +100,15 @@ function SearchField(props: PatientSearchFieldProps) {
         disabled={isFixed}
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
+        onMouseDown={(event) => {
+          wasInField.current = event.currentTarget === document.activeElement;
+        }}
+        // A second click is for whoever wants to change the name.
+        onClick={(event) => selectedUser && !wasInField.current && event.currentTarget.select()}
       />
+      <span className="qv-visually-hidden" role="status">
+        {open && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}
+      </span>
       <UiPopover
         open={open && isSearched && !selectedUser}
         anchorEl={row}
@@ -105,7 +121,7 @@ function SearchField(props: PatientSearchFieldProps) {
           nobody={noResultPlaceholder}
           onChoose={(patient) => {
             dispatch(setSelectedUser(patient));
-            returnFocus(row?.querySelector("input"));
+            returnFocus(field());
             toggle?.();
           }}
         />

@@ -38,14 +38,18 @@ const tags = {
 
 export type ReservationStatusTag = keyof typeof tags;
 
+const BY_PATIENT = "APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT";
+
 /** Colours and text of a state, also for what is not drawn by the browser. */
-export function statusTagLook(type: string) {
+export function statusTagLook(type: string, isForStaff = false) {
   const known = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
-  return known && { ...known, text: known.label.map((key) => t(key)).join(" - ") };
+  const label = isForStaff && type === BY_PATIENT ? ["KIV Confirmed by patient Staff"] : known?.label;
+  return known && { ...known, text: label?.map((key) => t(key)).join(" - ") };
 }
 
+/** Only staff see it drawn. */
 export function UiReservationStatusTag({ type }: { type: string }) {
-  const known = statusTagLook(type);
+  const known = statusTagLook(type, true);
   const style = {
     color: `var(--ui-ink-${known?.color ?? "black"})`,
     background: `var(--ui-color-${known?.background ?? "black"})`,

@@ -40,6 +40,7 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
     config: { isPortalInstance: () => false },
     members: {
       isLoggedIn: () => true,
+      loadingRegion: { show() {}, reset() {} },
       getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
@@ -209,7 +210,9 @@ it("a cancellation without an answer is told as it is, and its dialog can be clo
   await cancelling;
   expect(alerts.map(({ type }) => type)).toEqual(["success"]);
 
-  operations.setCancelReservationDialogVisibility(true);
+  found = [visit];
+  await operations.setCancelReservationDialogVisibility(true);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
   const stopped = operations.cancelReservation();
   await answerNext("DELETE reservations/7");
   await stopped;

@@ -26,8 +26,8 @@ export interface SummaryOperations extends NoteOperations, WidgetOperations {
   sendLinkRequest(recipient: LinkRecipient): Promise<void>;
   callPatient(): Promise<void>;
   setSendLinkModalVisibility(state: boolean): void;
-  setCancelReservationDialogVisibility(state: boolean): void;
-  setNoShowupDialogVisibility(state: boolean): void;
+  setCancelReservationDialogVisibility(state: boolean): Promise<void>;
+  setNoShowupDialogVisibility(state: boolean): Promise<void>;
   /** The page is left; what it was waiting for may still have to be told. */
   leave(): void;
 }
@@ -85,6 +85,28 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       if (isLost) tell("danger", found.answer.msg);
       else if (found && !bookedWithColleague(KIV, resid)) tell("danger", t("Reservation Not Available"));
     }
+  };
+
+  /** Opens or closes a question about the appointment, which names it as it stands now. */
+  const question = async (type: Flag, isOpen: boolean) => {
+    if (isOpen) {
+      latest += 1;
+      KIV.TM.blockLoading();
+      const found = await fetchAppointment(KIV, resid, false).catch(withoutAnswer);
+      KIV.TM.unblockLoading();
+      const [now] = found?.reservations ?? [];
+      if (isLeft || !found) return;
+      if (!now) {
+        tell("danger", found.answer.msg || t("Reservation Not Available"));
+        return;
+      }
+      store.dispatch({ type: "RECEIVE_RESERVATION", reservation: now });
+      if (isReservationCancelled(now)) {
+        tell("warning", t("Kiv Appointment Cancelled Already"));
+        return;
+      }
+    }
+    set(type, isOpen);
   };
 
   /** True once the appointment carries the change; nothing when nobody can tell. */
@@ -167,8 +189,8 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     },
 
     setSendLinkModalVisibility: (state) => set("TOGGLE_DIALOG_SENDLINK", state),
-    setCancelReservationDialogVisibility: (state) => set("TOGGLE_DIALOG_CANCEL_RES", state),
-    setNoShowupDialogVisibility: (state) => set("TOGGLE_DIALOG_NO_SHOWUP", state),
+    setCancelReservationDialogVisibility: (state) => question("TOGGLE_DIALOG_CANCEL_RES", state),
+    setNoShowupDialogVisibility: (state) => question("TOGGLE_DIALOG_NO_SHOWUP", state),
     leave() {
       isLeft = true;
     },

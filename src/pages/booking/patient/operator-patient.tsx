@@ -7,6 +7,7 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { UiActionRow, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { forgetNewPatient } from "../../../staff/new-patient.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -129,6 +130,10 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
   const KIV = useKiv();
   const leave = useStoreAction(leaveForProfile);
   const recent = KIV.localStorage.get<RecentPatient>("recentResUser");
+  const register = () => {
+    forgetNewPatient(KIV);
+    leave("admin/profile/new");
+  };
   const showsRecent = recent && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
   return (
     <>
@@ -139,7 +144,7 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
         </UiActionRow>
       )}
       {canOperatorCreatePatient(KIV) && (
-        <UiActionRow icon="UserPlusSolid" onClick={() => leave("admin/profile/new")} e2eid="summary-register-user">
+        <UiActionRow icon="UserPlusSolid" onClick={register} e2eid="summary-register-user">
           {t("Register User")}
         </UiActionRow>
       )}

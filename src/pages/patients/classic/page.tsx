@@ -8,7 +8,7 @@ import { patientOf } from "../../../records/reservation-helpers.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
-import { fetchPatientCard } from "../operations.ts";
+import { fetchPatientCard, reloadAppointments } from "../operations.ts";
 import { type ListOptions, pastRes, storeListOptions } from "../options.ts";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
 import { useCancelling } from "../parts/cancelling.tsx";
@@ -39,8 +39,13 @@ export function ClassicConsolePage({ query }: { query: string }) {
   useEffect(() => {
     if (!selected) return;
     const { memberid } = selected;
-    if (String(memberid) === String(userid)) dispatch(fetchPatientCard(KIV, selected.raw));
-    else openQuery({ userid: memberid });
+    if (String(memberid) !== String(userid)) {
+      openQuery({ userid: memberid });
+      return;
+    }
+    dispatch(fetchPatientCard(KIV, selected.raw));
+    // Chosen once more, the patient is asked for as they are now.
+    if (hasCard) dispatch(reloadAppointments(KIV, app));
   }, [selected]);
 
   const options = useConsole((state) => state.global);

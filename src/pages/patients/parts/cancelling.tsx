@@ -4,12 +4,13 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
-import { getReservationStartDate } from "../../../records/reservation-status.ts";
+import { getReservationStartDate, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
+import { currentAppointment, isSameTime } from "../../../staff/current-appointment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { cardName } from "../card.ts";
 import { usePatientsApp } from "../context.ts";
-import { cancelPatientAppointment } from "../operations.ts";
+import { cancelPatientAppointment, reloadAppointments } from "../operations.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
 
 const HOUR = 3_600_000;
@@ -30,9 +31,15 @@ export function useCancelling({ checksNotice = false } = {}) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Admin Cancel Too Late", [advance]) });
     return true;
   };
-  const ask = (resid: Id) => {
-    const found = rawData.find((one) => String(one.resid) === String(resid));
-    if (found && !isTooLate(found)) setSelected(found);
+  const ask = async (resid: Id) => {
+    const listed = rawData.find((one) => String(one.resid) === String(resid));
+    // The list may be open since the morning, and the patient or a colleague have moved the appointment.
+    const now = listed && (await currentAppointment(KIV, resid));
+    if (!now) return;
+    const isCancelled = isReservationCancelled(now);
+    if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Appointment Cancelled Already") });
+    if (isCancelled || !isSameTime(listed, now)) dispatch(reloadAppointments(KIV, app));
+    if (!isCancelled && !isTooLate(now)) setSelected(now);
   };
   // A list of several people's appointments stands there without a card.
   const { name, birthday } = card.memberid

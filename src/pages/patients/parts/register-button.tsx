@@ -1,5 +1,6 @@
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { forgetNewPatient } from "../../../staff/new-patient.ts";
 import { here } from "../bookings.ts";
 import { useConsole } from "../store.ts";
 
@@ -12,7 +13,10 @@ export function RegisterButton() {
       type="light"
       icon="UserPlusSolid"
       disabled={!KIV.config.canChangePatient(KIV)}
-      onClick={() => KIV.changePage("profile", "admin/profile/new", { anchor: here(KIV) })}
+      onClick={() => {
+        forgetNewPatient(KIV);
+        KIV.changePage("profile", "admin/profile/new", { anchor: here(KIV) });
+      }}
     >
       {t("Register User")}
     </UiButton>

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isOnSiteReservation } from "../../../records/reservation-status.ts";
+import { isOnSiteReservation, isReservationActive } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -34,7 +34,8 @@ export function checkinValues(KIV: Kiv, reservation: ReservationFields) {
   });
   const isDemo = !empty(KIV.querystring.checkin_demo);
   return {
-    showCheckinReservationBanner: isDemo || (info.visibility && isOnSiteReservation(reservation)),
+    showCheckinReservationBanner:
+      isDemo || (info.visibility && isOnSiteReservation(reservation) && isReservationActive(reservation)),
     forceShowCheckinButton: isDemo,
     checkin_code_displayed: info.checkin_code_displayed,
     checkin_code_displayed_size: info.checkin_code_displayed_size,

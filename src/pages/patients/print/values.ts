@@ -18,6 +18,7 @@ import {
   serviceDescription,
 } from "../../../records/reservation-notices.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
+import { isOnSiteReservation, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { checkinValues } from "./check-in.ts";
 
@@ -85,7 +86,11 @@ function customButtons(KIV: Kiv, reservation: ReservationFields) {
 function place(KIV: Kiv, reservation: ReservationFields) {
   const { address, city, region, country } = reservation;
   const parts = [address, city, region, country && t(country)].filter((part) => part && !empty(part));
+  const howItIsHeld = isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
+  // The patient takes the page home: an address on it is one to go to.
+  const isRemote = !isOnSiteReservation(reservation) && empty(KIV.config.getInstanceConfig("alwaysShowAreaDetails"));
   return {
+    howItIsHeld: isRemote ? howItIsHeld : "",
     isAddressVisible: isAddressVisible(KIV, reservation),
     showMap: empty(KIV.config.getInstanceConfig("kivPrintPageHideMap")),
     isAreaEntityVisible: KIV.isSearchEntitiesVisible("areas"),

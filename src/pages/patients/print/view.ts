@@ -9,9 +9,11 @@ import { addToCalendar, addToWallet } from "../../../records/appointment-files.t
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { CustomButton } from "../../../records/reservation-helpers.ts";
+import { readReservation } from "../../../records/reservation-requests.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { currentAppointment, isSameTime } from "../../../staff/current-appointment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../module.ts";
 import { fetchCodePicture, isAtPlace, isCheckinDay } from "./check-in.ts";
@@ -77,7 +79,7 @@ export class PrintView extends View {
     };
     return {
       "click #reservations_BackBtn": link(this.goBack),
-      "click #print": () => window.print(),
+      "click #print": () => this.print(),
       "click #linkCloseMap": link(() => this.showMap(false)),
       "click #linkOpenMap": link(() => this.showMap(true)),
       "click #checkinButton": () => this.checkIn(),
@@ -110,6 +112,7 @@ export class PrintView extends View {
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     KIV.on("reservations:checkin:done", this.markCheckedIn, this);
     this.complete();
+    this.refresh();
   }
 
   override onDestroy(): void {
@@ -127,6 +130,34 @@ export class PrintView extends View {
     this.drawMap();
     this.drawCheckinPicture();
     this.offerCheckin();
+  }
+
+  /** Reads it afresh: the list that it comes from may be old, and the patient goes home with the paper. */
+  private async print(): Promise<void> {
+    const { KIV, reservation } = this;
+    const shown = { ...reservation.attributes };
+    if (KIV.isLoggedIn()) {
+      const now = await currentAppointment(KIV, shown.resid ?? "");
+      if (!now || !this.isShown) return;
+      this.takeOver(now);
+    }
+    const { attributes } = reservation;
+    if (isSameTime(shown, attributes) && shown.is_pending === attributes.is_pending) window.print();
+    else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
+  }
+
+  private async refresh(): Promise<void> {
+    const { KIV, reservation } = this;
+    if (!KIV.isLoggedIn()) return;
+    const answer = await readReservation(KIV, reservation.get("resid") ?? "");
+    if (answer?.result === "OK" && answer.return && this.isShown) this.takeOver(answer.return);
+  }
+
+  /** A field that the platform leaves out is off now. */
+  private takeOver(now: ReservationFields): void {
+    const { resid, ...before } = this.reservation.attributes;
+    const off = Object.fromEntries(Object.keys(before).map((name) => [name, undefined]));
+    this.reservation.set({ ...off, ...now, resid });
   }
 
   private address(): string {

@@ -4,6 +4,7 @@ import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
+import { patientDraft } from "../../../staff/new-patient.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
@@ -123,7 +124,7 @@ function PatientForm({ patient }: { patient?: UserFields }) {
           extraFields: surveyFields(KIV, { isRequired: false }),
         }}
         user={patient ?? {}}
-        draft={`patient-${patient?.id ?? "new"}`}
+        draft={patientDraft(patient)}
         onSubmit={submit}
         onCancel={() => returnWithPatient(KIV, patient?.id)}
         submitLabel={t("Save")}

@@ -11,6 +11,7 @@ import { isOnlyRead } from "./later.ts";
 import { FormPart, sectionTitles } from "./section.tsx";
 import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
+import { Unsaved } from "./unsaved.tsx";
 import { useProfileForm } from "./use-profile-form.ts";
 import "./profile-form.css";
 
@@ -23,6 +24,7 @@ const BRIEF: FormVariant[] = ["completion", "invitation"];
 /** These ask little at first, which needs titles above consents only. */
 const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", "relative"];
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
+const FOR_STAFF: FormVariant[] = ["newPatient", "patient"];
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
 function submitText({ variant, part }: FormSettings): string {
@@ -197,6 +199,12 @@ export function ProfileForm(props: ProfileFormProps) {
       onSubmit={(event) => event.preventDefault()}
     >
       {slots.top}
+      {form.unsaved.length > 0 && FOR_STAFF.includes(settings.variant) && (
+        <Unsaved
+          labels={settings.variant === "patient" ? form.unsaved.map(({ label }) => label) : []}
+          onDiscard={form.discard}
+        />
+      )}
       {KIV.getLoggedUser()?.isResourceLoggedIn() && FOR_DOCTORS.includes(settings.variant) && <CalendarFeed />}
       {SECTIONS.map((section) => {
         const slot = SLOTS_AFTER[section];

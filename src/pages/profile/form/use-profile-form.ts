@@ -51,6 +51,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const context: FormContext = { KIV, settings, user };
   const fields = formFields(context);
   const [typed, setTyped] = useState<FormValues>(() => readDraft(KIV, draft));
+  const [isRestored] = useState(() => Object.keys(typed).length > 0);
   const [saved, setSaved] = useState<FormValues>({});
   const [errors, setErrors] = useState<FieldErrors>({});
   const [isSending, showSending] = useState(false);
@@ -130,10 +131,16 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     }
   }
 
-  const discard = () => forgetDraft(KIV, draft);
+  const discard = () => {
+    forgetDraft(KIV, draft);
+    latest.current.typed = {};
+    setTyped({});
+    setErrors({});
+  };
 
   return {
     discard,
+    unsaved: isRestored ? fields.filter(({ name }) => values[name] !== before[name]) : [],
     context,
     fields,
     later,

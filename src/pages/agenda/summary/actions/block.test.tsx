@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { KivProvider } from "../../../../kit/kiv-context.ts";
 import { shellKiv } from "../../../../shell/testing.ts";
 import { OperationsContext } from "../context.ts";
@@ -8,14 +8,22 @@ import { summaryOperations } from "../operations.ts";
 import { createSummaryStore } from "../store.ts";
 import { AgendaSummaryActions } from "./block.tsx";
 
-test("a doctor with a tablet, which is neither a phone nor a desktop, can end an appointment", () => {
+test("a doctor with a tablet, which is neither a phone nor a desktop, can end an appointment", async () => {
   const { KIV } = shellKiv({
     config: { isMobile: () => false, isDesktop: () => false, canAdvancedResourceSeeRelatedActions: () => true },
-    members: { getLoggedUserDataField: () => 1, getLoggedUserId: () => "301" },
+    members: {
+      getLoggedUserDataField: () => 1,
+      getLoggedUserId: () => "301",
+      loadingRegion: { show() {}, reset() {} },
+    },
+  });
+  const visit = { resid: "7", is_pending: 0 };
+  KIV.reqres.setHandlers({
+    "reservation:entities:new": (() => ({ fetch: async () => ({ result: "OK" }), toJSON: () => [visit] })) as never,
   });
   KIV.TM.isMenuPageVisibileForUserRole = () => false;
   const store = createSummaryStore("7");
-  store.dispatch({ type: "RECEIVE_RESERVATION", reservation: { resid: "7", is_pending: 0 } });
+  store.dispatch({ type: "RECEIVE_RESERVATION", reservation: visit });
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
@@ -26,6 +34,6 @@ test("a doctor with a tablet, which is neither a phone nor a desktop, can end an
     </KivProvider>,
   );
   screen.getByRole("button", { name: "Kiv Resource Cancel" }).click();
-  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
+  await vi.waitFor(() => expect(store.getState().dialogCancelReservationVisibility).toBe(true));
   expect(screen.getByRole("button", { name: "KIV Summary More Actions" })).toBeTruthy();
 });
