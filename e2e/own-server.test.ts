@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Platform, startPlatform } from "../platform/server.ts";
+import { clientOf } from "../platform/testing.ts";
 import { builtApp, launchBrowser, signIn } from "./browser.ts";
 
 const types: Record<string, string> = {
@@ -17,9 +18,12 @@ const types: Record<string, string> = {
 let platform: Platform;
 let server: Server;
 
+const guide = await readFile("ONLINE.md", "utf8");
+
+const ownAddress = () => `http://localhost:${(server.address() as AddressInfo).port}`;
+
 /** What the guide to putting the app online tells a web server to send with the start page. */
 async function toldHeaders(): Promise<[string, string][]> {
-  const guide = await readFile("ONLINE.md", "utf8");
   const scripts = /"(.*)"/.exec(await readFile(join(builtApp, "scripts.conf"), "utf8"))?.[1] ?? "";
   const startPage = /location = \/kiv\/index\.php \{([\s\S]*?)\n {2}\}/.exec(guide)?.[1] ?? "";
   return [...startPage.matchAll(/add_header (\S+) "(.*)";/g)].map(([, name = "", value = ""]) => [
@@ -58,6 +62,8 @@ beforeAll(async () => {
         { port: platform.port, path: url, method, headers: { ...sent, "accept-encoding": "identity" } },
         async (reply) => {
           const content = Buffer.concat(await reply.toArray());
+          const [, path = "", policy = ""] = /\$document_policy \{\s+~(\S+) "(.*)";/.exec(guide) ?? [];
+          if (new RegExp(path).test(pathname)) answer.setHeader("content-security-policy", policy);
           answer.writeHead(reply.statusCode ?? 502, { "content-type": reply.headers["content-type"] ?? "" });
           // The stand-in knows itself by its own port; a clinic's platform knows the host that patients see.
           const isText = /json|html/.test(String(reply.headers["content-type"]));
@@ -85,7 +91,7 @@ test("a clinic's own web server shows the app under a strict policy", async () =
     if (message.text().includes("Content Security Policy")) refused.push(message.text());
   });
   page.on("pageerror", (error) => refused.push(String(error)));
-  await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/kiv/index.php#login`);
+  await page.goto(`${ownAddress()}/kiv/index.php#login`);
   await signIn(page);
   await page.goto(`${page.url().replace(/#.*/, "")}#reservations`);
   await page.getByText("Cardiology visit").first().waitFor();
@@ -98,5 +104,29 @@ test("a clinic's own web server shows the app under a strict policy", async () =
   await page.getByRole("button", { name: "Open", exact: true }).click();
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
   expect(refused).toEqual([]);
+  await browser.close();
+});
+
+test.each([
+  ["a page", "text/html", "<p>Blood count</p><script>document.title = 'Run'</script>"],
+  [
+    "a picture",
+    "image/svg+xml",
+    "<svg xmlns='http://www.w3.org/2000/svg'><title>Blood count</title><script>document.title = 'Run'</script></svg>",
+  ],
+])("a document that is %s runs no script of its own", async (_, type, text) => {
+  const { rest, signIn } = clientOf(() => platform);
+  const sessionid = await signIn("patient@demo.example");
+  const send = async (path: string, data: object) =>
+    (await rest("POST", path, sessionid, data)).return as { downloadid: string; token: string };
+  const file = { filename: "results", content: `data:${type};base64,${btoa(text)}` };
+  const { downloadid } = await send("reservations/7003/downloads", file);
+  const { token } = await send("token", { entity: "Download", entity_id: downloadid, reason: 11 });
+
+  const browser = await launchBrowser();
+  const page = await browser.newPage();
+  await page.goto(`${ownAddress()}/token.php?service=download&fn=document&dbName=demo&mobile=0&token=${token}`);
+  expect(await page.evaluate(() => document.documentElement.textContent)).toContain("Blood count");
+  expect(await page.title()).not.toBe("Run");
   await browser.close();
 });

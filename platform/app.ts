@@ -96,6 +96,11 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   app.use("*", async (context, next) => {
     await next();
     if (!context.res.headers.has("cache-control")) context.header("cache-control", "no-store");
+    // As a clinic's web server sends them: what people have uploaded opens beside the app, and must not act in its name.
+    context.header("x-content-type-options", "nosniff");
+    if (context.req.path === "/token.php") {
+      context.header("content-security-policy", "script-src 'none'; form-action 'none'");
+    }
   });
   app.use(
     "*",
