@@ -102,11 +102,11 @@ test("on a phone the app takes the clinic's page over, with whom its link has si
 });
 
 /** A page of a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
-async function withForeignSite(visit: (address: string) => Promise<void>): Promise<void> {
+async function withForeignSite(visit: (address: string) => Promise<void>, namesItself = true): Promise<void> {
   const site = createServer((_, answer) => {
     answer.setHeader("content-type", "text/html");
     answer.end(`<h1>Our clinic</h1><iframe id="kiv_iframe" style="width:100%;height:2000px;border:0"></iframe>
-      <script>const query = new URLSearchParams(location.search); query.set("parent_location", location.href);
+      <script>const query = new URLSearchParams(location.search); if (${namesItself}) query.set("parent_location", location.href);
       document.querySelector("iframe").src = "${app.platform.url}/kiv/index.php?" + query + location.hash</script>`);
   });
   await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
@@ -135,3 +135,24 @@ test("on another site's page the session outlasts a change of language and a pay
     await frame.getByText("Posture analysis").first().waitFor();
     expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
   }));
+
+test("a frame that does not know its page leads from a payment to the app's own page, which thanks after the sign-in", () =>
+  withForeignSite(async (site) => {
+    const page = await app.open("#maintenance", phone);
+    await page.goto(`${site}#payment/pay/7206/userid/1017`);
+    const frame = page.frameLocator("iframe");
+    await frame.getByLabel(/^Email or mobile/).fill("petra.lenz@demo.example");
+    await frame.locator("input[type=password]").fill("demo-clinic");
+    await frame.getByRole("button", { name: "Sign in" }).click();
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+    await app.signIn(page, "petra.lenz");
+    await page.getByText("Your payment has arrived. Thank you.").waitFor();
+    expect(page.url()).not.toContain("paid");
+  }, false));
+
+test.each(sizes)("on %s an old launcher's close button can be pressed", async (_, viewport) => {
+  const page = await app.open("?kivLauncher=web#login", viewport);
+  await app.signIn(page);
+  await page.getByRole("button", { name: "Close", exact: true }).click({ trial: true });
+});

@@ -12,6 +12,9 @@ export interface UnderWay {
   at: number;
 }
 
+/** Names, in the address of a window without memory, the appointment whose payment has led there. */
+export const PAID_FROM_FRAME = "paid_from_frame";
+
 const KEY = "payments_under_way";
 const LASTS = 30 * 60_000;
 

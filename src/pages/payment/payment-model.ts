@@ -48,7 +48,8 @@ export function fetchingPaymentParams(
   episodeid?: Person,
 ): Record<string, unknown> {
   const entry = entryAddress(KIV);
-  const addresses = returnAddresses(KIV, kind, id, userid, episodeid, { success: entry, cancel: entry, error: entry });
+  const success = kind === "reservation" ? entryAddress(KIV, id) : entry;
+  const addresses = returnAddresses(KIV, kind, id, userid, episodeid, { success, cancel: entry, error: entry });
   const { ok, cancel } = returnPages(KIV, kind, id, userid);
   return {
     from_payment: 1,
