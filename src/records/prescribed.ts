@@ -5,6 +5,7 @@ import {
   isBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
+  plainCode,
   prescriptionSearch,
   setPrescriptionSearch,
 } from "./prescription-search.ts";
@@ -36,7 +37,7 @@ interface Patient {
 function isForPatient(KIV: Kiv, { user_idnumber }: PrescriptionSearch, { userid, idnumber }: Patient): boolean {
   // Clinics with priorities of their own do not ask for it.
   if (!user_idnumber) return true;
-  const isSame = (number: string) => number.trim().toUpperCase() === user_idnumber.trim().toUpperCase();
+  const isSame = (number: string) => plainCode(number) === plainCode(user_idnumber);
   const own = KIV.getLoggedUserDataField("idnumber") || "";
   const isOwn = String(userid) === String(KIV.getLoggedUserId());
   const known = idnumber || (isOwn ? own : "");

@@ -20,6 +20,12 @@ export interface PrescriptionSearch {
   activities?: PrescribedActivity[];
 }
 
+/** Codes and identity numbers are printed in capitals, and in groups. */
+export const plainCode = (text: unknown): string =>
+  String(text ?? "")
+    .replace(/\s+/g, "")
+    .toUpperCase();
+
 const KEY = "searchByPrescription";
 /** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
 export const FOUND_PRESCRIPTION = "foundPrescription";

@@ -11,7 +11,6 @@ import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
   changeInsertRetry,
-  getBookableUsers,
   handOffToLogin,
   hasSearchFailed,
   loadAvailabilitiesSearch,
@@ -32,6 +31,7 @@ import { findSlots } from "./find-slots.ts";
 import { findOut, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
+import { patientToBookFor } from "./patient/patient-to-book-for.ts";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -41,17 +41,6 @@ export interface SummaryOptions {
   id: Id;
   isMultiple: boolean;
   querystring_obj: SearchCriteria;
-}
-
-/** Patients book for their own family only; an address may still name the person who used this browser before. */
-function patientId(KIV: Kiv, { userid }: SearchCriteria): Id | null {
-  if (!KIV.isAdminLoggedIn()) {
-    const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(userid));
-    return named?.id ?? KIV.getLoggedUserId() ?? null;
-  }
-  if (!empty(userid)) return userid as Id;
-  const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
-  return empty(searched) ? null : (searched as Id);
 }
 
 /**
@@ -105,7 +94,9 @@ async function prepareForm(
 ): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
-  const left = takeKeptBooking(KIV, id, slots, patientId(KIV, querystring_obj));
+  const patient = await patientToBookFor(KIV, querystring_obj, slots);
+  if (!isShown()) return;
+  const left = takeKeptBooking(KIV, id, slots, patient);
   const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = left?.documents.length === left?.files.length;
@@ -114,7 +105,7 @@ async function prepareForm(
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
   const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
-  const userid = goesOn ? (kept.bookingData.userid ?? null) : patientId(KIV, querystring_obj);
+  const userid = goesOn ? (kept.bookingData.userid ?? null) : patient;
   const fresh = kept ? kept.bookingData : await buildBookingData(KIV, userid, slots, isMultiple);
   const bookingData = left && !kept ? refilled(fresh, left.bookingData) : fresh;
   if (!isShown()) return;

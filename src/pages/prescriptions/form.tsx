@@ -2,7 +2,7 @@ import { type FormEvent, type ReactNode, useId, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
-import type { PrescriptionSearch } from "../../records/prescription-search.ts";
+import { type PrescriptionSearch, plainCode } from "../../records/prescription-search.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { VisitFields } from "../../visit/answers.ts";
 import { routeForSamePerson, startVisit } from "../../visit/visit.ts";
@@ -60,12 +60,13 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
     event.preventDefault();
     if (isSending) return;
     KIV.execute("KIV:clearAlert");
-    const mistake = mistakeIn(KIV, typed);
+    const entered = { ...typed, code: plainCode(typed.code), idnumber: plainCode(typed.idnumber) };
+    const mistake = mistakeIn(KIV, entered);
     if (mistake) {
       KIV.execute("KIV:alert", { type: "danger", msg: mistake });
       return;
     }
-    const { kind, code, idnumber, priority } = typed;
+    const { kind, code, idnumber, priority } = entered;
     if (kind === CLASSIC) {
       startVisit(KIV, { ...person, priority }, { entity: "activity" });
       return;

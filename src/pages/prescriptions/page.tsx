@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { useKiv } from "../../kit/index.ts";
+import { prescribedPatient } from "../../records/prescribed-patient.ts";
 import {
   FOUND_PRESCRIPTION,
   isBooked,
@@ -9,6 +10,7 @@ import {
   prescriptionSearch,
   setPrescriptionSearch,
 } from "../../records/prescription-search.ts";
+import { givenFields } from "../../utilities/record-keys.ts";
 import type { VisitFields } from "../../visit/answers.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { Choice } from "./choice.tsx";
@@ -20,15 +22,18 @@ function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
   KIV.setLocalStorageDisposable(FOUND_PRESCRIPTION);
 }
 
-/** The search goes on with the chosen service; what the prescription says travels beside it. */
-function handOver(
+/** The search goes on with the chosen service, for whom it is prescribed; what the prescription says travels beside it. */
+async function handOver(
   KIV: Kiv,
   person: VisitFields,
   search: PrescriptionSearch,
   { activityid, activityTitle }: PrescribedActivity,
-): void {
+): Promise<void> {
+  const patient = await prescribedPatient(KIV, search.user_idnumber);
+  if (KIV.getCurrentPage() !== "prescriptions") return;
   setPrescriptionSearch(KIV, { ...search, activityid });
-  startVisit(KIV, { ...person, activityid, activityTitle }, { entity: "activity", isPrescribed: true });
+  const whom = patient === undefined ? person : givenFields({ userid: patient });
+  startVisit(KIV, { ...whom, activityid, activityTitle }, { entity: "activity", isPrescribed: true });
 }
 
 function Prescriptions({ person }: { person: VisitFields }) {
@@ -41,7 +46,7 @@ function Prescriptions({ person }: { person: VisitFields }) {
   const take = (found: PrescriptionSearch) => {
     const [only, ...others] = found.activities ?? [];
     if (only && others.length === 0 && !isBooked(only)) {
-      handOver(KIV, person, found, only);
+      void handOver(KIV, person, found, only);
       return;
     }
     keepFound(KIV, found);
@@ -57,7 +62,7 @@ function Prescriptions({ person }: { person: VisitFields }) {
       {search ? (
         <Choice
           activities={search.activities ?? []}
-          onChoose={(activity) => handOver(KIV, person, search, activity)}
+          onChoose={(activity) => void handOver(KIV, person, search, activity)}
           onBack={startOver}
         />
       ) : (

@@ -1,3 +1,5 @@
+import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { selectPatient } from "./choose-patient.ts";
@@ -9,5 +11,14 @@ export function BookForSection() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const select = useStoreAction(selectPatient);
   const leave = useStoreAction(leaveForProfile);
-  return <PersonChoice people={people} chosen={userid} onChoose={select} onAdd={() => leave("profile/family/new")} />;
+  return (
+    <PersonChoice
+      people={people}
+      chosen={userid}
+      // Only a prescription leaves open whom a patient books for.
+      hint={empty(userid) ? t("Kiv Book For Prescribed") : undefined}
+      onChoose={select}
+      onAdd={() => leave("profile/family/new")}
+    />
+  );
 }

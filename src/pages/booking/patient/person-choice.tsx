@@ -12,6 +12,7 @@ const DIALOG_PLACE = "qv-js-open-dialog-select-user";
 interface PersonChoiceProps {
   people: readonly BookableUser[];
   chosen: unknown;
+  hint?: string | undefined;
   onChoose: (id: string) => void;
   /** Leads to the page on which a relative is added. */
   onAdd: () => void;
@@ -20,12 +21,13 @@ interface PersonChoiceProps {
 /** For whom it is: the patient, or one of the family. */
 export function PersonChoice(props: PersonChoiceProps) {
   const KIV = useKiv();
-  const { people, chosen } = props;
+  const { people, chosen, hint } = props;
   const isMany = people.length >= MANY;
   const shown = isMany ? people.filter(({ id }) => String(id) === String(chosen)) : people;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return null;
   return (
     <UiTitledSection title={t("Kiv Book For")}>
+      {hint && <p>{hint}</p>}
       <PeopleList {...props} people={shown} />
       {isMany ? <OtherPeople {...props} /> : <AddRelative {...props} />}
     </UiTitledSection>

@@ -1,12 +1,13 @@
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { plainCode } from "../../../records/prescription-search.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
 import { snapshot } from "../store/route.ts";
 import { PrescriptionInfoDialog } from "./guide.tsx";
 import { PrescriptionScanForm } from "./scan-form.tsx";
-import { plainCode, startPrescriptionSearch, verifyPrescription } from "./verification.ts";
+import { startPrescriptionSearch, verifyPrescription } from "./verification.ts";
 import "./prescription.css";
 
 /** Takes a prescription's code and the patient's identity number: typed, or on a phone read by its camera. */
@@ -34,12 +35,12 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     setWaiting(true);
     // What was wrong with the last code says nothing about this one.
     search.KIV.execute("KIV:clearAlert");
-    const { services, refusal } = await verifyPrescription(search, typedCode, typedNumber);
+    const answer = await verifyPrescription(search, typedCode, typedNumber);
     setWaiting(false);
     // The person has gone elsewhere meanwhile, or has chosen something else.
     if (isGone.current || search.isClosed || snapshot(search) !== asked) return;
-    if (services.length > 0) startPrescriptionSearch(search, services, typedCode, typedNumber, prescriptionFlow);
-    else search.KIV.execute("KIV:alert", { type: "danger", msg: refusal });
+    if (answer.services.length > 0) startPrescriptionSearch(search, answer, typedCode, typedNumber, prescriptionFlow);
+    else search.KIV.execute("KIV:alert", { type: "danger", msg: answer.refusal });
   };
 
   const showsFields = !isMobile || isTyping;

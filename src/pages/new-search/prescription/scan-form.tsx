@@ -64,7 +64,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
     setWaiting(false);
     if (answer.services.length === 0) return setRefusal(answer.refusal);
     close();
-    startPrescriptionSearch(search, answer.services, code, idnumber, prescriptionFlow);
+    startPrescriptionSearch(search, answer, code, idnumber, prescriptionFlow);
   };
 
   const confirm = () => {

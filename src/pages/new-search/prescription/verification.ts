@@ -1,13 +1,11 @@
-import { itemsOf } from "../../../core/envelope.ts";
+import { type Id, itemsOf } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
+import { prescribedPatient } from "../../../records/prescribed-patient.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
 import type { Search } from "../store/search.ts";
-
-/** Codes are printed in capitals, and in groups. */
-export const plainCode = (text: string): string => text.replace(/\s+/g, "").toUpperCase();
 
 /** A search for what the prescription allows, as a query and its fixed filters. */
 export function prescriptionSearch(
@@ -28,10 +26,16 @@ export function prescriptionSearch(
 }
 
 /** Builds the page anew for what the prescription allows. */
-export function startPrescriptionSearch(search: Search, ...args: Parameters<typeof prescriptionSearch>): void {
-  const { query, forced } = prescriptionSearch(...args);
+export function startPrescriptionSearch(
+  search: Search,
+  { services, patient }: Verification,
+  code: string,
+  idnumber: string,
+  flow: PrescriptionFlow,
+): void {
+  const { query, forced } = prescriptionSearch(services, code, idnumber, flow);
   // Whoever an operator books for stays chosen.
-  const userid = search.searchObject.get("userid");
+  const userid = patient ?? search.searchObject.get("userid");
   search.KIV.trigger(
     "search:query",
     encodeFormData({ ...query, ...(!empty(userid) && { userid }) }),
@@ -41,15 +45,20 @@ export function startPrescriptionSearch(search: Search, ...args: Parameters<type
 
 export interface Verification {
   services: PrescribedService[];
+  /** Who of the family it is for, as far as that is known. */
+  patient?: Id | null | undefined;
   /** What to tell the person when there are none; may hold markup of the clinic. */
   refusal: string;
 }
 
 /** Asks the platform what the prescription allows. */
 export async function verifyPrescription({ KIV }: Search, code: string, idnumber: string): Promise<Verification> {
-  const answer = await fetchPrescription(KIV, code, idnumber);
+  const [answer, patient] = await Promise.all([
+    fetchPrescription(KIV, code, idnumber),
+    prescribedPatient(KIV, idnumber),
+  ]);
   if (!answer) return { services: [], refusal: t("Service Not Reachable") };
   const services = answer.result === "OK" ? itemsOf(answer.return) : [];
   const refusal = answer.result === "OK" ? "" : answer.msg;
-  return { services, refusal: refusal || t("KIV Prescription Code Nothing Found") };
+  return { services, patient, refusal: refusal || t("KIV Prescription Code Nothing Found") };
 }

@@ -1,0 +1,37 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { prescribedFor } from "../../../records/prescribed.ts";
+import { prescribedPatient } from "../../../records/prescribed-patient.ts";
+import { prescriptionSearch } from "../../../records/prescription-search.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import type { Availability } from "../../../visit/slot.ts";
+import { getBookableUsers, type SearchCriteria } from "../../../visit/store/index.ts";
+
+/** The identity number on the prescription that the visit is booked with. */
+function prescribedNumber(KIV: Kiv, slot: Availability | undefined): unknown {
+  const searched = KIV.AvailabilitiesApp.searchObject?.get("user_idnumber");
+  if (!empty(searched)) return searched;
+  return empty(prescribedFor(KIV, { activityid: slot?.activityid }))
+    ? undefined
+    : prescriptionSearch(KIV)?.user_idnumber;
+}
+
+/**
+ * Whom the form of a booking begins with; nobody when that has to be asked. Patients book for their own family only: an
+ * address may still name the person who used this browser before.
+ */
+export async function patientToBookFor(
+  KIV: Kiv,
+  { userid }: SearchCriteria,
+  [slot]: readonly Availability[],
+): Promise<Id | null> {
+  if (!KIV.isAdminLoggedIn()) {
+    const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(userid));
+    if (named) return named.id;
+    const prescribed = await prescribedPatient(KIV, prescribedNumber(KIV, slot));
+    return prescribed === undefined ? (KIV.getLoggedUserId() ?? null) : prescribed;
+  }
+  if (!empty(userid)) return userid as Id;
+  const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
+  return empty(searched) ? null : (searched as Id);
+}

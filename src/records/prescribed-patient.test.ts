@@ -1,0 +1,28 @@
+import { expect, it } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { prescribedPatient } from "./prescribed-patient.ts";
+
+const relatives = { parents: { 6: "Leo", 7: "Lia" }, parents_info: { 6: { idnumber: "LEO1" } } };
+
+it.each([
+  ["the patient's own, typed as it is read", "ann a1", { idnumber: "ANNA1", ...relatives }, "5"],
+  ["a child's", "leo1", { idnumber: "ANNA1", ...relatives }, "6"],
+  ["a child's that only its own record tells", "LIA1", { idnumber: "ANNA1", ...relatives }, "7"],
+  ["nobody's in the family", "X", { idnumber: "ANNA1", ...relatives }, null],
+  ["another's than that of a patient without relatives", "X", { idnumber: "ANNA1" }, null],
+  ["one where nobody's is known", "X", {}, undefined],
+  ["none", "", { idnumber: "ANNA1", ...relatives }, undefined],
+])("a prescription with an identity number that is %s", async (_, typed, own, expected) => {
+  const KIV = fakeKiv({
+    isLoggedIn: () => true,
+    isAdminLoggedIn: () => false,
+    isOneTimeUser: () => false,
+    config: { allowFamilies: () => true },
+    getLoggedUserId: () => "5",
+    getLoggedUserData: () => own,
+    getLoggedUserDataField: (name: string) => Reflect.get(own, name),
+    ajaxRest: async ({ searchPath }: { searchPath: string }) =>
+      searchPath === "users/7" ? { result: "OK", return: { idnumber: "lia1" } } : { result: "ERROR" },
+  });
+  expect(await prescribedPatient(KIV, typed)).toBe(expected);
+});

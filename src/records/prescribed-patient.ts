@@ -1,0 +1,26 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { plainCode } from "./prescription-search.ts";
+import { lookUpUser } from "./user-requests.ts";
+
+/** The platform need not tell the numbers of relatives with the patient's own record. */
+async function numberOf(KIV: Kiv, userid: string): Promise<string> {
+  const known = KIV.getLoggedUserData()?.parents_info?.[userid]?.idnumber;
+  return plainCode(known || (await lookUpUser(KIV, userid).catch(() => undefined))?.idnumber);
+}
+
+/**
+ * Who of the signed-in patient's family a prescription is for, by its identity number. Null when it is for nobody whose
+ * number is known: only the patient can tell. Nothing where there is no choice.
+ */
+export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
+  const wanted = plainCode(idnumber);
+  if (!wanted || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
+  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
+  const own = plainCode(KIV.getLoggedUserDataField("idnumber"));
+  if (own === wanted) return KIV.getLoggedUserId();
+  const relatives = Object.keys({ ...KIV.getLoggedUserData()?.parents });
+  const numbers = await Promise.all(relatives.map((userid) => numberOf(KIV, userid)));
+  const found = relatives[numbers.indexOf(wanted)];
+  return found ?? (own || relatives.length > 0 ? null : undefined);
+}
