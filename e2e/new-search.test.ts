@@ -67,6 +67,16 @@ test.each(sizes)(
   },
 );
 
+test("whoever comes for a doctor reads whom they book, and when the service has other doctors", async () => {
+  const settings = { kivSecondConfigurationTemplate: "" };
+  const page = await openSearch(phone, settings, "#search/query/resourceid%3D301");
+  await page.getByText("Appointment with Dr. Elena Marchetti").waitFor();
+  await choose(page, "activities", "Dermatology", "Dermatology visit");
+  await page.getByText("“Dr. Elena Marchetti” is not available for your other choices.").waitFor();
+  await page.reload();
+  await page.getByText("“Dr. Elena Marchetti” is not available for your other choices.").waitFor();
+});
+
 test.each(sizes)("on %s one box finds doctors and services", async (_, size) => {
   const page = await openSearch(size);
   await card(page, "COMBINED_CRITERION").click();

@@ -84,6 +84,14 @@ export function wishTitle(wish: PreviousSelection): string {
   return ("item" in wish ? wish.subItem.title : wish.title) ?? "";
 }
 
+/** The wish with the name of the answer that has this id. */
+export function nameWish<Wish extends PreviousSelection | null>(wish: Wish, id: string, title: string): Wish {
+  const name = (item: Partial<Item>) => (item.id === id ? { ...item, title } : item);
+  if (!wish) return wish;
+  if (isWantedAreas(wish)) return { ...wish, values: wish.values.map(name) };
+  return "item" in wish ? { ...wish, subItem: name(wish.subItem) } : (name(wish) as Wish);
+}
+
 /** Services, places and their groups are known by ids in lower case. */
 function toItem(record: PlatformRecord, keys: CriterionKey[], isLowerCase = false): Item {
   const fields = Object.fromEntries(keys.map((key) => [key.key_ui, record[key.key_logic]]));

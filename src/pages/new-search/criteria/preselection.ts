@@ -11,6 +11,12 @@ export type Wishes = Record<string, unknown>;
 
 const isGiven = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
 
+/** A link may carry the name beside the id, so that the page can speak of an answer before its list has come. */
+function named(id: string, { keys }: Criterion, wishes: Wishes, entity?: Entity): Partial<Item> & { id: string } {
+  const title = wishes[keys.find((key) => key.key_ui === "title" && key.key_entity === entity)?.key_logic ?? ""];
+  return { id, ...(typeof title === "string" && title && { title }) };
+}
+
 /** A day, a time of day, an insurance, a doctor or places. */
 export function readSinglePreselection(
   criterion: Criterion,
@@ -27,11 +33,15 @@ export function readSinglePreselection(
   // Whoever comes back from the free times finds the day on which they began.
   if (name === "dates") return { start_date: String(isGiven(wishes.init_start_date) ? wishes.init_start_date : value) };
   if (name === "areas") {
-    const values = [value].flat().map((id) => ({ id: String(id) }));
+    const ids = [value].flat().map(String);
+    const values = ids.map((id) => (ids.length > 1 ? { id } : named(id, criterion, wishes)));
     return { type: values.length > 1 ? "CART" : "SIMPLE", values } satisfies WantedAreas;
   }
   const isByTag = name === "insurances" && settings.insurancesGroupedByTags > 0 && isGiven(wishes.insurance_tags);
-  return { id: String(value), ...(isByTag && { insurance_tags: String(wishes.insurance_tags) }) };
+  return {
+    ...named(String(value), criterion, wishes),
+    ...(isByTag && { insurance_tags: String(wishes.insurance_tags) }),
+  };
 }
 
 /** A service, or a place with its province or region. */
@@ -44,7 +54,7 @@ export function readDoublePreselection(criterion: Criterion, wishes: Wishes): Pr
   const isAlone = !isGiven(group) && isGiven(member);
   if (!isGiven(group) && !isAlone) return null;
   const item = { id: isAlone ? "" : String(group).toLowerCase() };
-  if (isGiven(member)) return { item, subItem: { id: String(member).toLowerCase() } };
+  if (isGiven(member)) return { item, subItem: named(String(member).toLowerCase(), criterion, wishes, members) };
   return isGroupedLocation(name)
     ? { item, subItem: subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder) }
     : null;

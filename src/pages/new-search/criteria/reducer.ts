@@ -1,4 +1,4 @@
-import { placeholderTitle } from "./items.ts";
+import { nameWish, placeholderTitle } from "./items.ts";
 import { isAnswered } from "./keys.ts";
 import type {
   CartPair,
@@ -26,6 +26,7 @@ export type CriterionAction =
   | (Named<"CLEAR_SELECTION" | "CLEAR_COMBINED_SELECTION"> & { selectedTitle: string })
   | (Named<"SAVE_PREV_SELECTION"> & { selected: PreviousSelection; selectedTitle?: string })
   | Named<"CLEAR_PREV_SELECTION">
+  | (Named<"NAME_WISH"> & { id: string; title: string })
   | (Named<"NOTE_OWN_ANSWER"> & Pick<Criterion, "isFilledIn" | "missed">)
   | (Named<"SAVE_PREV_SELECTION_CRITERION_CART"> & { values: Item[] })
   | (Named<"SAVE_PREV_SELECTION_CART"> & { prevSelectionCart: CartPair[] | null })
@@ -81,6 +82,10 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         cart: [],
         combinedCriteria: criterion.combinedCriteria.map((inner) => ({ ...inner, selected: null })),
       };
+    case "NAME_WISH": {
+      const name = (wish: PreviousSelection | null) => nameWish(wish, action.id, action.title);
+      return { prevSelection: name(criterion.prevSelection), missed: name(criterion.missed) };
+    }
     case "NOTE_OWN_ANSWER":
       return { isFilledIn: action.isFilledIn, missed: action.missed };
     case "SAVE_PREV_SELECTION":

@@ -107,7 +107,15 @@ export const answersToSearchFields = (answers: Answers): Fields =>
     cartFields(answers),
   );
 
-/** The ids of an answer that waits for its criterion's list. */
+/** A wish goes by its id, but the page may have to name it before its list has come, or without. */
+function nameField({ keys }: Criterion, { title }: Partial<Item>, entity?: Entity): Fields {
+  const key = keys.find((one) => one.key_ui === "title" && one.key_entity === entity && one.useInSearchObject);
+  return key && title ? { [key.key_logic]: title } : {};
+}
+
+const isName = (field: string) => /title$|name$/i.test(field);
+
+/** The answer that waits for its criterion's list. */
 function waitingFields(criterion: Criterion): Fields {
   const { name, keys, entities, prevSelection: wanted, prevSelectionCart, prevSelectionBundleId } = criterion;
   const isAnswered = criterion.selected !== null || criterion.cart.length > 0;
@@ -119,13 +127,20 @@ function waitingFields(criterion: Criterion): Fields {
     ...(prevSelectionBundleId && { bundle_activityid: prevSelectionBundleId }),
   };
   if (isAnswered || !wanted || isNoSelection(wanted)) return services;
-  if (isWantedAreas(wanted)) return wanted.values.length > 0 ? areaFields(wanted.values) : {};
+  if (isWantedAreas(wanted)) {
+    const [area, ...others] = wanted.values;
+    if (!area) return {};
+    return { ...areaFields(wanted.values), ...(others.length === 0 && nameField(criterion, area)) };
+  }
   if ("item" in wanted) {
     const [groups, members] = entities as [Entity, Entity];
     const isWholeGroup = wanted.subItem.id === CRITERION_SUBDATA_NO_SELECTION;
     return {
       [idKeyLogic(name, keys, groups)]: wanted.item.id,
-      ...(!isWholeGroup && { [idKeyLogic(name, keys, members)]: wanted.subItem.id }),
+      ...(!isWholeGroup && {
+        [idKeyLogic(name, keys, members)]: wanted.subItem.id,
+        ...nameField(criterion, wanted.subItem, members),
+      }),
       ...services,
     };
   }
@@ -137,8 +152,10 @@ function waitingFields(criterion: Criterion): Fields {
   if (wanted.id === CRITERION_PRESELECTED_RESOURCE) {
     return { [field]: wanted.resourceid ?? wanted.resource_consumerid };
   }
+  const isLast = wanted.id === CRITERION_PRESELECTED_INSURANCE;
   return {
-    [field]: wanted.id === CRITERION_PRESELECTED_INSURANCE ? wanted.insurance_id : wanted.id,
+    [field]: isLast ? wanted.insurance_id : wanted.id,
+    ...nameField(criterion, isLast ? { title: wanted.insurance_title ?? "" } : wanted),
     ...(wanted.insurance_tags && { insurance_tags: wanted.insurance_tags }),
   };
 }
@@ -160,11 +177,27 @@ const questionOf: Partial<Record<CriterionName, Question>> = {
   times: "hours",
 };
 
+/** What the person wants of a question that has no answer, or one that does not count. */
+function openWish({ missed, isFilledIn, selected, cart, prevSelection }: Criterion): PreviousSelection | null {
+  if (missed || isFilledIn) return missed;
+  return selected ?? (cart.length > 0 ? { type: "CART", values: cart } : prevSelection);
+}
+
 /** What the visit has to know of an answer: whose it is, and what the person had wanted. */
 export function answerEvents(criterion: Criterion): AnswerEvent[] {
   const question = questionOf[criterion.name];
   const fields = criterionToSearchFields(criterion);
-  if (!question || criterion.isHidden || !isAnswered(criterion)) return [];
+  if (!question) return [];
+  if (criterion.isHidden || !isAnswered(criterion)) {
+    // A list that is still to come may hold the answer.
+    if (!criterion.isHidden && !criterion.hasFetched && !criterion.missed) return [];
+    const fields = wishFields(criterion, openWish(criterion));
+    const isWanted = Object.keys(fields).length > 0;
+    return [
+      { type: "give", question, fields },
+      ...(isWanted ? [{ type: "fillIn", question, fields: {} } as const] : []),
+    ];
+  }
   if (!criterion.isFilledIn) return [{ type: "give", question, fields }];
   const own = wishFields(criterion, criterion.missed);
   return [
@@ -177,7 +210,7 @@ export function answerEvents(criterion: Criterion): AnswerEvent[] {
 export function answersWish(criterion: Criterion, wish: PreviousSelection): boolean {
   const given = criterionToSearchFields(criterion);
   const wanted = wishFields(criterion, wish);
-  return Object.entries(wanted).every(([name, value]) => !value || sameId(value, given[name]));
+  return Object.entries(wanted).every(([name, value]) => !value || isName(name) || sameId(value, given[name]));
 }
 
 /** Answers that are still to be given again: the route names them as well, so that a reload loses none. */

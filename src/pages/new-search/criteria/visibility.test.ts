@@ -64,6 +64,19 @@ test.each<[string, CriterionName, Selection, Case, string]>([
     "",
   ],
   [
+    "nor does a service bring back a doctor whom the insurance before it leaves to the clinic",
+    "activities",
+    serviceOf(),
+    {
+      settings: { entryEntity: "resource" },
+      before: {
+        insurances: { selected: itemOf("1", { isHiddenResource: 1 }) },
+        resources: { ...hidden, selected: itemOf("3") },
+      },
+    },
+    "resources",
+  ],
+  [
     "an ordinary service shows what another had hidden",
     "activities",
     serviceOf(),

@@ -106,7 +106,9 @@ class Rules {
       return;
     }
     this.show(true, "dates", "times", "insurances", COMBINED_CRITERION);
-    if (hidesResource(raw)) this.show(false, "resources");
+    const isInsuredBefore = positionOf(this.criteria, "insurances") < positionOf(this.criteria, "activities");
+    const isWithoutDoctor = isInsuredBefore && isOne(chosenInsurance(this.criteria)?.isHiddenResource);
+    if (hidesResource(raw) || isWithoutDoctor) this.show(false, "resources");
     else if (!this.severalAreasBefore("activities")) this.show(true, "resources");
     const isRemote = [1, 2].includes(wholeNumber(raw.isHiddenArea));
     const location = locationIn(this.criteria);

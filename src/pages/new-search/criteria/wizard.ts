@@ -2,8 +2,9 @@ import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { BOOKABILITY_DEFERRED_LINK, BUNDLE_CART } from "./constants.ts";
-import { findCriterion, isAnswered, isBookable, isDeferredBookability, positionOf } from "./keys.ts";
-import { type Criterion, isPair, type MultipleCart } from "./types.ts";
+import { isNoSelection, wishTitle } from "./items.ts";
+import { findCriterion, isAnswered, isBookable, isDeferredBookability, isLocation, positionOf } from "./keys.ts";
+import { type Criterion, type CriterionName, isPair, type MultipleCart } from "./types.ts";
 
 const isOpen = (criterion: Criterion) => criterion.compulsory && !isAnswered(criterion);
 
@@ -12,6 +13,25 @@ export function visibleWizardCriteria(criteria: readonly Criterion[], onlyFirst 
   const asked = criteria.filter(({ isHidden }) => !isHidden);
   const next = onlyFirst ? 0 : asked.findIndex(isOpen);
   return next < 0 ? asked : asked.slice(0, next + 1);
+}
+
+export interface OpenWish {
+  name: CriterionName;
+  title: string;
+  /** The answers so far leave no such choice. */
+  isLost: boolean;
+}
+
+/** The doctor or place that the person wants and that no question on the page shows. */
+export function openWishes(criteria: readonly Criterion[]): OpenWish[] {
+  const onPage = visibleWizardCriteria(criteria);
+  return criteria.flatMap((criterion) => {
+    const { name, isHidden, isFilledIn, prevSelection, selected, selectedTitle, cart } = criterion;
+    if ((name !== "resources" && !isLocation(name)) || onPage.includes(criterion) || isFilledIn) return [];
+    const wish = cart.length > 0 ? { type: "CART" as const, values: cart } : prevSelection;
+    const title = selected ? selectedTitle : wish && !isNoSelection(wish) ? wishTitle(wish) : "";
+    return title ? { name, title, isLost: isHidden } : [];
+  });
 }
 
 export interface DeferredButtonState {

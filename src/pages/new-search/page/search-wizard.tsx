@@ -4,6 +4,7 @@ import { PatientCriterion } from "../patient/patient-criterion.tsx";
 import { PrescriptionCodeForm } from "../prescription/code-form.tsx";
 import { PrescriptionCriterionHeader, PrescriptionSearchQuestion } from "../prescription/question.tsx";
 import { useSearch, useSearchState } from "../store/context.ts";
+import { OpenWishes } from "./open-wishes.tsx";
 
 /** One question after the other: each appears once those before it that need an answer have one. */
 export function SearchWizard({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
@@ -16,6 +17,7 @@ export function SearchWizard({ prescriptionFlow }: { prescriptionFlow: Prescript
     <div className="new-search__criteria">
       {prescriptionFormSelectorVisible && <PrescriptionSearchQuestion />}
       {asksCriteria && search.settings.selectsPatientFirst && <PatientCriterion />}
+      {asksCriteria && !isPatientMissing && <OpenWishes />}
       {asksCriteria && !isPatientMissing && <Questions prescriptionFlow={prescriptionFlow} />}
       {isFormOpen && <PrescriptionCodeForm prescriptionFlow={prescriptionFlow} />}
     </div>

@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { SearchProvider } from "../store/context.ts";
 import { openSearch } from "../store/search.ts";
+import { nameWishes } from "../store/wish-names.ts";
 import { SearchPage } from "./search-page.tsx";
 
 /** A search as its route describes it: every visit, reload and step back builds it anew. */
@@ -14,6 +15,7 @@ export function showSearch(KIV: Kiv, querystring: string, forceQuerystring: stri
   );
   KIV.mainRegion.show(kitView(KIV, page, search.store));
   KIV.trigger("showBack", false);
+  void nameWishes(search).catch(KIV.log);
   prepareResults(KIV);
 }
 

@@ -330,6 +330,32 @@ it("lets go of the only doctor once there is a choice again, and brings back the
   expect(again.answers().resources).toBe("Dr. Bianchi");
 });
 
+it.each([
+  ["that is not offered", { insuranceid: 7 }, [{ resourceid: 32 }, { resourceid: 33 }]],
+  ["that the service leaves to the clinic", { isHiddenResource: 1 }, []],
+])("brings back a doctor %s after the page was opened anew", async (_, more, others) => {
+  const { open, route } = clinic({
+    answer: (path, { activityid }) => {
+      if (path === "activities") return Promise.resolve(list([service("101", "10"), service("102", "10", more)]));
+      return path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined;
+    },
+  });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("resources", "31");
+  page.choose("activities", "102");
+  await page.settle();
+  page.close();
+
+  const again = await open(route());
+  await again.settle();
+  expect(again.search.searchObject.get("resourceid")).toBe("");
+  again.choose("activities", "101");
+  await again.settle();
+  expect(again.answers()).toMatchObject({ resources: "Dr. Rossi" });
+});
+
 it("searches with the remembered insurance when the list of insurances does not come", async () => {
   const answer: Answer = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
   const { open } = clinic({ answer });
