@@ -1,5 +1,6 @@
 import { AnalyticsSender, analyticsEvents } from "../core/device/analytics.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { announceChange } from "../core/page/outcome.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -13,8 +14,7 @@ export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): vo
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
   notePrescribed(KIV, [activityid], { userid: patientOf(KIV, reservation), idnumber }, 0);
-  // Lists of appointments are kept by the name of their function or by their path.
-  for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
+  announceChange(KIV, "appointments");
   const details = {
     typology: reservation.typologyTitle,
     activity: reservation.activityTitle,

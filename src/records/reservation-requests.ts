@@ -1,5 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -14,6 +15,7 @@ export interface CancellationReason {
 }
 
 type Data = ReservationFields & RequestData;
+export type ChangeOptions = Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer" | "outcome">;
 
 const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 
@@ -33,7 +35,7 @@ export const updateReservation = (
   KIV: Kiv,
   reservation: ReservationFields,
   data: Data,
-  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
+  options: ChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("PUT", data) });
 
@@ -42,7 +44,7 @@ export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
   replaceable_resid: Id,
-  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
+  options: ChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     ...options,
@@ -58,7 +60,7 @@ export const reservationPath = ({ reserved, reserved_legacyid, resid }: Reservat
 export const deleteReservation = (
   KIV: Kiv,
   reservation: ReservationFields,
-  options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
+  options: ChangeOptions = {},
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: reservationPath(reservation), ajax: sending("DELETE") });
 
@@ -102,8 +104,15 @@ export async function fetchReservations(
   return { answer, reservations: list.toJSON(), list };
 }
 
-export function cancelReservation(KIV: Kiv, fields: ReservationFields, reason?: Id | null): Promise<ResponseEnvelope> {
-  return KIV.request("reservation:entity:new").set(fields).cancel(reason, certain);
+export function cancelReservation(
+  KIV: Kiv,
+  fields: ReservationFields,
+  reason?: Id | null,
+  outcome?: Outcome,
+): Promise<ResponseEnvelope> {
+  return KIV.request("reservation:entity:new")
+    .set(fields)
+    .cancel(reason, { ...certain, outcome });
 }
 
 /** The appointment as it is at this moment, asked behind the page unless told otherwise; nothing after an exception. */

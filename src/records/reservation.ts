@@ -2,14 +2,13 @@ import { constants } from "../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
-import type { RequestOptions } from "../core/requests/request-types.ts";
 import { t } from "../phrases/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
-import { reservationPath } from "./reservation-requests.ts";
+import { type ChangeOptions, reservationPath } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
   isReservationActive,
@@ -171,10 +170,7 @@ export class Reservation extends BaseModel<ReservationFields> {
   }
 
   /** The appointment counts as cancelled only once the platform says so. */
-  async cancel(
-    reason?: string | number | null,
-    options: Pick<RequestOptions, "preventThrowException" | "handlesNoAnswer"> = {},
-  ): Promise<ResponseEnvelope> {
+  async cancel(reason?: string | number | null, options: ChangeOptions = {}): Promise<ResponseEnvelope> {
     const { resid, reserved, reserved_legacyid, bundle_setid } = this.attributes;
     const answer = await this.app.ajaxRest({
       ...options,

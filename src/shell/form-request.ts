@@ -1,7 +1,9 @@
 import { isOffline } from "../core/device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import { checked } from "../core/requests/certain-answer.ts";
+import { tellSender } from "../core/requests/request-sender.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
 import { t } from "../phrases/translator.ts";
 
@@ -13,21 +15,27 @@ export async function postForm<Value>(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
+  outcome?: Outcome,
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const ajax = { options: { method: "POST" as const }, data };
-  return heard(KIV, KIV.ajax<Value>({ fetch_fn, ajax, background: true }));
+  return heard(KIV, KIV.ajax<Value>({ fetch_fn, ajax, background: true, outcome }), outcome);
 }
 
 /**
  * The same for what is then mailed to somebody. Without an answer it may have gone out: the person hears so, since only
  * they can decide on a second one.
  */
-export async function postMail(KIV: Kiv, fetch_fn: string, data: RequestData): Promise<ResponseEnvelope | undefined> {
+export async function postMail(
+  KIV: Kiv,
+  fetch_fn: string,
+  data: RequestData,
+  outcome?: Outcome,
+): Promise<ResponseEnvelope | undefined> {
   if (isOffline(KIV)) return undefined;
   const ajax = { options: { method: "POST" as const }, data };
-  const answer = await answerOf(KIV.ajax({ fetch_fn, ajax, background: true }));
+  const answer = await answerOf(KIV.ajax({ fetch_fn, ajax, background: true, outcome }));
   if (answer) return checked(KIV, answer);
-  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Message Unknown") });
+  tellSender(KIV, { outcome }, { type: "warning", msg: t("Kiv Message Unknown") });
   return undefined;
 }
 
@@ -38,9 +46,10 @@ const answerOf = <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) 
 export async function heard<Value>(
   KIV: Kiv,
   request: Promise<ResponseEnvelope<Value> | undefined>,
+  outcome?: Outcome,
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const answer = await answerOf(request);
   if (answer) return checked(KIV, answer);
-  KIV.execute("KIV:alert:danger", { msg: t(navigator.onLine ? "Service Not Reachable" : "Network Down") });
+  tellSender(KIV, { outcome }, { type: "danger", msg: t(navigator.onLine ? "Service Not Reachable" : "Network Down") });
   return undefined;
 }

@@ -104,7 +104,8 @@ export function registerCommands(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
   };
   window.addEventListener("hashchange", leaveAlert, true);
-  KIV.on("subapp:stop", noteLeftPage);
+  // Before the next page has come too, and for another record on the same page.
+  for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, noteLeftPage);
 
   KIV.commands.setHandlers({
     "KIV:alert": showAlert,

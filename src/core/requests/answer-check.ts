@@ -5,6 +5,8 @@ import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { isSignInStep, keepAnchorBehind } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
+import type { Outcome } from "../page/outcome.ts";
+import { tellSender } from "./request-sender.ts";
 
 export interface AnswerCheckMembers {
   /**
@@ -31,7 +33,8 @@ interface Origin {
   /** The session that asked. */
   sentBy: string | null;
   /** The page that wanted to know has been left, so that a failure is no news. */
-  isStale: () => boolean;
+  isStale?: () => boolean;
+  outcome?: Outcome;
 }
 
 /** Answers may be checked later by whoever asked. */
@@ -114,10 +117,11 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   const { exception = "" } = answer;
   if (asksToSignIn(answer)) askToSignIn(KIV);
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
-  else if (!origins.get(answer)?.isStale()) {
+  else if (!origins.get(answer)?.isStale?.()) {
     const msg = explainException(KIV, answer);
     const showChangeSearch = CLINIC_SYSTEM_FAILURES.has(exception);
-    KIV.execute("KIV:alert", { type: "danger", msg, ...(showChangeSearch && { showChangeSearch }) });
+    const alert = { type: "danger" as const, msg, ...(showChangeSearch && { showChangeSearch }) };
+    tellSender(KIV, { outcome: origins.get(answer)?.outcome }, alert);
   }
 }
 
@@ -135,7 +139,7 @@ export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
       // Somebody else has signed in since, or the session is known to have ended: this answer is not about them.
       if (asksToSignIn(answer) && sentBy !== (KIV.getSessionid() ?? null)) throw new HandledException(answer);
       // Such a page says itself what the exception is.
-      if (!asksToSignIn(answer)) offerAnotherTry(KIV);
+      if (!asksToSignIn(answer) && !origins.get(answer)?.outcome) offerAnotherTry(KIV);
       handleException(KIV, answer);
       KIV.TM.unblockLoading(false);
       throw new HandledException(answer);

@@ -6,6 +6,7 @@ import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedExchange, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
@@ -20,8 +21,14 @@ function answerPhoneOffline(KIV: Kiv, options: RequestOptions): void {
   else if (request !== "start_new_kiv" && !isQuiet(options)) disconnectAlertInformation(KIV);
 }
 
-const tellBrowserIsOffline = (KIV: Kiv) =>
-  KIV.execute("KIV:alert:danger", { msg: t("Network Down"), showReloadPage: true });
+/** What has become of a change finds its person, wherever that is. */
+export function tellSender(KIV: Kiv, { outcome }: Pick<RequestOptions, "outcome">, alert: AlertOptions): void {
+  if (outcome) outcome.tell(alert);
+  else KIV.execute("KIV:alert", alert);
+}
+
+const tellBrowserIsOffline = (KIV: Kiv, options: RequestOptions) =>
+  tellSender(KIV, options, { type: "danger", msg: t("Network Down"), showReloadPage: true });
 
 /**
  * Sends one request and resolves with the answer, unexamined. A failed exchange rejects with its body, if it had one.
@@ -47,7 +54,7 @@ export function sendRequest(
     return Promise.reject(constants.AJAX_OFFLINE_REJECT);
   }
   if (!isPhoneApp && !navigator.onLine) {
-    if (!isQuiet(options)) tellBrowserIsOffline(KIV);
+    if (!isQuiet(options)) tellBrowserIsOffline(KIV, options);
     return Promise.reject();
   }
 
@@ -62,15 +69,17 @@ export function sendRequest(
     .finally(() => {
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
       // What one person has changed must not be told to the next one, nor noted as theirs. Lists may be shared.
-      const isChange = transportOptions.method !== "get";
-      if (!isChange || !sender || [sender, undefined].includes(KIV.getLoggedUserId())) return undefined;
+      const { outcome } = options;
+      const isOthers = () =>
+        transportOptions.method !== "get" && sender && ![sender, undefined].includes(KIV.getLoggedUserId());
+      if (outcome ? outcome.isOurs() : !isOthers()) return undefined;
       options.onWithheld?.();
       return neverSettles();
     })
     .catch((failure: FailedExchange) => {
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      if (!isPhoneApp && !isQuiet(options)) tellBrowserIsOffline(KIV);
+      if (!isPhoneApp && !isQuiet(options)) tellBrowserIsOffline(KIV, options);
       return options.preventThrowException || isQuiet(options) ? Promise.reject(failure.responseJSON) : neverSettles();
     });
 }

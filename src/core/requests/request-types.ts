@@ -1,4 +1,5 @@
 import type { ResponseEnvelope } from "../envelope.ts";
+import type { Outcome } from "../page/outcome.ts";
 
 export type RequestMethod = "get" | "post" | "put" | "delete" | "GET" | "POST" | "PUT" | "DELETE";
 export type RequestData = Record<string, unknown>;
@@ -42,6 +43,8 @@ export interface RequestOptions {
   background?: boolean;
   /** The caller speaks of a lost connection itself: nobody is alerted, and it always hears, by a `NO_ANSWER`. */
   handlesNoAnswer?: boolean;
+  /** For a change, whatever its method: finds the person who made it. */
+  outcome?: Outcome;
   /** 1 or "client": fetches again what the response cache holds. */
   nocache?: unknown;
   /** For the few requests that the platform also accepts without a word: an empty body then gives an empty answer. */

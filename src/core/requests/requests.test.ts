@@ -218,7 +218,7 @@ describe("what a caller hears", () => {
   ])("tells the person about %s once, with a way on", async (_, arrange, msg) => {
     arrange();
     await outcomeOf(KIV.ajaxRest(rest));
-    expect(alerts.mock.calls).toEqual([[{ msg, showReloadPage: true }]]);
+    expect(alerts.mock.calls).toEqual([[{ type: "danger", msg, showReloadPage: true }]]);
   });
 
   it.each([

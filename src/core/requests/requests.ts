@@ -7,7 +7,7 @@ import type { Kiv } from "../kiv.ts";
 import { watchPage } from "../page/left-page.ts";
 import { HandledException, rememberRequest } from "./answer-check.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
-import { isQuiet, sendRequest } from "./request-sender.ts";
+import { isQuiet, sendRequest, tellSender } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
 import { type SuggestionMembers, suggestionMembers } from "./suggestion-requests.ts";
 
@@ -59,14 +59,14 @@ function checkAnswer(
 }
 
 /** What became of a change matters wherever the person is by now. */
-const isReading = ({ searchPath, ajax }: RequestOptions): boolean =>
-  Boolean(searchPath) && ajax?.options?.method?.toUpperCase() === "GET";
+const isReading = ({ searchPath, ajax, outcome }: RequestOptions): boolean =>
+  Boolean(searchPath) && !outcome && ajax?.options?.method?.toUpperCase() === "GET";
 
 function missingAnswer(KIV: Kiv, options: RequestOptions, isStale: boolean): ResponseEnvelope {
   const msg = t("Service Not Reachable");
   // Without a connection the request layer has shown its own alert.
   if (navigator.onLine && !options.bypassCheckResponse && !isQuiet(options) && !isStale) {
-    KIV.execute("KIV:alert:danger", { msg, showReloadPage: true });
+    tellSender(KIV, options, { type: "danger", msg, showReloadPage: true });
   }
   return { result: "ERROR", exception: NO_ANSWER, msg };
 }
@@ -93,7 +93,7 @@ async function settle(
     answer = failure;
     isTakenIn = false;
   }
-  rememberRequest(answer, { sentBy, isStale });
+  rememberRequest(answer, { sentBy, isStale, outcome: options.outcome });
   // What a record has taken in is always checked; `bypassCheckResponse` spares it only the body of a failed exchange.
   if (isTakenIn || !options.bypassCheckResponse) await checkAnswer(KIV, options, answer, sentBy, isTakenIn);
   return answer;
@@ -120,7 +120,10 @@ export function requestMembers(KIV: Kiv): RequestMembers {
       };
       const sentBy = KIV.getSessionid() ?? null;
       return sendRequest(KIV, request).then(
-        (answer) => checkAnswer(KIV, request, answer, sentBy) as Promise<ResponseEnvelope<Value> | undefined>,
+        (answer) => {
+          rememberRequest(answer, { sentBy, outcome: request.outcome });
+          return checkAnswer(KIV, request, answer, sentBy) as Promise<ResponseEnvelope<Value> | undefined>;
+        },
         (failure) => {
           if (failure !== constants.AJAX_OFFLINE_REJECT) return Promise.reject(failure);
           return isQuiet(request) ? Promise.reject() : neverSettles();

@@ -8,6 +8,7 @@ import {
   cancelAppointment,
   fetchReservationList,
   loadReservationsIfNeeded,
+  refreshReservations,
   selectReservationById,
   waitForReservationsSync,
 } from "./operations.ts";
@@ -146,9 +147,11 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   };
   const reservation = { resid: "5", activityid: "3" };
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  KIV.on("data:changed", () => void dispatch(refreshReservations(KIV)));
 
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
-  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(cancelAppointment(KIV, reservation, "ill"));
   await settled();
   requests[0]?.answer(listOf({ ...reservation, is_pending: 3 }));
   await settled();
@@ -169,7 +172,7 @@ it("shows a cancelled appointment as cancelled also when the new list does not c
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
-  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(cancelAppointment(KIV, visit, "ill"));
   await settled();
   requests[0]?.answer({ result: "ERROR", msg: "Not now" });
   await settled();
@@ -177,6 +180,7 @@ it("shows a cancelled appointment as cancelled also when the new list does not c
   expect(alerts.at(-1)).toEqual({ type: "success", msg: "Cancelled" });
 });
 
+const visit: ReservationFields = { resid: "5" };
 const refusal = { result: "ERROR", msg: "Too late" };
 const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" };
 const exception = Promise.reject(undefined);
@@ -194,7 +198,7 @@ it.each([
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockReturnValueOnce(Promise.resolve(outcome));
-  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(cancelAppointment(KIV, visit, "ill"));
   for (const [position, is_pending] of states.entries()) {
     await vi.advanceTimersByTimeAsync(5000);
     requests[position]?.answer(listOf({ resid: "5", is_pending }));
@@ -213,7 +217,7 @@ it("does not say what has become of a cancellation as long as nobody can tell, a
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockResolvedValueOnce(silence);
-  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(cancelAppointment(KIV, visit, "ill"));
   await settled();
   requests[0]?.answer(silence);
   await settled();
@@ -233,7 +237,7 @@ it("stays with the appointment that was opened while another one was being cance
   requests[0]?.answer(both);
   await settled();
   cancel.mockResolvedValueOnce({ result: "OK" });
-  dispatch(cancelAppointment(KIV, "5", "ill", true));
+  dispatch(cancelAppointment(KIV, visit, "ill"));
   dispatch(selectReservationById(KIV, "6"));
   await settled();
   requests[1]?.answer(both);

@@ -3,19 +3,24 @@ import { isOffline } from "../../core/device/offline-dialog.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { aboutVisit } from "../../records/about-visit.ts";
 import { tellOfCancellation } from "../../records/after-cancellation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { cancelReservation, fetchReservations } from "../../records/reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
+import type { ReservationsApp } from "./index.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
   amendReservation,
+  awaitReservation,
   closeCheckedInBanner,
   type Operation,
+  type ReservationsState,
   reservationsReceived,
   selectReservation,
   setAdditionalData,
@@ -27,13 +32,19 @@ import {
 
 /** Of a failure without an answer the patient has been told already. */
 const refused =
-  (KIV: Kiv, answer?: ResponseEnvelope): Operation<void> =>
+  (KIV: Kiv, answer?: ResponseEnvelope, isQuiet = false): Operation<void> =>
   (dispatch) => {
-    if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+    if (answer && !isQuiet) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
     dispatch(setRequesting(false));
   };
 
 const withoutAnswer = () => undefined;
+
+/** The page drops its state when it is left; what still runs for that state must not touch another page. */
+const isOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
+  const app = KIV.getSubApp("ReservationsApp") as ReservationsApp | undefined;
+  return !app || app.store?.getState() === state;
+};
 
 /** Ids are texts, as in the page's route. An appointment that is not there leads to the list. */
 export const selectReservationById =
@@ -45,24 +56,26 @@ export const selectReservationById =
     else if (KIV.getCurrentPage() === "reservations") KIV.changePage("reservations", null, { replace: true });
   };
 
-/** Answers whether the list has arrived. */
+/** Answers whether the list has arrived. A quiet request leaves what stands on the page until then. */
 export const fetchReservationList =
-  (KIV: Kiv, selectResid?: Id): Operation<Promise<boolean>> =>
+  (KIV: Kiv, selectResid?: Id, isQuiet = false): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
-    dispatch(setRequesting(true));
+    if (!isQuiet) dispatch(setRequesting(true));
+    if (selectResid !== undefined) dispatch(awaitReservation(selectResid));
     const query = listQuery(KIV, getState().userid);
     dispatch(setFetchParams(query));
-    const list = await fetchReservations(KIV, query).catch(withoutAnswer);
+    const list = await fetchReservations(KIV, query, isQuiet ? { background: true } : undefined).catch(withoutAnswer);
     // After a quick change of relative only the latest list belongs to the person who is shown.
     if (getState().reservations.fetchParams !== query) return false;
     if (list?.answer.result !== "OK") {
       // An empty list would say that there are no appointments, and an appointment's page nothing at all.
       const hasNothing = getState().reservations.data.length === 0;
-      const isPageMissing = hasNothing && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
+      const isPageMissing =
+        hasNothing && isOnPage(KIV, getState()) && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
       if (isPageMissing) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
       // Such a page speaks of the connection itself, and leaves what stands above it, such as the thanks for a payment.
       const isExplained = isPageMissing && list?.answer.exception === NO_ANSWER;
-      dispatch(refused(KIV, isExplained ? undefined : list?.answer));
+      dispatch(refused(KIV, isExplained ? undefined : list?.answer, isQuiet || !isOnPage(KIV, getState())));
       return false;
     }
     const additional: AdditionalData = list.answer.additional_data ?? {};
@@ -70,10 +83,14 @@ export const fetchReservationList =
     dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additional.checkin_reservation_additional_fields_configurations_by_instance));
     // Whoever has opened another appointment while this one was being changed stays there.
-    const open = getState().reservation?.resid;
-    if (selectResid !== undefined) dispatch(selectReservationById(KIV, open ?? selectResid));
+    const open = getState().reservation?.resid ?? getState().awaited;
+    if (open && isOnPage(KIV, getState())) dispatch(selectReservationById(KIV, open));
     return true;
   };
+
+/** Behind the page, after something else than the page has changed an appointment. */
+export const refreshReservations = (KIV: Kiv): Operation<Promise<boolean>> =>
+  fetchReservationList(KIV, undefined, true);
 
 /** Fetches the list once for each person, or again with `force`. */
 export const loadReservationsIfNeeded =
@@ -96,25 +113,25 @@ export const clearSelectedReservation = (): Operation<void> => (dispatch) => {
 };
 
 interface Change {
-  resid: Id;
-  request(): Promise<ResponseEnvelope>;
+  /** As it was when the patient decided. */
+  reservation: ReservationFields;
+  request(outcome: Outcome): Promise<ResponseEnvelope>;
   /** Whether the appointment, as the platform has it now, carries the change. */
   isMade(reservation: ReservationFields): boolean;
   /** What it makes of the appointment, for as long as the platform cannot be asked. */
   made: ReservationFields;
-  /** Whether the appointment's page stays open. */
-  staysOpen?: boolean;
-  onDone?(): void;
+  /** Tells the rest of the app. */
+  onDone(): void;
 }
 
 /** Looks at the appointment itself: true or false for what has become of a change, nothing when nobody can tell. */
 const lookUp =
   (KIV: Kiv, wanted: Change, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
   async (dispatch, getState) => {
-    const { resid, isMade, staysOpen } = wanted;
+    const { reservation, isMade } = wanted;
     KIV.clearResponseCacheItemsByJsonFn("reservations");
-    if (!(await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined)))) return undefined;
-    const found = getState().reservations.data.find((one) => one.resid === resid);
+    if (!(await dispatch(fetchReservationList(KIV)))) return undefined;
+    const found = getState().reservations.data.find((one) => one.resid === reservation.resid);
     if (found && isMade(found)) return true;
     if (!isUnderWay) return false;
     dispatch(setRequesting(true));
@@ -122,90 +139,86 @@ const lookUp =
     return dispatch(lookUp(KIV, wanted, false));
   };
 
-/** Sends a change of an appointment, tells what has become of it and shows the list as it is afterwards. */
+/** Sends a change of an appointment, tells what has become of it and shows the appointments as they are afterwards. */
 const change =
   (KIV: Kiv, wanted: Change): Operation =>
-  async (dispatch) => {
-    const { resid, request, made, staysOpen, onDone } = wanted;
-    const tell = (type: "success" | "warning" | "danger", msg?: string) => KIV.execute("KIV:alert", { type, msg });
+  async (dispatch, getState) => {
+    const { reservation, request, made, onDone } = wanted;
+    if (isOffline(KIV)) return;
+    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
+    const tell = (type: "success" | "warning" | "danger", msg?: string) => outcome.tell({ type, msg });
     const tellOutcome = (isMade: boolean) => {
-      if (isMade) onDone?.();
+      if (isMade) onDone();
       tell(isMade ? "success" : "warning", t(isMade ? "Kiv Change Arrived" : "Kiv Change Not Made"));
     };
-    if (isOffline(KIV)) return;
-    const sender = KIV.getLoggedUserId();
+    /** The look-up has told this page, if it still stands; the person may be on another one that shows appointments. */
+    const tellOtherPages = () => {
+      if (!isOnPage(KIV, getState())) announceChange(KIV, "appointments");
+    };
     dispatch(setRequesting(true));
-    const answer = await request().catch(withoutAnswer);
+    const answer = await request(outcome).catch(withoutAnswer);
     if (answer?.result === "OK") {
-      onDone?.();
-      tell("success", answer.msg);
-      const isListed = await dispatch(fetchReservationList(KIV, staysOpen ? resid : undefined));
-      if (isListed || !KIV.isLoggedIn()) return;
-      // The failure of the list has covered the good news, and the page still shows the appointment as it was.
-      dispatch(amendReservation({ resid, fields: made }));
+      onDone();
+      dispatch(amendReservation({ resid: reservation.resid ?? "", fields: made }));
+      dispatch(setRequesting(false));
       tell("success", answer.msg);
       return;
     }
+    const isUnanswered = answer?.exception === NO_ANSWER;
     if (!KIV.isLoggedIn()) {
       dispatch(setRequesting(false));
+      if (answer) tell(isUnanswered ? "warning" : "danger", isUnanswered ? t("Kiv Change Unknown") : answer.msg);
       return;
     }
     // A refusal may mean that an earlier try, whose answer was lost, has arrived.
-    const isUnanswered = answer?.exception === NO_ANSWER;
     const isMade = await dispatch(lookUp(KIV, wanted, isUnanswered));
+    tellOtherPages();
     if (isMade || (isUnanswered && isMade === false)) {
       tellOutcome(isMade);
     } else if (answer && !isUnanswered) {
       tell("danger", answer.msg);
     } else if (isUnanswered) {
       tell("warning", t("Kiv Change Unknown"));
+      const sender = KIV.getLoggedUserId();
+      const isSender = () => KIV.getLoggedUserId() === sender;
       const lookAgain = async () => {
-        if (KIV.getLoggedUserId() !== sender) return;
-        const found = await untilAnswered(() => dispatch(lookUp(KIV, wanted, false)));
-        if (found !== undefined && KIV.getLoggedUserId() === sender) tellOutcome(found);
+        const found = isSender() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, false))) : undefined;
+        if (found === undefined || !isSender()) return;
+        tellOutcome(found);
+        tellOtherPages();
       };
       window.addEventListener("online", lookAgain, { once: true });
     }
   };
 
-export const cancelAppointment =
-  (KIV: Kiv, resid: Id, reason: Id, selectAfter = false): Operation =>
-  async (dispatch, getState) => {
-    const reservation = getState().reservations.data.find((one) => one.resid === resid) ?? { resid };
-    const cancellation: Change = {
-      resid,
-      request: () => cancelReservation(KIV, reservation, reason),
-      isMade: isReservationCancelled,
-      made: { is_pending: constants.RES_USER_CANCELLED },
-      staysOpen: selectAfter,
-      onDone: () => tellOfCancellation(KIV, reservation),
-    };
-    await dispatch(change(KIV, cancellation));
-  };
+export const cancelAppointment = (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
+  change(KIV, {
+    reservation,
+    request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
+    isMade: isReservationCancelled,
+    made: { is_pending: constants.RES_USER_CANCELLED },
+    onDone: () => tellOfCancellation(KIV, reservation),
+  });
 
 export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
   change(KIV, {
-    resid: reservation.resid ?? "",
-    request: () => confirmReservation(KIV, reservation),
+    reservation,
+    request: (outcome) => confirmReservation(KIV, reservation, outcome),
     isMade: isReservationUserConfirmed,
     made: { is_pending: constants.RES_USER_CONFIRMED, is_confirmable: 0 },
-    staysOpen: true,
+    onDone: () => announceChange(KIV, "appointments"),
   });
 
 /** Gives the earlier appointment back in whose place this one was offered. */
-export const replaceAppointment =
-  (KIV: Kiv, resid: Id): Operation =>
-  async (dispatch, getState) => {
-    const replaced = getState().reservations.data.find((one) => one.resid === resid)?.replaceable_resid;
-    const replacement: Change = {
-      resid,
-      request: () => replaceReservation(KIV, resid, replaced ?? ""),
-      isMade: ({ replaceable_resid }) => empty(replaceable_resid),
-      made: { replaceable_resid: "", replace_reservation_text: "" },
-      staysOpen: true,
-    };
-    await dispatch(change(KIV, replacement));
-  };
+export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
+  change(KIV, {
+    reservation,
+    request: (outcome) =>
+      replaceReservation(KIV, reservation.resid ?? "", reservation.replaceable_resid ?? "", outcome),
+    isMade: ({ replaceable_resid }) => empty(replaceable_resid),
+    made: { replaceable_resid: "", replace_reservation_text: "" },
+    onDone: () => announceChange(KIV, "appointments"),
+  });
 
 /** Appointments made at the clinic itself arrive a while after the patient has signed in. */
 export const waitForReservationsSync =

@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import type { RequestMethod } from "../../core/requests/request-types.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { Digits, ReservationFields } from "../../records/reservation-fields.ts";
@@ -42,18 +43,27 @@ export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
   return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined, exclude_relatives: 1 };
 }
 
-export const confirmReservation = (KIV: Kiv, reservation: ReservationFields): Promise<ResponseEnvelope> =>
-  updateReservation(KIV, reservation, { confirm_reservation: 1 }, certain);
+export const confirmReservation = (
+  KIV: Kiv,
+  reservation: ReservationFields,
+  outcome: Outcome,
+): Promise<ResponseEnvelope> =>
+  updateReservation(KIV, reservation, { confirm_reservation: 1 }, { ...certain, outcome });
 
-export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id): Promise<ResponseEnvelope> =>
-  replaceReservationById(KIV, resid, replaced, certain);
+export const replaceReservation = (KIV: Kiv, resid: Id, replaced: Id, outcome: Outcome): Promise<ResponseEnvelope> =>
+  replaceReservationById(KIV, resid, replaced, { ...certain, outcome });
 
 /** For clinics that cancel by themselves: asks them to. Such a clinic may answer with nothing at all. */
-export const requestCancellation = (KIV: Kiv, { activityid, resid }: ReservationFields): Promise<ResponseEnvelope> =>
+export const requestCancellation = (
+  KIV: Kiv,
+  { activityid, resid }: ReservationFields,
+  outcome: Outcome,
+): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
     searchPath: `activities/${pathSegment(activityid)}/_apprequest`,
     ...sending("POST", { request_type: "cancel_request", resid }),
     loading: { enabled: true },
     acceptsEmptyAnswer: true,
+    outcome,
     handlesNoAnswer: true,
   });

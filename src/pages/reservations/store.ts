@@ -12,6 +12,8 @@ export interface ReservationsState {
   additionalData: AdditionalData;
   /** The appointment that the page shows, one of the list. */
   reservation: ReservationFields | null;
+  /** The one that the page is to show as soon as the list has come. */
+  awaited: Id | null;
   reservations: {
     requesting: boolean;
     /** Query of the latest list request. */
@@ -40,6 +42,7 @@ const noBanner: CheckedInBanner = { show: false, type: null, msg: "" };
 const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
   reservation: null,
+  awaited: null,
   reservations: { requesting: true, fetchParams: {}, data: [], notFetch: false },
   justChosen: null,
   userid: null,
@@ -78,8 +81,12 @@ const slice = createSlice({
     setNotFetch({ reservations }, { payload }: PayloadAction<boolean>) {
       reservations.notFetch = payload;
     },
+    awaitReservation(state, { payload }: PayloadAction<Id>) {
+      state.awaited = payload;
+    },
     selectReservation(state, { payload }: PayloadAction<ReservationFields | null>) {
       state.reservation = payload;
+      state.awaited = null;
     },
     setAdditionalData(state, { payload }: PayloadAction<AdditionalData>) {
       state.additionalData = payload;
@@ -109,6 +116,7 @@ export const {
   markReservationCheckedIn,
   amendReservation,
   setNotFetch,
+  awaitReservation,
   selectReservation,
   setAdditionalData,
   setUser,

@@ -1,7 +1,9 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { aboutVisit } from "../../records/about-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { namingPatient } from "../../records/reservation-helpers.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
@@ -13,7 +15,6 @@ import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
-import { isPageOpen } from "./selectors.ts";
 import type { AvailabilitiesState } from "./state.ts";
 
 interface MovedAnswer extends ResponseEnvelope {
@@ -25,11 +26,17 @@ interface MovedAnswer extends ResponseEnvelope {
 }
 
 /** The appointment's page opens with what the move has changed. */
-function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer): void {
+function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer, outcome: Outcome): void {
   const { prevReservation } = state.rescheduling;
   const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
   const reservation = reservations?.[resid];
   const store = KIV.localStorage;
+  announceChange(KIV, "appointments");
+  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, reservation?.msg ?? answer.msg);
+  if (!outcome.isHere()) {
+    outcome.tell({ type: "success", msg });
+    return;
+  }
   if (reservation) {
     const moved = { ...reservation, id: resid };
     store.set("last_reservation_modified", moved);
@@ -38,9 +45,6 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
     if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
     if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
   }
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
-  if (!isPageOpen(KIV, state)) return;
-  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, reservation?.msg ?? answer.msg);
   const userid = state.querystring.userid as Id;
   KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
 }
@@ -124,29 +128,35 @@ export const confirmUpdate =
       return;
     }
     dispatch(changeRescheduling({ loading: true }));
+    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, prevReservation) });
     const slot = bookingFieldsOf(nextReservation as Availability);
-    const heard = { preventThrowException: true, handlesNoAnswer: true };
+    const heard = { preventThrowException: true, handlesNoAnswer: true, outcome };
     const answer = await updateReservation(KIV, prevReservation, slot, heard).catch(() => undefined);
     const isUnanswered = answer?.exception === NO_ANSWER;
     // "Taken" may mean: by this very appointment, which an earlier try has moved.
     const current = answer?.result === "OK" ? undefined : await findMoved(KIV, resid, nextReservation, isUnanswered);
     dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
     if (answer?.result === "OK") {
-      showMoved(KIV, getState(), resid, answer as MovedAnswer);
+      showMoved(KIV, getState(), resid, answer as MovedAnswer, outcome);
     } else if (current) {
       const moved = { ...current, msg: t("Kiv Move Arrived") };
-      showMoved(KIV, getState(), resid, { result: "OK", additional_return: { reservations: { [resid]: moved } } });
-    } else if (answer && isPageOpen(KIV, getState())) {
+      const additional_return = { reservations: { [resid]: moved } };
+      showMoved(KIV, getState(), resid, { result: "OK", additional_return }, outcome);
+    } else if (answer) {
       const isTaken = SLOT_IS_GONE.includes(answer.exception);
       if (isUnanswered) {
         const msg = t(current === null ? "Kiv Change Not Made" : "Kiv Move Unknown");
-        KIV.execute("KIV:alert", { type: "warning", msg, ignoreTimeout: true });
+        // It may still arrive.
+        announceChange(KIV, "appointments");
+        outcome.tell({ type: "warning", msg, ignoreTimeout: true });
       } else if (isTaken) {
-        KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
-        await dispatch(searchAgain(KIV));
+        outcome.tell({ type: "warning", msg: t("Kiv Slot Already Taken") });
+        if (outcome.isHere()) await dispatch(searchAgain(KIV));
+      } else if (!outcome.isHere()) {
+        outcome.tell({ type: "danger", msg: answer.msg });
       } else if ((await recallMoved(KIV, resid, getState().querystring.userid as Id)) !== "ended") {
         // It may have been cancelled in another window since, which says more than the refusal.
-        KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+        outcome.tell({ type: "danger", msg: answer.msg });
       }
     }
   };

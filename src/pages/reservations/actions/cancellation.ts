@@ -2,8 +2,10 @@ import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { log } from "../../../core/environment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
+import { aboutVisit } from "../../../records/about-visit.ts";
 import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
 import { refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -34,21 +36,22 @@ export function cancellationText(KIV: Kiv, reservation: ReservationFields): stri
 
 async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Promise<void> {
   if (isOffline(KIV)) return;
-  const answer = await requestCancellation(KIV, reservation);
+  const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
+  const answer = await requestCancellation(KIV, reservation, outcome);
   log(KIV, answer);
   const isReceived = empty(answer) || answer.result === "OK";
-  if (isReceived) KIV.execute("KIV:alert", { type: "success", msg: t("Deferred Email Success") });
+  if (isReceived) outcome.tell({ type: "success", msg: t("Deferred Email Success") });
   else if (answer.exception === NO_ANSWER) {
     // The clinic may have the request, and nothing that could be looked up tells.
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
-  } else KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+    outcome.tell({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
+  } else outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
 }
 
 /** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */
 export const carryOutCancellation =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
   async (dispatch) => {
-    if (isImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation.resid ?? "", reason, true));
+    if (isImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
     else if (empty(reservation.deferred_cancel_url)) await askClinicToCancel(KIV, reservation);
     else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
   };

@@ -62,8 +62,8 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
   if (!reservation) return null;
   return (
     <FadeTransition300 in appear className="qv-appointment">
-      <Appointment reservation={reservation} onBack={onBack} backText={backText} />
-      <ReplaceDialog reservation={reservation} />
+      <Appointment key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />
+      <ReplaceDialog key={reservation.resid} reservation={reservation} />
     </FadeTransition300>
   );
 }

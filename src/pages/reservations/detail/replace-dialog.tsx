@@ -20,7 +20,7 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
   const close = () => setOpen(false);
   const replace = () => {
     close();
-    dispatch(replaceAppointment(KIV, reservation.resid ?? ""));
+    dispatch(replaceAppointment(KIV, reservation));
   };
   return (
     <UiDialog open={open} title={t("KIV Reservation Print Replace Dialog Title")} onClose={close} closeButton={false}>
