@@ -50,7 +50,13 @@ test.each(everywhere)("a patient reads a result in %s, from the menu on", async 
   await page.getByLabel("Medical result ID").waitFor();
   await expectNoBarriers(page);
   await front.proveIdentity(page);
-  await enterCode(page);
+  const code = page.getByLabel("Code", { exact: true });
+  await code.pressSequentially("111111");
+  await code.press("Enter");
+  // A refused code is gone, so that the next one can be typed at once.
+  await expect.poll(() => code.inputValue()).toBe("");
+  await page.keyboard.type(demoCode);
+  await page.keyboard.press("Enter");
 
   await waitForRoute(page, front.list);
   await page.getByText("Cholesterol test").waitFor();

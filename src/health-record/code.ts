@@ -1,11 +1,18 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
 import { setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
 import { followAppWideRefusal } from "../shell/refusals.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { getDossierAuth } from "./access.ts";
 import { BIOMETRICS_ACTIVE } from "./constants.ts";
+
+/** The code itself was wrong; without an answer, or when the platform fails, nobody knows. */
+export function isRefusedCode(refusal: unknown): boolean {
+  const { result, exception } = (refusal ?? {}) as Partial<ResponseEnvelope>;
+  return result === "ERROR" && exception !== NO_ANSWER;
+}
 
 const FORCED_ATTEMPTS = 2;
 
@@ -22,7 +29,8 @@ export async function showBiometricPrompt(KIV: Kiv): Promise<true> {
 
 /**
  * Confirms a one-time code of the newer front end. A `forced` one switches biometrics on and ends on the profile page,
- * where the person came from; so does the last of its attempts. The promise then stays pending.
+ * where the person came from; so does the last of its attempts. The promise then stays pending. Rejects with whether the
+ * code was refused.
  */
 export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forced = false): Promise<true> {
   const update = (changes: Partial<ReturnType<typeof getDossierAuth>>) =>
@@ -50,7 +58,7 @@ export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forc
     }
     const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
     KIV.execute("KIV:alert", { type: "danger", msg: t(msg || "There were errors") });
-    return Promise.reject(false);
+    return Promise.reject(isRefusedCode(refusal));
   }
   update({ force_otp_attempts: 0, ...(forced && { biometrics_active: BIOMETRICS_ACTIVE }) });
   return forced ? toProfile("success", t("OTP Dossier Done")) : true;

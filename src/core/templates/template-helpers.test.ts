@@ -79,9 +79,9 @@ it.each([
 it("lets only digits and editing keys through", () => {
   const allows = new Function("event", draw("{{{onlyNumberInput}}}"));
   const press = (keyCode: number, more = {}) => Boolean(allows({ keyCode, ...more }));
-  expect([48, 57, 96, 105, 8, 9, 35, 39, 46].map((code) => press(code))).not.toContain(false);
+  expect([48, 57, 96, 105, 8, 9, 13, 35, 39, 46].map((code) => press(code))).not.toContain(false);
   expect([press(40), press(65), press(48, { shiftKey: true })]).toEqual([false, false, false]);
-  expect(press(65, { ctrlKey: true })).toBe(true);
+  expect([press(65, { ctrlKey: true }), press(86, { metaKey: true })]).toEqual([true, true]);
 });
 
 it("draws the phone layout's variant where there is one", () => {

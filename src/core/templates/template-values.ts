@@ -90,9 +90,9 @@ const textValues = (KIV: Kiv) => ({
   onlyNumberInput: () => ONLY_NUMBERS,
 });
 
-/** For an input's `onkeydown`: digits of both keyboards, moving, deleting, and anything with Ctrl or Alt. */
+/** For an input's `onkeydown`: digits of both keyboards, moving, deleting, Enter, and anything with Ctrl, Alt or ⌘. */
 const ONLY_NUMBERS =
-  "return event.ctrlKey || event.altKey || (event.keyCode > 47 && event.keyCode < 58 && !event.shiftKey)" +
+  "return event.ctrlKey || event.altKey || event.metaKey || event.keyCode == 13 || (event.keyCode > 47 && event.keyCode < 58 && !event.shiftKey)" +
   " || (event.keyCode > 95 && event.keyCode < 106) || event.keyCode == 8 || event.keyCode == 9" +
   " || (event.keyCode > 34 && event.keyCode < 40) || event.keyCode == 46";
 

@@ -3,6 +3,13 @@ import { View } from "../../screen/index.ts";
 import { offerBack } from "./app.ts";
 import { initDropdown } from "./people/dropdown.ts";
 
+/** A copied code may bring blanks along, and nothing else than digits belongs into one. */
+export function keepDigits(_: Event, field: HTMLElement): void {
+  const input = field as HTMLInputElement;
+  const digits = input.value.replace(/\D/g, "");
+  if (digits !== input.value) input.value = digits;
+}
+
 let lastShown: string | undefined;
 
 /** A page of one person's record: the choice of person above, and the way back where there is one. */

@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
+import { isRefusedCode } from "../../../health-record/code.ts";
 import { t } from "../../../phrases/translator.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
@@ -58,9 +58,10 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
       KIV.permanentLocalStorage.set("dossierOTPVerification", getTimestamp());
       goOn();
     } catch (refusal) {
-      const { exception, msg } = refusalOf(refusal);
-      // Without an answer nobody knows whether the code was right.
-      tell(KIV, refusal, exception === NO_ANSWER ? msg : msg && t("Dossier Invalid Token"));
+      const { msg } = refusalOf(refusal);
+      const isWrong = isRefusedCode(refusal);
+      tell(KIV, refusal, isWrong ? msg && t("Dossier Invalid Token") : msg);
+      if (isWrong) view.tryAgain();
     }
   });
   KIV.mainRegion.show(view);

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import { offerBack, routes } from "../app.ts";
-import { RecordView } from "../record-view.ts";
+import { keepDigits, RecordView } from "../record-view.ts";
 import "./dossier-auth-privacy.hbs";
 import "./dossier-auth-subsession.hbs";
 import "./dossier-auth-twofactor.hbs";
@@ -91,7 +91,11 @@ export class OTPVerification extends AccessForm {
   override template = "dossier-otp-verification";
 
   override events() {
-    return { ...super.events(), "click #resend-otp-code": () => this.trigger("dossier:otp:resend") };
+    return {
+      ...super.events(),
+      "input [name=otp]": keepDigits,
+      "click #resend-otp-code": () => this.trigger("dossier:otp:resend"),
+    };
   }
 
   override onShow(): void {
@@ -102,6 +106,12 @@ export class OTPVerification extends AccessForm {
   protected submit(): void {
     if (this.read("otp")) this.trigger("dossier:otp:submit", this.read("otp"));
     else this.refuse(t("Dossier OTP Empty"), "otp");
+  }
+
+  tryAgain(): void {
+    const field = this.field("otp");
+    if (field) field.value = "";
+    field?.focus({ preventScroll: true });
   }
 }
 

@@ -20,7 +20,7 @@ import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts, rowState } from "../episode/documents.ts";
 import { serviceOf } from "../lists/kinds.ts";
 import { withEpisodes } from "../record.ts";
-import { RecordView } from "../record-view.ts";
+import { keepDigits, RecordView } from "../record-view.ts";
 import { passOnLink } from "./link-dialog.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-send_by_email.hbs";
@@ -92,6 +92,7 @@ class SendByEmail extends RecordView {
       },
       "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) =>
         afterPress(() => !this.isDestroyed && this.check(field.closest("form"))),
+      "input [name=passcode]": keepDigits,
       "input input, textarea": () => this.tellTyped(),
       "click .js-share-cancel": () => this.trigger("done"),
       "input [name=email], [name=passcode]": (_: Event, field: HTMLElement) => {

@@ -106,8 +106,10 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
       KIV.execute("KIV:clearAlert");
       if (await canOfferBiometrics(KIV)) setIsOffering(true);
       else dispatch(followDossierAuth(KIV));
-    } catch {
-      // The person has been told, and may type again.
+    } catch (isRefused) {
+      // The person has been told, and types another one.
+      if (isRefused) setCode("");
+      field.current?.focus({ preventScroll: true });
     }
     setIsChecking(false);
   };
@@ -126,6 +128,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
           placeholder=""
           size="big"
           autoComplete="one-time-code"
+          value={code}
           onChange={setCode}
           keySubmit={confirm}
           e2eid="dossier-otp-input"

@@ -25,13 +25,18 @@ export function LegacyOtpPage() {
   const [resendFrom, setResendFrom] = useState(() => Date.now() + delay);
   const secondsLeft = useSecondsLeft(resendFrom);
   const [code, setCode] = useState("");
+  /** After each the boxes are empty. */
+  const [refusals, setRefusals] = useState(0);
   const [isChecking, setIsChecking] = useState(false);
   if (digits === 0) return null;
 
   const verify = async () => {
     setIsChecking(true);
-    await dispatch(verifyOtpCode(KIV, code));
+    const isRefused = await dispatch(verifyOtpCode(KIV, code));
     setIsChecking(false);
+    if (!isRefused) return;
+    setCode("");
+    setRefusals((count) => count + 1);
   };
   const sendOtpCode = () => {
     setResendFrom(Date.now() + delay);
@@ -40,7 +45,7 @@ export function LegacyOtpPage() {
   return (
     <ScreenCard title={t("Dossier OTP Page Title")}>
       <UiText>{otpSentMessage}</UiText>
-      <UiCodeInput length={digits} onChange={setCode} takesFocus />
+      <UiCodeInput key={refusals} length={digits} onChange={setCode} takesFocus />
       <div role="alert">{wrongOtpError && <UiText color="danger">{t("KIV Wrong Vcode Inserted")}</UiText>}</div>
       <UiButton size="big" width="100%" disabled={code.length !== digits} loading={isChecking} onClick={verify}>
         {t("Dossier OTP Proceed")}

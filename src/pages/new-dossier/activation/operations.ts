@@ -114,12 +114,12 @@ const verifyLegacyFallbackOtp = (
     handlesNoAnswer: true,
   });
 
-/** The code that went to the number in the clinic's own system. */
+/** The code that went to the number in the clinic's own system. Resolves with whether it was refused. */
 export const verifyOtpCode =
-  (KIV: Kiv, code: string): Operation =>
+  (KIV: Kiv, code: string): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { currentUserId, activation } = getState();
-    if (!activation.authData) return;
+    if (!activation.authData) return false;
     KIV.execute("KIV:clearAlert");
     dispatch(setActivation({ wrongOtpError: false }));
     const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
@@ -133,7 +133,9 @@ export const verifyOtpCode =
       dispatch(setActivation({ otpView: "blocked" }));
     } else if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") {
       dispatch(setActivation({ wrongOtpError: true }));
+      return true;
     } else if (!followAppWideRefusal(KIV, answer)) {
       alert(KIV, t("Something Went Wrong"));
     }
+    return false;
   };

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { PASSCODE_LENGTH, PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
 import { UiButton, UiFormField, UiNotice, UiText, UiTextInput } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -10,7 +10,8 @@ interface SharedDocumentPasscodeFormProps {
   refusal: string;
   /** No passcode opens the link any more. */
   isExpired: boolean;
-  onSubmit(passcode: string): void;
+  /** Resolves with whether it was refused. */
+  onSubmit(passcode: string): Promise<boolean>;
 }
 
 export function SharedDocumentPasscodeForm({
@@ -21,10 +22,13 @@ export function SharedDocumentPasscodeForm({
 }: SharedDocumentPasscodeFormProps) {
   const [passcode, setPasscode] = useState("");
   const [isIncomplete, setIsIncomplete] = useState(false);
-  const submit = () => {
+  const field = useRef<HTMLInputElement>(null);
+  const submit = async () => {
     const isTooShort = passcode.trim().length < PASSCODE_MIN_LENGTH;
     setIsIncomplete(isTooShort);
-    if (!isTooShort && !isExpired && !isLoading) onSubmit(passcode.trim());
+    if (isTooShort || isExpired || isLoading || !(await onSubmit(passcode.trim()))) return;
+    setPasscode("");
+    field.current?.focus({ preventScroll: true });
   };
   return (
     <ScreenCard title={t("Insert Shared Passcode Title")}>
@@ -32,6 +36,7 @@ export function SharedDocumentPasscodeForm({
       <div role="alert">{refusal && <UiNotice type="danger">{refusal}</UiNotice>}</div>
       <UiFormField title={t("Shared Passcode")}>
         <UiTextInput
+          ref={field}
           placeholder=""
           size="big"
           autoComplete="one-time-code"

@@ -1,6 +1,7 @@
 import { faLinkSlash } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
+import { isRefusedCode } from "../../../health-record/code.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
@@ -25,15 +26,20 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
   const [isExpired, setIsExpired] = useState(false);
   const isGone = useRef(false);
 
-  const validate = async (passcode = "") => {
+  /** Resolves with whether the passcode was refused. */
+  const validate = async (passcode = ""): Promise<boolean> => {
     setRefusal("");
     setIsLoading(true);
     const answer = await validateDocument(KIV, documentId, sharingId, passcode);
-    if (isGone.current) return;
+    if (isGone.current) return false;
     setIsLoading(false);
-    if (answer.result === "OK" && answer.return) return setDocument(answer.return);
+    if (answer.result === "OK" && answer.return) {
+      setDocument(answer.return);
+      return false;
+    }
     setRefusal(refusalText(answer));
     setIsExpired(answer.exception === "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
+    return isRefusedCode(answer);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link without a passcode opens by itself, once
   useEffect(() => {
