@@ -66,6 +66,38 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   await button(page, "Book again").waitFor();
 });
 
+test("a move that is answered after the patient has gone back shows where the appointment stands, and is told", async () => {
+  const page = await openTimes();
+  await times(page).first().click();
+  await app.signIn(page);
+  await book(page);
+  const appointment = page.url();
+  let answer = () => {};
+  const isDue = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/reservations\/\d+\?/, async (route) => {
+    if (route.request().method() === "PUT") await isDue;
+    await route.continue();
+  });
+  await button(page, "Change date").click();
+  await times(page).first().waitFor();
+  const second = await nextWeek(page);
+  await times(page).first().click();
+  const isSent = page.waitForRequest((request) => request.method() === "PUT");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
+  await isSent;
+  await page.goBack();
+  await page.waitForURL(appointment);
+  await button(page, "Change date").waitFor();
+  answer();
+  await page.getByText(/^Follow-up visit, .*: /).waitFor();
+  await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
+});
+
 test.each(sizes)(
   "on %s a patient books a visit, moves it, cancels it, and its times are free again",
   async (_, viewport) => {
