@@ -30,10 +30,14 @@ export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
     // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
     { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\// },
-    // The access tokens and what cares for the focus are small, and wanted by classic and newer pages alike.
-    importedBy(["main.ts", "core/requests/token-service.ts", "core/page/focus.ts"], "app", 6),
-    // So is the visit that a sign-in goes on with.
-    importedBy(["shell/frame.ts", "shell/late-screen.ts", "visit/visit.ts"], "frame", 5),
+    // What reads answers, the access tokens and what cares for the focus are small, and wanted by classic and newer pages alike.
+    importedBy(["main.ts", "core/envelope.ts", "core/requests/token-service.ts", "core/page/focus.ts"], "app", 6),
+    // So are the visit that a sign-in goes on with, and the relative who waits for it.
+    importedBy(
+      ["shell/frame.ts", "shell/late-screen.ts", "visit/visit.ts", "core/session/waiting-relative.ts"],
+      "frame",
+      5,
+    ),
     importedBy(["visit/early-search.ts"], "early-search", 4),
     // What most of the newer pages share comes in one file: on a slow line each file costs a wait of its own.
     {

@@ -165,7 +165,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   await expect.poll(() => page.url()).toMatch(/#patients\/query\/.*userid/);
 
   await follow(page, "profile/admin/profile/1012");
-  await page.getByLabel("E-mail address").fill("patient@demo.example");
+  await page.getByLabel("Email address").fill("patient@demo.example");
   await save.click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "Save all the same" }).click();
@@ -193,7 +193,7 @@ test("a new e-mail address whose answer was lost is confirmed with the code that
     await route.fetch();
     await route.abort();
   });
-  await page.getByLabel("E-mail address").fill("new.anna@demo.example");
+  await page.getByLabel("Email address").fill("new.anna@demo.example");
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.waitForURL(/login\/vcode/);
   await page.getByText("new.anna@demo.example").waitFor();

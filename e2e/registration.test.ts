@@ -15,7 +15,7 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
     "First name": "Vera",
     "Last name": "Sartori",
     "Mobile number": "+39 320 555 7788",
-    "E-mail address": "vera.sartori@demo.example",
+    "Email address": "vera.sartori@demo.example",
     "Date of birth": "14021991",
     "Document number": "SRTVRE91B54L781T",
     "Choose a password": "Tigli-2026",
@@ -53,11 +53,11 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
 
 test("a refused field, a lost connection and a reload leave what was typed", async () => {
   const page = await app.open("#profile/register", phone);
-  await fillIn(page, { "E-mail address": "vera.sartori" });
+  await fillIn(page, { "Email address": "vera.sartori" });
   await register(page).click();
   await page.getByText("Enter an email address such as").waitFor();
-  expect(await field(page, "E-mail address").evaluate((input) => input === document.activeElement)).toBe(true);
-  await field(page, "E-mail address").fill("vera.sartori@demo.example");
+  expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
+  await field(page, "Email address").fill("vera.sartori@demo.example");
 
   app.platform.control({ fail: [{ match: "POST fn=check_duplicates", times: 0, drop: true }] });
   await register(page).click();
@@ -86,7 +86,7 @@ test("an account whose making was never confirmed is found, and not made twice",
 
 test("somebody who has an account is told before a second one is made", async () => {
   const page = await app.open("#profile/register");
-  await fillIn(page, { "E-mail address": "patient@demo.example" });
+  await fillIn(page, { "Email address": "patient@demo.example" });
   await register(page).click();
   await page.getByRole("dialog").waitFor();
   expect(calls("POST fn=register_user")).toBe(0);
@@ -137,7 +137,7 @@ test("somebody who comes from an identity provider adds only what is missing", a
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
   expect(await field(page, "First name").isDisabled()).toBe(true);
   await field(page, "Mobile number").fill("+393205557799");
-  await field(page, "E-mail address").fill("sara.zanetti@demo.example");
+  await field(page, "Email address").fill("sara.zanetti@demo.example");
   await hook(page, "privacy-checkbox").check();
   await register(page).click();
   await page.waitForURL(/#search/);

@@ -28,15 +28,15 @@ test.each(sizes)("on %s a visitor opens a result with the code on a slip of pape
 
   // What could not be sent is still there for another try.
   app.platform.control({ fail: [{ match: "share_downloads" }] });
-  await press("Send by e-mail");
-  await page.getByLabel("E-mail address").fill("practice@family-doctor.org");
+  await press("Send by email");
+  await page.getByLabel("Email address").fill("practice@family-doctor.org");
   await page.getByLabel("Your message").fill("My latest values");
   await expectNoBarriers(page);
   await press("Send");
   await page.getByRole("alert").filter({ hasNotText: "password" }).waitFor();
-  await press("Send by e-mail");
+  await press("Send by email");
   expect(await page.getByLabel("Your message").inputValue()).toBe("My latest values");
   await press("Send");
-  await page.getByText("The e-mail is on its way.").waitFor();
+  await page.getByText("The email is on its way.").waitFor();
   expect(addresses.filter((address) => /quercia|family-doctor|latest/.test(address))).toEqual([]);
 });

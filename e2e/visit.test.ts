@@ -166,7 +166,7 @@ test("whoever registers by an identity provider on the way finds the chosen time
   await page.getByRole("button", { name: "demo-identity" }).click();
   await page.getByRole("button", { name: "Go on as somebody new" }).click();
   await page.getByLabel("Mobile number").fill("+393205557799");
-  await page.getByLabel("E-mail address").fill("sara.zanetti@demo.example");
+  await page.getByLabel("Email address").fill("sara.zanetti@demo.example");
   await hook(page, "privacy-checkbox").check();
   await hook(page, "profile-register-button").click();
   await page.waitForURL((url) => url.hash.endsWith(`/summary/${chosen}`));

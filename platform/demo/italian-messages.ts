@@ -8,7 +8,7 @@ export const messages: Record<string, string> = {
   "Please accept the privacy policy to register.": "Per registrarsi accetti l'informativa sulla privacy.",
   "Please ask for a new code.": "Chieda un nuovo codice.",
   "Please enter the code that we send you.": "Scriva il codice che le mandiamo.",
-  "Please check the e-mail address.": "Controlli l'indirizzo e-mail.",
+  "Please check the email address.": "Controlli l'indirizzo email.",
   "Please check the date.": "Controlli la data.",
   "Please choose what we should remove.": "Scelga che cosa dobbiamo rimuovere.",
   "Please tell us one more thing about you.": "Ci dica ancora una cosa su di lei.",
@@ -121,7 +121,7 @@ export const messages: Record<string, string> = {
   "This password is not right. Please type the one from our latest message.":
     "La password non è corretta. Scriva quella del nostro ultimo messaggio.",
   "Your results are ready to open.": "Ora può aprire i suoi referti.",
-  "The e-mail is on its way.": "L'e-mail è in arrivo.",
+  "The email is on its way.": "L'email è in arrivo.",
 
   // Messages
   "Please tell us your name and a message.": "Ci scriva il suo nome e un messaggio.",

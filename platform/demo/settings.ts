@@ -325,7 +325,7 @@ const phrases: Record<string, { en: string; it: string }> = {
   "Test result": { en: "Test result", it: "Risultato" },
   Examination: { en: "Examination", it: "Esame" },
   "Stay at the clinic": { en: "Stay at the clinic", it: "Ricovero" },
-  "Advice by email": { en: "Advice by email", it: "Consiglio per e-mail" },
+  "Advice by email": { en: "Advice by email", it: "Consiglio per email" },
   "Video visit": { en: "Video visit", it: "Visita video" },
   "Fasting confirmed": { en: "Fasting confirmed", it: "Digiuno confermato" },
 };

@@ -89,7 +89,7 @@ export const healthShares: Endpoint[] = [
       if (!isOpenable(clinic, document)) throw refusal("This document cannot be shared.");
       if (passcode && !/^(\d{4}|\d{6})$/.test(passcode)) throw refusal("The passcode needs 4 or 6 digits.");
       const isLink = flag(data.return_link);
-      if (!isLink && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email ?? "")) throw refusal("Please check the e-mail address.");
+      if (!isLink && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email ?? "")) throw refusal("Please check the email address.");
       const lastDay = until ? clinic.parseDate(until) : undefined;
       if (until && (lastDay === undefined || lastDay < startOfDay(clinic.wall()))) {
         throw refusal("Please choose a day to come.");

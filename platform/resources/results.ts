@@ -66,8 +66,8 @@ export const results: Endpoint[] = [
     "anyone",
     { accepts: "address body downloadFileUrl downloadFileName" },
     ({ data }) => {
-      if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the e-mail address.");
-      return ok(undefined, { msg: "The e-mail is on its way." });
+      if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the email address.");
+      return ok(undefined, { msg: "The email is on its way." });
     },
   ),
 ];

@@ -36,7 +36,7 @@ const refuseDuplicates = (clinic: Clinic, data: Fields, self = "") => {
   const holders = flag(data.bypass_all_duplicates) ? [] : holdersOfSame(clinic, data, self);
   if (holders.length) {
     throw refusal(
-      "Somebody else already uses this telephone number, e-mail address or document.",
+      "Somebody else already uses this telephone number, email address or document.",
       "VELQUIN_USER_DUPLICATE",
       holders.map(({ id }) => ({ user_id: id })),
     );

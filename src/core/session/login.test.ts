@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
@@ -50,33 +51,50 @@ describe("after signing in, the way leads", () => {
     await signingIn;
     expect(place()).toBe("agenda agenda/day");
   });
-
-  test("past a relative, who is saved first, without sparing the code", async () => {
-    const answers = {
-      ...accepted({ pwd_expired: 1 }),
-      "users/7/children": { result: "OK" as const, return: { memberid: 12 } },
-    };
-    const { KIV, changePage } = sessionKiv({ settings: code, answers });
-    await KIV.LM.doLogin(data, null, { fname: "Leo", lname: "Ruiz", privacy: 1 });
-    await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
-    expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
-    expect(changePage.mock.lastCall?.[0]).toBe("profile");
-    expect(changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "success" } });
-    expect(KIV.isLoginCodePending()).toBe(true);
-  });
 });
 
-test("a relative whom the platform refuses waits in the form", async () => {
-  const answers = { ...accepted(), "users/7/children": { result: "ERROR" as const, msg: "Known already" } };
-  const { KIV, changePage } = sessionKiv({ answers });
-  await KIV.LM.doLogin(data, null, { fname: "Leo", privacy: 1 });
-  await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
-  expect(changePage.mock.lastCall).toMatchObject([
-    "profile",
-    "profile/family/new",
-    { alert: { msg: "Known already" } },
-  ]);
-  expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
+describe("a relative who waits for the holder of a contact", () => {
+  const relative = { fname: "Leo", lname: "Ruiz", privacy: 1, phone: "+39 333 444 5556" } as const;
+  const children = (answer: ResponseEnvelope) => ({ "users/7/children": answer });
+  const added = children({ result: "OK", return: { memberid: 12 } });
+
+  async function signIn(user: Partial<UserFields>, answers: object, settings = {}) {
+    const session = sessionKiv({ settings, answers: { ...accepted(user), ...answers } });
+    await session.KIV.LM.doLogin(data, null, relative);
+    await vi.waitFor(() => expect(session.changePage).toHaveBeenCalled());
+    return { ...session, alert: session.changePage.mock.lastCall?.[2]?.alert };
+  }
+
+  test("joins that family", async () => {
+    const { KIV, place, alert } = await signIn({ phone: "3334445556" }, added);
+    expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
+    expect([place(), alert?.type]).toEqual(["profile", "success"]);
+  });
+
+  test.each([
+    ["another patient's", { phone: "3339998887", email: "ana@clinic.example" }],
+    ["a patient's without contacts", {}],
+    ["an operator's", { phone: "3334445556", is_admin: 4 }],
+  ])("does not join %s", async (_whose, user) => {
+    const { KIV } = await signIn(user, added);
+    expect(KIV.getLoggedUserDataField("parents")).toEqual({});
+    expect(JSON.stringify({ ...sessionStorage })).not.toContain("Leo");
+  });
+
+  test.each<[string, ResponseEnvelope, object, string | undefined]>([
+    ["once refused", { result: "ERROR", msg: "Known already" }, {}, "Known already"],
+    [
+      "until the sign-in code is given",
+      added["users/7/children"],
+      { externalUserOTPValidation: { enabled: 1 } },
+      undefined,
+    ],
+  ])("waits in the form %s", async (_until, answer, settings, msg) => {
+    const { KIV, place, alert } = await signIn({ phone: "3334445556" }, children(answer), settings);
+    expect([place(), alert?.msg]).toEqual(["profile profile/family/new", msg]);
+    expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
+    expect(KIV.getLoggedUserDataField("parents")).toEqual({});
+  });
 });
 
 test("the rights that come beside the user belong to the user", async () => {

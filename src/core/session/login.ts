@@ -1,10 +1,10 @@
 import { t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
-import { empty, getTimestamp, neverSettles, routeForUser } from "../../utilities/index.ts";
+import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import { type Id, newPersonId, type ResponseEnvelope } from "../envelope.ts";
+import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { ANCHOR } from "../navigation/navigation.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
@@ -14,7 +14,7 @@ import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { forgetDrafts, keepDraft, NEW_RELATIVE } from "./drafts.ts";
+import { forgetDrafts } from "./drafts.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -271,26 +271,8 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async saveFamilyAfterLogin(relative) {
-      const fields = { ...relative, parentid: KIV.getLoggedUserId() };
-      KIV.localStorage.unset("familyToAdd");
-      const record = KIV.request("user:entity:new");
-      const saving = record.save(fields, true);
-      const answer = await (saving || undefined)?.catch(() => undefined);
-      const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
-      if (id) {
-        KIV.updateLoggedUserDataParents(id, fields);
-        // The appointment that is being booked is for the person who wanted to register.
-        if (KIV.localStorage.get("anchorPage") === "availabilities") {
-          KIV.localStorage.set("anchorPageRoute", routeForUser(String(KIV.localStorage.get("anchorPageRoute")), id));
-        }
-        KIV.goToAnchorPage({ type: "success", msg: t("Successfull Relative Registration") }, "profile");
-        return;
-      }
-      // What was typed for the relative waits in the form where it can be mended.
-      keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
-      const errors = saving ? undefined : (record.validationError as Record<string, string>);
-      const msg = errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong");
-      KIV.changePage("profile", "profile/family/new", { alert: { type: "danger", msg } });
+      const { addWaitingRelative } = await KIV.retryLoad(() => import("./add-relative.ts"));
+      await addWaitingRelative(KIV, relative);
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {

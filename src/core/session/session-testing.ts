@@ -50,6 +50,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
     MAM: { getDeviceDatas: () => ({ device_model: "phone" }) },
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
     log: () => {},
+    retryLoad: <Code>(load: () => Promise<Code>) => load(),
   });
   registerUserRecords(KIV);
   Object.assign(KIV, accessorMembers(KIV), navigationMembers(KIV), storeMembers(KIV), sessionMembers(KIV), {

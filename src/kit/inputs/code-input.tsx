@@ -63,7 +63,8 @@ export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInp
           autoComplete={at === 0 ? "one-time-code" : "off"}
           aria-label={t("KIV Code Input Digit", [at + 1, length])}
           value={digit}
-          onChange={(event) => change(at, event.target.value)}
+          // Not on change: the same digit, typed again, is none, and the next one would take its box.
+          onInput={(event) => change(at, event.currentTarget.value)}
           onPaste={paste(at)}
           onKeyDown={(event) => event.key === "Backspace" && !digit && boxes.current[at - 1]?.focus()}
           onFocus={(event) => event.target.select()}

@@ -15,7 +15,7 @@ afterEach(() => {
 });
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
-const type = (element: Element, value: string) => fireEvent.change(element, { target: { value } });
+const type = (element: Element, value: string) => fireEvent.input(element, { target: { value } });
 
 test.each<[string, DatePart[], string]>([
   ["1", ["d", "m", "Y"], "1"],
@@ -54,6 +54,11 @@ test("a code is typed box by box, pasted as a whole and corrected in place", () 
   fireEvent.paste(box(1), { clipboardData: { getData: () => " 2 34 5" } });
   expect(onChange).toHaveBeenLastCalledWith("1234");
   expect(document.activeElement).not.toBe(box(3));
+  box(2).focus();
+  // The same digit over the old one moves on as well, or the next one would take its place.
+  box(1).focus();
+  type(box(1), "2");
+  expect(document.activeElement).toBe(box(2));
   box(2).focus();
   type(box(2), "");
   expect(onChange).toHaveBeenLastCalledWith("124");

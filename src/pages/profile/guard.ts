@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/rights.ts";
 import { afterInvitation } from "./after-invitation.ts";
 
 export interface ProfileVisit {
@@ -23,38 +23,54 @@ export type ProfileRuling =
   /** To the sign-in, which leads back here. */
   | "sign-in-and-return";
 
-const REGISTRATION = ["profile", "profile/register"];
+const BACK = "sign-in-and-return";
 
-function rulingForAdminRoute({ route, ...visit }: ProfileVisit): ProfileRuling {
-  if (visit.user !== "back-office") return "landing";
-  if (!route.startsWith("profile/admin/profile/")) return "open";
-  const isAllowed = route === "profile/admin/profile/new" ? visit.mayCreatePatients : visit.mayUpdatePatients;
-  return isAllowed ? "open" : "landing";
-}
+/**
+ * Who may open which route. The first that fits counts; what somebody signed in needs a right for stands in words.
+ * Relatives, their missing data and the removal of an account are a patient's own affair: staff have pages of their own
+ * for patients.
+ */
+const access: readonly [
+  route: RegExp,
+  access: {
+    visitor: ProfileRuling | "if allowed";
+    patient: ProfileRuling;
+    staff: ProfileRuling | "creates" | "updates";
+  },
+][] = [
+  [/^profile(\/register)?$/, { visitor: "if allowed", patient: "editor", staff: "editor" }],
+  [/^profile\/ot_registration$/, { visitor: "open", patient: "editor", staff: "editor" }],
+  [/^profile\/(renew-password|spid)/, { visitor: "open", patient: "open", staff: "open" }],
+  [/^profile\/admin\/profile\/new$/, { visitor: BACK, patient: "landing", staff: "creates" }],
+  [/^profile\/admin\/profile/, { visitor: BACK, patient: "landing", staff: "updates" }],
+  [/^profile\/admin/, { visitor: BACK, patient: "landing", staff: "open" }],
+  [/^profile\/(family|complete|advanced_options)/, { visitor: BACK, patient: "open", staff: "landing" }],
+  [/^profile/, { visitor: BACK, patient: "open", staff: "open" }],
+];
 
-/** The first rule that has something to say decides. */
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
   const { route, user } = visit;
   if (user === "one-time") return "search";
+  const rules = access.find(([pattern]) => pattern.test(route))?.[1];
+  if (!rules) return "landing";
+  if (user === "patient") return rules.patient;
   if (user === "nobody") {
-    if (route.includes("profile/renew-password") || route.includes("profile/spid")) return "open";
-    if (REGISTRATION.includes(route)) return visit.allowsRegistration ? "open" : "sign-in";
-    return route === "profile/ot_registration" ? "open" : "sign-in-and-return";
+    if (rules.visitor !== "if allowed") return rules.visitor;
+    return visit.allowsRegistration ? "open" : "sign-in";
   }
-  if (REGISTRATION.includes(route)) return "editor";
-  return route.startsWith("profile/admin/") ? rulingForAdminRoute(visit) : "open";
+  if (rules.staff === "creates") return visit.mayCreatePatients ? "open" : "landing";
+  if (rules.staff === "updates") return visit.mayUpdatePatients ? "open" : "landing";
+  return rules.staff;
 }
 
 function visitOf(KIV: Kiv): ProfileVisit {
-  const has = (right: Parameters<Kiv["getLoggedUserDataField"]>[0]) => !empty(KIV.getLoggedUserDataField(right));
   const signedIn = KIV.isAdminLoggedIn() ? "back-office" : KIV.isOneTimeUser() ? "one-time" : "patient";
-  const maySeeData = has("is_allowed_to_access_sensitive_data");
   return {
     route: KIV.getCurrentRoute() ?? "",
     user: KIV.isLoggedIn() ? signedIn : "nobody",
     allowsRegistration: KIV.config.isAllowedGuestRegistration(),
-    mayCreatePatients: maySeeData && has("is_allowed_to_create_patient"),
-    mayUpdatePatients: maySeeData && has("is_allowed_to_update_patient"),
+    mayCreatePatients: canOperatorCreatePatient(KIV),
+    mayUpdatePatients: canOperatorUpdatePatient(KIV),
   };
 }
 
@@ -68,6 +84,10 @@ export function profileGuard(KIV: Kiv): boolean {
       KIV.changePage("search");
       return false;
     case "landing": {
+      if (KIV.isAdminLoggedIn()) {
+        KIV.notUserLandingPageAfterLogin();
+        return false;
+      }
       const { page, route } = KIV.getFirstActivePage();
       KIV.changePage(page, route);
       return false;

@@ -34,6 +34,7 @@ describe("who may open which page", () => {
     [{ user: "back-office", route: "profile/admin/profile/new", mayCreatePatients: true }, "open"],
     [{ user: "back-office", route: "profile/admin/profile/12", mayCreatePatients: true }, "landing"],
     [{ user: "back-office", route: "profile/admin/profile/12", mayUpdatePatients: true }, "open"],
+    [{ user: "back-office", route: "profile/family/12", mayUpdatePatients: true }, "landing"],
   ])("%o: %s", (given, ruling) => {
     expect(ruleOnProfile(visit(given))).toBe(ruling);
   });

@@ -5,6 +5,7 @@ import { t } from "../../phrases/translator.ts";
 import { type SubApp, View } from "../../screen/index.ts";
 import { isWebAddress } from "../../utilities/app-scheme.ts";
 import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
+import { parseAddress } from "../../utilities/web-address.ts";
 import "./footer.css";
 import "./footer.hbs";
 
@@ -43,6 +44,8 @@ export function footerData(KIV: Kiv) {
     ...(offersFirstAvailabilities && { showFirstAvailabilities: true }),
     ...(kivIframeReturnPage && {
       kivIframeReturnPage,
+      // A link may name any site; whoever goes there should know which.
+      returnHost: parseAddress(kivIframeReturnPage)?.host,
       btnReturnPageBottomStyle: KIV.getCurrentPage() === "find_location" ? "65px" : 0,
     }),
     ...(!isSet("whiteKiv") && { showPoweredBy: true }),

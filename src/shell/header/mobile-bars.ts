@@ -89,10 +89,10 @@ export class MobileBars extends View {
 
   private update(): void {
     if (this.isDestroyed) return;
-    const { showBack, activePage } = this.store.getState();
+    const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
-    // Without a menu below, whoever leaves a kiosk early still has to find the way out.
-    const canLeave = Boolean(this.KIV.isKioskKiv()) && this.KIV.isLoggedIn();
+    // Without a menu below, whoever leaves a kiosk early or owes a step first still has to find the way out.
+    const canLeave = this.KIV.isLoggedIn() && (Boolean(this.KIV.isKioskKiv()) || (disabled && hideBottomBar));
     const back = this.find(".js-back-bar");
     if (back)
       redraw(back, hasWayBack ? backBar({ title: activePage.title, canLeave }) : clinicBar(this.clinic(canLeave)));

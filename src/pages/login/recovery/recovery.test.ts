@@ -5,7 +5,12 @@ import { createForgotStore, verifyForgotCode } from "./store.ts";
 
 test.each([
   ["leads to a new password", {}, [["profile", "profile/expired"]], []],
-  ["saves the relative who waited for it, before the new password", { familyToAdd: { fname: "Zoe" } }, [], ["Zoe"]],
+  [
+    "saves the relative who waited for it, before the new password",
+    { familyToAdd: { fname: "Zoe", keptAt: Date.now() / 1000 } },
+    [],
+    ["Zoe"],
+  ],
 ])("a sign-in with a recovery code %s", async (_case, kept, changes, saved) => {
   const changePage = vi.fn();
   const saveFamilyAfterLogin = vi.fn();

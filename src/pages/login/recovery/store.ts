@@ -3,8 +3,8 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { waitingRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
@@ -188,7 +188,7 @@ export const verifyForgotCode =
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
       // A relative who waits for the parent to sign in has waited for this sign-in too.
-      const relative = KIV.localStorage.get<Partial<UserFields>>("familyToAdd");
+      const relative = waitingRelative(KIV);
       if (relative) {
         KIV.localStorage.set({ anchorPage: page, anchorPageRoute: route });
         KIV.LM.saveFamilyAfterLogin(relative);

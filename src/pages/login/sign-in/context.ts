@@ -86,6 +86,8 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     userLabel: either("Email address or Mobile number", "Idnumber"),
     passwordLabel: either("Password", "Ticket"),
     factorLabel: empty(factor?.enabled) ? undefined : factor?.placeholder?.trim(),
+    relativeText:
+      familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
     offersRegistration: !familyToAdd && !otherWays.loginWithSaml && config.isAllowedGuestRegistration(),
     // Without messages nobody can get a new password or finish a registration.
     isMessagingOff: empty(config.getInstanceConfig("notify")),

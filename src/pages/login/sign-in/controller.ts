@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
+import { waitingRelative } from "../../../core/session/waiting-relative.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
@@ -24,7 +25,7 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   return {
     ...start,
     ...(fromRegister !== undefined && { fromRegister }),
-    familyToAdd: KIV.localStorage.get<SignInParameters["familyToAdd"]>("familyToAdd") ?? null,
+    familyToAdd: waitingRelative(KIV),
     ...visit,
   };
 }
@@ -35,7 +36,8 @@ export function signInController(KIV: Kiv) {
     const show = (sentPassword?: SentPassword) => {
       const view = signInView(KIV, parameters, sentPassword);
       view.on("form:submit", (data: LoginData) => {
-        KIV.LM.doLogin(data, view, parameters.familyToAdd, false);
+        // Asked again: the page may have stood open for hours.
+        KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
       KIV.mainRegion.show(view);
     };

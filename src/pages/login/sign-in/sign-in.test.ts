@@ -62,7 +62,7 @@ test("what was typed goes to the sign-in without the blank that phones add to a 
   expect(view.find(".help-inline")).toBeNull();
 });
 
-test("a refusal is told on the form and keeps what was typed", () => {
+test("a refusal is told on the form and keeps what was typed", async () => {
   const { view, submit, changePage, field } = opened();
   const isShown = (id: string) => !view.find(`#${id}`)?.classList.contains("qv-hide");
   submit({ user: "ana@clinic.it", password: "wrong" });
@@ -71,30 +71,50 @@ test("a refusal is told on the form and keeps what was typed", () => {
   expect(field("password")?.getAttribute("aria-describedby")).toBe("login-alert-div");
   expect(field("password")?.value).toBe("wrong");
 
-  const blocked = { exception: "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS", msg: "Wait <b>5 minutes</b>" };
+  const blocked = {
+    exception: "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS",
+    msg: "Wait <b>5 minutes</b><img src=x onerror=alert(1)>",
+  };
   view.trigger("form:data:invalid", blocked);
   expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([false, true]);
-  expect(view.find("#login-alert-div-custom-text b")?.textContent).toBe("5 minutes");
+  await vi.waitFor(() => expect(view.find("#login-alert-div-custom-text b")?.textContent).toBe("5 minutes"));
+  expect(view.find("#login-alert-div-custom-text img[onerror]")).toBeNull();
 
   view.trigger("form:data:invalid", { exception: "VELQUIN_PASSWORD_EXPIRED", return: "17" });
   expect(changePage).toHaveBeenCalledWith("profile", "profile/renew-password/17");
 });
 
+const keptAt = Date.now() / 1000;
+
 test.each([
   ["the one who registered before the one who asked for a password", { fromRegister: "+39 1" }, {}, "+39 1"],
   [
     "a waiting relative's address first",
-    { fromRegister: "x", familyToAdd: { phone: "2", email: "e" } },
+    { fromRegister: "x", familyToAdd: { phone: "2", email: "e", keptAt } },
     { kivMobile: 2 },
     "2",
   ],
-  ["the relative's e-mail where that is compulsory", { familyToAdd: { phone: "2", email: "e" } }, { kivEmail: 2 }, "e"],
+  [
+    "the relative's e-mail where that is compulsory",
+    { familyToAdd: { phone: "2", email: "e", keptAt } },
+    { kivEmail: 2 },
+    "e",
+  ],
   ["the one who asked for a password", {}, {}, "forgot"],
 ])("the user field holds %s", (_who, stored, userInfoPolicy, expected) => {
   const { field, store } = opened({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
   expect(field("user")?.value).toBe(expected);
   expect(store.has("fromRegister")).toBe(false);
   expect(store.has("familyToAdd")).toBe("familyToAdd" in stored);
+});
+
+test("a relative who has waited too long, or is not wanted now, is forgotten", () => {
+  const relative = { fname: "Vera", lname: "Sartori", phone: "2" };
+  const late = opened({ stored: { familyToAdd: { ...relative, keptAt: keptAt - 7200 } } });
+  expect([late.view.find(".js-forget-relative"), late.store.has("familyToAdd")]).toEqual([null, false]);
+  const { view, store } = opened({ stored: { familyToAdd: { ...relative, keptAt } } });
+  view.find(".js-forget-relative")?.click();
+  expect(store.has("familyToAdd")).toBe(false);
 });
 
 test("the booked slot is named once, and only when it can be named", () => {

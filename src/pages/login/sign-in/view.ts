@@ -61,6 +61,10 @@ class SignInView extends View {
           KIV.trigger("login:forgot", { username: this.userField?.value ?? "" });
         });
       },
+      "click .js-forget-relative": () => {
+        KIV.localStorage.unset("familyToAdd");
+        KIV.trigger("login:index");
+      },
       "click .js-GoToPage": (event: Event, { dataset }: HTMLElement) => {
         event.preventDefault();
         this.whenMessagesWork(() => KIV.changePage(dataset.targetPage, dataset.targetHash));
@@ -119,8 +123,7 @@ class SignInView extends View {
       return;
     }
     const isExplained = EXPLAINED_REFUSALS.includes(exception);
-    const explanation = this.find("#login-alert-div-custom-text");
-    if (explanation && isExplained) explanation.innerHTML = msg;
+    if (isExplained) void this.explain(msg).catch(KIV.log);
     const shown = isExplained ? "login-alert-div-custom" : "login-alert-div";
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));
@@ -128,6 +131,16 @@ class SignInView extends View {
     // The loading mask has taken the focus away. The reason stands above the form, which is long where letters are large.
     this.find("#inputUserPassword")?.focus({ preventScroll: true });
     KIV.TM.scrollTo(0, 0);
+  }
+
+  /** The platform may repeat what anybody has typed. What cleans its markup is rarely needed. */
+  private async explain(msg: string): Promise<void> {
+    const place = this.find("#login-alert-div-custom-text");
+    if (!place) return;
+    place.textContent = msg;
+    if (!msg.includes("<")) return;
+    const { safeMarkup } = await import("../../../kit/markup.ts");
+    place.innerHTML = safeMarkup(msg).__html;
   }
 
   private whenMessagesWork(action: () => void): void {

@@ -1,11 +1,9 @@
 import { faIdCard } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import { View, type ViewEvents } from "../../../screen/index.ts";
+import type { View, ViewEvents } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { externalLogin, externalPasswordRecovery, externalRegistration } from "./external-login.ts";
-import { spidProviders } from "./offer.ts";
-import "./login-mobile-spid-providers-dialog.hbs";
 import "./saml-buttons.hbs";
 import "./single-sign-on.css";
 import "./spid-block.hbs";
@@ -28,33 +26,16 @@ export async function signOn(KIV: Kiv, go: (by: typeof import("./redirection.ts"
   }
 }
 
-const toSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
+export const toSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
   signOn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
-
-class SpidProvidersDialog extends View {
-  override template = "login-mobile-spid-providers-dialog";
-
-  constructor(private readonly KIV: Kiv) {
-    super();
-  }
-
-  override data() {
-    return { spidProviders: spidProviders(this.KIV) };
-  }
-
-  override events() {
-    return {
-      "click .qv-js-modal-spid-button": (_: Event, button: HTMLElement) => {
-        this.KIV.execute("KIV:dialog:destroy");
-        void toSpidProvider(this.KIV, button);
-      },
-    };
-  }
-}
 
 function chooseSpidProvider(KIV: Kiv, view: View, button: HTMLElement): void {
   if (KIV.config.isMobile()) {
-    KIV.execute("KIV:dialog:show", new SpidProvidersDialog(KIV));
+    void signOn(KIV, async () => {
+      const { SpidProvidersDialog } = await KIV.retryLoad(() => import("./providers-dialog.ts"));
+      KIV.TM.unblockLoading();
+      KIV.execute("KIV:dialog:show", new SpidProvidersDialog(KIV));
+    });
     return;
   }
   const list = view.find(".qv-spid-buttons-container");

@@ -64,7 +64,9 @@ it.each([
 it("keeps the person for the sign-in, without the password", async () => {
   const page = clinic(ok("c###anna@clinic.example|Add a relative"), { press: "ok" });
   await page.pass();
-  expect(page.remember.mock.calls).toEqual([["familyToAdd", { fname: "Anna", email: "anna@clinic.example" }]]);
+  expect(page.remember.mock.calls).toEqual([
+    ["familyToAdd", { fname: "Anna", email: "anna@clinic.example", keptAt: expect.any(Number) }],
+  ]);
 });
 
 it("offers no relative where the clinic knows none", async () => {

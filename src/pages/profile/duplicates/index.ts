@@ -1,9 +1,11 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
+import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
 
@@ -19,9 +21,9 @@ function openPasswordRecovery(KIV: Kiv, userName?: string): void {
   KIV.changePage("login", route, anchorAfterRegistration(KIV, "profile"));
 }
 
-/** The sign-in that follows adds the person to the family of whoever signs in. */
+/** The sign-in that follows adds the person to the family of the contact's holder. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues): void {
-  KIV.localStorage.set("familyToAdd", data);
+  keepRelative(KIV, asRecord(data));
   KIV.changePage("login", null, anchorAfterRegistration(KIV));
 }
 

@@ -14,6 +14,7 @@ function open(answer: object) {
     ...members,
     getLoggedUserId: () => "1001",
     getDbName: () => "demo",
+    isUserHeld: () => false,
     isOneTimeUser: () => false,
     isSSOUser: () => false,
     checkUserLanguage: () => undefined,

@@ -39,7 +39,12 @@ export function UpdatePrivacyForm() {
   useEffect(() => {
     KIV.trigger("showBack", false);
     KIV.trigger("hideBottomBar", true);
-    return () => void KIV.trigger("hideBottomBar", false);
+    // Every menu entry leads back here; signing out is the other way on.
+    KIV.trigger("setDisabled", true);
+    return () => {
+      KIV.trigger("hideBottomBar", false);
+      KIV.trigger("setDisabled", KIV.isUserHeld());
+    };
   }, [KIV]);
 
   const update = async () => {

@@ -1,0 +1,59 @@
+import { t } from "../../phrases/translator.ts";
+import { routeForUser } from "../../utilities/index.ts";
+import { newPersonId } from "../envelope.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
+import { keepAnchorBehind } from "../navigation/navigation.ts";
+import { keepDraft, NEW_RELATIVE } from "./drafts.ts";
+
+type Relative = Partial<UserFields>;
+
+/** Numbers are written with blanks, and with or without the country. */
+function isSameNumber(one = "", other = ""): boolean {
+  const [shorter = "", longer = ""] = [one, other]
+    .map((number) => number.replace(/\D/g, "").replace(/^0+/, ""))
+    .sort((first, second) => first.length - second.length);
+  return shorter.length > 5 && longer.endsWith(shorter);
+}
+
+const isSameAddress = (one = "", other = "") =>
+  one.trim() !== "" && one.trim().toLowerCase() === other.trim().toLowerCase();
+
+const sharesContact = (user: Relative, relative: Relative): boolean =>
+  isSameAddress(user.email, relative.email) ||
+  [user.phone, user.otherphone, user.hometel].some((number) => isSameNumber(number, relative.phone));
+
+/** Adds somebody who has waited (`waiting-relative.ts`) to the family of the patient who has just signed in. */
+export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<void> {
+  KIV.localStorage.unset("familyToAdd");
+  if (KIV.isAdminLoggedIn()) return KIV.notUserLandingPageAfterLogin();
+  if (!sharesContact(KIV.getLoggedUserData() ?? {}, relative)) {
+    const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
+    return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
+  }
+  const openForm = (msg?: string) => {
+    // What was typed for the relative waits in the form where it can be mended.
+    keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
+    KIV.changePage("profile", "profile/family/new", { alert: msg ? { type: "danger", msg } : null });
+  };
+  if (KIV.isLoginCodePending()) {
+    // Whoever knows the password only must not change the family. The code page leads on to the form.
+    keepAnchorBehind(KIV);
+    return openForm();
+  }
+
+  const fields = { ...relative, parentid: KIV.getLoggedUserId() };
+  const record = KIV.request("user:entity:new");
+  const saving = record.save(fields, true);
+  const answer = await (saving || undefined)?.catch(() => undefined);
+  const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
+  if (!id) {
+    const errors = saving ? undefined : (record.validationError as Record<string, string>);
+    return openForm(errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong"));
+  }
+  KIV.updateLoggedUserDataParents(id, fields);
+  // The appointment that is being booked is for the person who wanted to register.
+  if (KIV.localStorage.get("anchorPage") === "availabilities") {
+    KIV.localStorage.set("anchorPageRoute", routeForUser(String(KIV.localStorage.get("anchorPageRoute")), id));
+  }
+  KIV.goToAnchorPage({ type: "success", msg: t("Successfull Relative Registration") }, "profile");
+}

@@ -1,0 +1,24 @@
+import { getTimestamp } from "../../utilities/index.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
+
+/**
+ * Somebody who wanted to register with a contact of another patient, and waits for that patient to sign in. Nobody else
+ * may get these data, however soon they sign in here.
+ */
+
+const KEY = "familyToAdd";
+/** Seconds: long enough to recover a password on the way. */
+const LASTS = 1800;
+
+type Relative = Partial<UserFields>;
+
+export function keepRelative(KIV: Kiv, relative: Relative): void {
+  KIV.localStorage.set(KEY, { ...relative, keptAt: getTimestamp() });
+}
+
+export function waitingRelative(KIV: Kiv): Relative | null {
+  const { keptAt, ...relative } = KIV.localStorage.get<Relative & { keptAt?: number }>(KEY) ?? {};
+  if (keptAt !== undefined && getTimestamp() - keptAt < LASTS) return relative;
+  KIV.localStorage.unset(KEY);
+  return null;
+}
