@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { sessionKiv } from "./session-testing.ts";
+import { StorageModel } from "./storage.ts";
 
 const oneTimeUser = { onetime_user: 1 } as const;
 const OK = { result: "OK" } as const;
@@ -131,4 +132,16 @@ test.each([
   for (const [key, value] of Object.entries({ anchorPage, anchorPageRoute })) KIV.localStorage.set(key, value);
   KIV.notUserLandingPageAfterLogin();
   expect(place()).toBe(expected);
+});
+
+test("a sign-in code is owed at every centre that shares the session, and given at any of them", () => {
+  const { KIV, signIn } = sessionKiv();
+  signIn({}, "s1");
+  const other = new StorageModel({ id: "KIV.permanent.demo-padova", type: "localStorage" });
+  other.set({ sessionid: "s1", loginCodePending: 1770000000 });
+  expect([KIV.isLoginCodePending(), KIV.loginCodeSentAt()]).toEqual([true, 1770000000]);
+  KIV.acceptLoginCode();
+  expect([KIV.isLoginCodePending(), other.has("loginCodePending")]).toEqual([false, false]);
+  other.set({ sessionid: "s0", loginCodePending: true });
+  expect(KIV.isLoginCodePending()).toBe(false);
 });

@@ -7,6 +7,8 @@ import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
 import { sessionLimits } from "./session-limits.ts";
+import { StorageModel } from "./storage.ts";
+import { keysMatching } from "./web-storage.ts";
 
 export interface SessionMembers {
   setSession(sessionid?: string | null, user?: Partial<UserFields> | null, loginData?: LoginData | null): void;
@@ -114,9 +116,17 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   const { followSessionLimits } = sessionLimits(KIV);
   const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
 
+  /** The centres of a clinic share the session, and so its code, while each has a store of its own. */
+  const owingStores = (): StorageModel[] => [
+    KIV.permanentLocalStorage,
+    ...keysMatching("localStorage", /^KIV\.permanent\./)
+      .map((id) => new StorageModel({ id, type: "localStorage" }))
+      .filter((store) => store.get("sessionid") === KIV.getSessionid()),
+  ];
+
   function markLoginCode(pending: true | undefined): void {
     if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
-    else KIV.permanentLocalStorage.unset(PENDING_CODE);
+    else for (const store of owingStores()) store.unset(PENDING_CODE);
     // Where nothing else can be stored, the next start would not know of the code.
     keepFrameSession(KIV, pending ? null : KIV.getSessionid());
     // Left behind, the time of an earlier code would spare the next sign-in its own.
@@ -182,11 +192,11 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       return data;
     },
 
-    isLoginCodePending: () => KIV.permanentLocalStorage.has(PENDING_CODE),
+    isLoginCodePending: () => owingStores().some((store) => store.has(PENDING_CODE)),
     demandLoginCode: () => markLoginCode(true),
     acceptLoginCode: () => markLoginCode(undefined),
     loginCodeSentAt() {
-      const times = [KIV.permanentLocalStorage.get(PENDING_CODE), KIV.localStorage.get(CODE_TIME)];
+      const times = [...owingStores().map((store) => store.get(PENDING_CODE)), KIV.localStorage.get(CODE_TIME)];
       return Math.max(0, ...times.filter((time) => typeof time === "number"));
     },
     noteLoginCodeSent() {

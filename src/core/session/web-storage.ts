@@ -43,10 +43,13 @@ export function removeItem(type: StorageType, key: string): void {
   }
 }
 
+export const keysMatching = (type: StorageType, expression: RegExp): string[] =>
+  Object.keys(storageOf(type) ?? {}).filter((key) => expression.test(key));
+
 export function removeItemsMatching(pattern: string): true {
   const expression = new RegExp(pattern);
   for (const type of ["localStorage", "sessionStorage"] as const) {
-    for (const key of Object.keys(storageOf(type) ?? {})) if (expression.test(key)) removeItem(type, key);
+    for (const key of keysMatching(type, expression)) removeItem(type, key);
   }
   return true;
 }
