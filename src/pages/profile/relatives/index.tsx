@@ -116,9 +116,11 @@ export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => 
 };
 
 export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
-  const relative = await findUser(KIV, id);
+  // A typed address may name anybody, oneself too, whom "Remove" would take away like a relative.
+  const isRelative = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in (await refreshFamily(KIV));
+  const relative = isRelative ? await findUser(KIV, id) : undefined;
   if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
-  await refreshFamily(KIV);
+  if (isRelative) await refreshFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");
     KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
