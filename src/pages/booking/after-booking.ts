@@ -2,6 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
@@ -24,6 +25,7 @@ import {
   finishMultipleBooking,
   goToReservationPayment,
   notePrepayment,
+  paymentAlert,
   startSincroPayment,
 } from "./next-page.ts";
 import {
@@ -106,8 +108,7 @@ interface ClinicPage {
   BOOKING_CAMPAIGNS_REPORT?: { kivAddReservationCallback?: () => void };
 }
 
-function notifyReservationsChanged(KIV: Kiv): void {
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
+function tellWorkingList(KIV: Kiv): void {
   if (!KIV.config.isKIVLauncherFromWorkingList(KIV)) return;
   (window.parent as unknown as ClinicPage).BOOKING_CAMPAIGNS_REPORT?.kivAddReservationCallback?.();
 }
@@ -166,7 +167,7 @@ function singleAlert(
   return { alert: { type: "success", msg }, isKept: false };
 }
 
-async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Promise<void> {
+async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
   const resid = answer.resid ?? (answer.return as Id);
   const reservation: BookedReservation = { ...answer.additional_return?.reservations?.[resid], id: resid };
   const [slot] = booking.selectedAvailabilities;
@@ -190,15 +191,17 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer): Pr
   const { alert: own, isKept } = singleAlert(KIV, reservation, answer.warnings);
   const told = withProblem(own, problem);
   const alert = { ...told, msg: namingPatient(KIV, reservation, told.msg) };
-  runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => notifyReservationsChanged(KIV)]);
+  runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => tellWorkingList(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
-  if (page === "pay") goToReservationPayment(KIV, booking, reservation, alert, isKept || problem !== "");
-  else if (page === "wait") await startSincroPayment(KIV, booking, reservation, answer, alert);
+  const paying = isKept || problem !== "" ? alert : paymentAlert(reservation);
+  if (!outcome.isHere()) outcome.tell(page === "pay" ? paying : alert);
+  else if (page === "pay") goToReservationPayment(KIV, booking, reservation, paying);
+  else if (page === "wait") await startSincroPayment(KIV, booking, reservation, answer, alert, outcome);
   else finishBooking(KIV, booking, reservation, answer, alert);
 }
 
-async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): Promise<void> {
+async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
   const { client_return = {}, additional_return, msg } = answer;
   const { selectedAvailabilities: slots } = booking;
   runEach(KIV, [
@@ -217,7 +220,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): P
   runEach(KIV, [
     tellEmbeddingPage,
     () => trackBookingTitles(slots, true),
-    () => notifyReservationsChanged(KIV),
+    () => tellWorkingList(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);
   const isPaymentDue = slots.some(isPaymentCompulsory);
@@ -225,23 +228,38 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer): P
   const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
   const told = withProblem(isPaymentDue ? { type: "warning", msg: due } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
-  finishMultipleBooking(KIV, booking, { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) });
+  const alert = { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) };
+  if (outcome.isHere()) finishMultipleBooking(KIV, booking, alert);
+  else outcome.tell(alert);
 }
 
-/** Carries out what follows an accepted booking, and always leads the patient on. */
+/** Whoever has signed out since leaves nothing on this device, and has no session to send files with. */
+function tellSignedOut(KIV: Kiv, booking: Booking, { msg }: InsertAnswer, outcome: Outcome): void {
+  runEach(KIV, [tellEmbeddingPage]);
+  const hasFiles = booking.selectedAvailabilities.some(
+    (slot) => filesOf(booking, slot.client_availabilityid).length > 0,
+  );
+  outcome.tell(withProblem({ type: "success", msg }, hasFiles ? t("KIV Summary Upload Document Error") : ""));
+}
+
+/** Carries out what follows an accepted booking. Whoever waits for it is led on; others are told where they are. */
 export const afterBooking =
-  (KIV: Kiv, booking: Booking, answer: InsertAnswer): StoreAction<Promise<void>> =>
+  (KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): StoreAction<Promise<void>> =>
   async (dispatch) => {
+    announceChange(KIV, "appointments");
+    if (!KIV.isLoggedIn()) return tellSignedOut(KIV, booking, answer, outcome);
     rememberBooked(KIV, booking);
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
     const { userid } = booking.bookingData;
     const [made] = Object.values(answer.additional_return?.reservations ?? {});
     notePrescribed(KIV, booked, { userid, idnumber: made?.idnumber }, 1);
     try {
-      await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer);
+      await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer, outcome);
     } catch (error) {
       KIV.log(error);
-      KIV.goToMyReservations(undefined, { type: "success", msg: answer.msg });
+      const alert: AlertOptions = { type: "success", msg: answer.msg };
+      if (outcome.isHere()) KIV.goToMyReservations(undefined, alert);
+      else outcome.tell(alert);
     }
     // On a kiosk the last page shares this store with the next search.
     dispatch(setLoader(false));

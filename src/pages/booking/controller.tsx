@@ -28,8 +28,9 @@ import {
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
-import { findOut, insertReservation, untilSettled } from "./insert.ts";
+import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
 import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { awaitEarlierBooking } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import { patientToBookFor } from "./patient/patient-to-book-for.ts";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
@@ -69,7 +70,7 @@ function untilFree({ dispatch, getState, subscribe }: AvailabilitiesStore): Prom
  */
 async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<void> {
   const sent = findSent(KIV);
-  if (!sent || sent.isMissing) return;
+  if (!sent || (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests)))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
   store.dispatch(setRequests(sent.requests));
@@ -155,8 +156,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
   const step = () => store.getState().bookingStep;
   const wasBooked = step() === "booked";
+  awaitEarlierBooking(isShown);
   await untilFree(store);
   await untilSettled(KIV);
+  awaitEarlierBooking(() => false);
   if (!isShown()) return;
   // A booking that was still under way leads on to its appointment.
   if (step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;

@@ -1,5 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { patientOf } from "../../records/reservation-helpers.ts";
@@ -16,6 +18,7 @@ import {
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
 import { forgetSent, rememberSent } from "./kept-booking.ts";
+import { bookingOutcome } from "./outcome.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
   type BookedReservation,
@@ -27,9 +30,18 @@ import {
 } from "./requests.ts";
 import { advance } from "./steps.ts";
 
-function send(KIV: Kiv, { requests, isMultiple }: AvailabilitiesState): Promise<InsertAnswer | undefined> {
+/** The answer, nothing when there is none, or "withheld" when it is about somebody who was signed in before. */
+function send(
+  KIV: Kiv,
+  { requests, isMultiple }: AvailabilitiesState,
+  outcome: Outcome,
+): Promise<InsertAnswer | undefined | "withheld"> {
   const all = Object.values(requests ?? {});
-  return isMultiple ? postReservations(KIV, all) : postReservation(KIV, all[0] ?? {});
+  return new Promise((resolve, reject) => {
+    const heard = { outcome, onWithheld: () => resolve("withheld") };
+    const sent = isMultiple ? postReservations(KIV, all, heard) : postReservation(KIV, all[0] ?? {}, heard);
+    sent.then(resolve, reject);
+  });
 }
 
 /** The booking that is being sent, perhaps from a search that the patient has left since. */
@@ -62,30 +74,41 @@ const sendAndGoOn =
   async (dispatch, getState) => {
     // What is being booked, and for whom, whatever the patient does in the meantime.
     const booking = getState();
+    const outcome = bookingOutcome(KIV, booking);
     dispatch(setLoader(true));
     rememberSent(KIV, booking);
-    const received = await send(KIV, booking);
+    const received = await send(KIV, booking, outcome);
+    if (received === "withheld") {
+      dispatch(advance("refused"));
+      return;
+    }
     const answer = received && checked(KIV, received);
 
     if (answer?.result === "OK") {
       forgetSent(KIV);
       dispatch(advance("accepted"));
-      await dispatch(afterBooking(KIV, booking, answer));
+      await dispatch(afterBooking(KIV, booking, answer, outcome));
     } else if (!KIV.isLoggedIn()) {
-      // The session has ended, and the sign-in page leads back to the form.
+      // The session has ended, and the sign-in page leads back to the form. Whoever has signed out may have the
+      // appointment all the same.
       forgetSent(KIV);
       dispatch(advance("refused"));
+      if (answer) outcome.tell({ type: "danger", msg: answer.msg });
+      else if (!received) outcome.tell(isUnknown());
     } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
       // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
       dispatch(advance("silence"));
-      await dispatch(findOut(KIV, answer ?? received));
+      await dispatch(findOut(KIV, answer ?? received, outcome));
     } else {
       forgetSent(KIV);
       const isEmailFaulty = Object.keys(answer.return ?? {}).includes("communication_email");
       if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
-      dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV)));
+      dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV), outcome));
     }
   };
+
+/** For whoever has gone on, and sees no page that looks it up. */
+const isUnknown = (): AlertOptions => ({ type: "warning", msg: t("Kiv Booking Unknown"), ignoreTimeout: true });
 
 /** Tries once more after the platform had too much to do. */
 export const retryInsert =
@@ -147,40 +170,53 @@ function answerFrom(found: [string, BookedReservation][]): InsertAnswer {
   };
 }
 
+/** Whether a booking that was lost on the way has led to its appointments after all. */
+export const hasArrivedSince = async (KIV: Kiv, requests: Record<string, ReservationRequest>): Promise<boolean> =>
+  Boolean((await findBooked(KIV, requests))?.length);
+
 /**
  * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
  * either, the page offers to look again, and not to book.
  */
 export const findOut =
-  (KIV: Kiv, refusal?: InsertAnswer): StoreAction<Promise<void>> =>
+  (KIV: Kiv, refusal?: InsertAnswer, earlier?: Outcome): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { requests, bookingStep } = getState();
     if (bookingStep !== "unknown" || !requests) return;
     // It may have been sent from an earlier search, which was of another kind than the one that is open now.
     const booking = { ...getState(), isMultiple: Object.keys(requests).length > 1 };
+    const outcome = earlier ?? bookingOutcome(KIV, booking);
+    const ownerid = KIV.getLoggedUserId();
+    const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
+    // Nobody else's list can tell, nor may it be asked for this.
+    const look = async () => (isSignedIn() ? findBooked(KIV, requests) : undefined);
     dispatch(setLoader(true));
-    let found = await untilAnswered(() => findBooked(KIV, requests));
+    let found = await untilAnswered(look);
     if (found?.length === 0 && refusal?.result !== "ERROR") {
       await lateRequestsArrive();
-      found = await findBooked(KIV, requests);
+      found = await look();
     }
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
+      if (!outcome.isHere())
+        outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {
       forgetSent(KIV);
       dispatch(advance("found"));
-      await dispatch(afterBooking(KIV, booking, answerFrom(found)));
+      await dispatch(afterBooking(KIV, booking, answerFrom(found), outcome));
     } else if (refusal?.result === "ERROR") {
       dispatch(advance("missing"));
       forgetSent(KIV);
-      dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV)));
+      dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), outcome));
     } else {
       rememberSent(KIV, booking, { isMissing: true });
       dispatch(advance("missing"));
       dispatch(setLoader(false));
+      // It may still arrive.
+      announceChange(KIV, "appointments");
       // An exception has brought its own message.
-      if (!refusal) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Not Made") });
+      if (!refusal) outcome.tell({ type: "warning", msg: t("Kiv Booking Not Made") });
     }
   };
 

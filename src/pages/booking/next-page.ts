@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import { toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../records/reservation-helpers.ts";
@@ -44,17 +45,19 @@ export function choosePage(
   return "show";
 }
 
+/** What the patient reads of an appointment that is to be paid now. */
+export const paymentAlert = (reservation: BookedReservation): AlertOptions =>
+  isReservationToApprove(reservation)
+    ? { type: "warning", msg: t("Payment Time Left") }
+    : { type: "success", msg: t("Pay Confirmed Waiting") };
+
 /** Opens the payment page. On a phone, methods that lead to the provider's own page are paid in the system browser. */
 export function goToReservationPayment(
   KIV: Kiv,
   booking: AvailabilitiesState,
   reservation: BookedReservation,
   alert: AlertOptions,
-  keepAlert = false,
 ): void {
-  const own: AlertOptions = isReservationToApprove(reservation)
-    ? { type: "warning", msg: t("Payment Time Left") }
-    : { type: "success", msg: t("Pay Confirmed Waiting") };
   KIV.localStorage.set("from_summary_reservation", 1);
   const userid = chosenUser(booking);
   const route = `pay/${pathSegment(reservation.id)}${userid ? `/userid/${pathSegment(userid)}` : ""}`;
@@ -62,7 +65,7 @@ export function goToReservationPayment(
   const isExternal = isMobileApp() && request?.isExternalPayment === true;
   if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
   const { PAYMENT_RESERVATION } = KIV.constants;
-  startPaymentFlow(KIV, reservation.id ?? "", userid, PAYMENT_RESERVATION, route, keepAlert ? alert : own, isExternal);
+  startPaymentFlow(KIV, reservation.id ?? "", userid, PAYMENT_RESERVATION, route, alert, isExternal);
 }
 
 /** Opens the page of the new appointment. */
@@ -100,19 +103,22 @@ export async function startSincroPayment(
   reservation: BookedReservation,
   answer: InsertAnswer,
   alert: AlertOptions,
+  outcome: Outcome,
 ): Promise<void> {
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
-  const { store } = KIV.AvailabilitiesApp;
   for (let left = wantsToPay ? TRIES : 0; left > 0; left -= 1) {
     await pause(PAUSE);
     const current = await getBookedReservation(KIV, reservation.id ?? "");
     // The patient may have gone elsewhere, and is not called back for this.
-    if (KIV.AvailabilitiesApp.store !== store) return;
+    if (!outcome.isHere()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
-      goToReservationPayment(KIV, booking, { ...reservation, ...current, id: reservation.id }, alert);
+      const payable = { ...reservation, ...current, id: reservation.id };
+      goToReservationPayment(KIV, booking, payable, paymentAlert(payable));
       return;
     }
   }
   const later: AlertOptions = { type: "warning", msg: t("Kiv Booking Payment Later") };
-  finishBooking(KIV, booking, reservation, answer, wantsToPay ? later : alert);
+  const told = wantsToPay ? later : alert;
+  if (outcome.isHere()) finishBooking(KIV, booking, reservation, answer, told);
+  else outcome.tell(told);
 }

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
@@ -56,7 +57,7 @@ const PAUSE = 1000;
 
 /** The first time the patient decides whether to wait; then the app goes on trying for as long as it may. */
 const waitForRoom =
-  (KIV: Kiv, sendAgain: StoreAction<unknown>): StoreAction =>
+  (KIV: Kiv, sendAgain: StoreAction<unknown>, outcome: Outcome): StoreAction =>
   (dispatch, getState) => {
     const { attempts, maxAttempts } = getState().retryInsertReservation;
     dispatch(advance("crowded"));
@@ -69,8 +70,12 @@ const waitForRoom =
       KIV.goToLastPage({ type: "danger", msg: t("Kiv Reservation Max Retry") });
     } else {
       setTimeout(() => {
-        if (isSummaryOpen(KIV, getState())) dispatch(sendAgain);
-        else dispatch(advance("giveUp"));
+        if (isSummaryOpen(KIV, getState())) {
+          dispatch(sendAgain);
+          return;
+        }
+        dispatch(advance("giveUp"));
+        outcome.tell({ type: "danger", msg: t("Kiv Reservation Max Retry") });
       }, PAUSE);
     }
   };
@@ -89,7 +94,7 @@ export const offerOtherSlots =
 
 /** Leads on from each refusal. `retry` sends the same requests again. */
 export const handleInsertReservationError =
-  (KIV: Kiv, answer: InsertAnswer, retry: StoreAction<unknown>): StoreAction =>
+  (KIV: Kiv, answer: InsertAnswer, retry: StoreAction<unknown>, outcome: Outcome): StoreAction =>
   (dispatch, getState) => {
     const { exception = "", msg } = answer;
     const state = getState();
@@ -97,17 +102,17 @@ export const handleInsertReservationError =
     const alert = { type: "danger", msg } as const;
     const stay = () => {
       dispatch(setLoader(false));
-      KIV.execute("KIV:alert", alert);
+      outcome.tell(alert);
     };
 
     // The patient may have gone elsewhere while the platform was thinking.
-    if (!isSummaryOpen(KIV, state)) {
+    if (!isSummaryOpen(KIV, state) || !outcome.isHere()) {
       dispatch(advance("refused"));
       stay();
       return;
     }
     if (exception === "VELQUIN_MAX_API_THROUGHPUT_REACHED" && enabled && maxAttempts > 0) {
-      dispatch(waitForRoom(KIV, retry));
+      dispatch(waitForRoom(KIV, retry, outcome));
       return;
     }
     dispatch(advance("refused"));

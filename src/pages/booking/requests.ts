@@ -1,7 +1,7 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
-import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
+import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
@@ -33,17 +33,30 @@ export interface InsertAnswer extends ResponseEnvelope<unknown> {
 const sending = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 const unseen = { loading: { enabled: false } };
 
+type Heard = Pick<RequestOptions, "outcome" | "onWithheld">;
+
 /** Nothing when it is unknown what has become of the booking. */
-export const postReservation = (KIV: Kiv, request: ReservationRequest): Promise<InsertAnswer | undefined> =>
+export const postReservation = (
+  KIV: Kiv,
+  request: ReservationRequest,
+  heard: Heard,
+): Promise<InsertAnswer | undefined> =>
   answerOrNothing(KIV, {
+    ...heard,
     searchPath: wholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
     ajax: sending("POST", request),
   }) as Promise<InsertAnswer | undefined>;
 
-export const postReservations = (KIV: Kiv, availabilities: ReservationRequest[]): Promise<InsertAnswer | undefined> =>
-  answerOrNothing(KIV, { searchPath: "reservations", ajax: sending("POST", { availabilities }) }) as Promise<
-    InsertAnswer | undefined
-  >;
+export const postReservations = (
+  KIV: Kiv,
+  availabilities: ReservationRequest[],
+  heard: Heard,
+): Promise<InsertAnswer | undefined> =>
+  answerOrNothing(KIV, {
+    ...heard,
+    searchPath: "reservations",
+    ajax: sending("POST", { availabilities }),
+  }) as Promise<InsertAnswer | undefined>;
 
 /** A patient's appointments of one day, fresh from the platform; nothing when it cannot be asked. */
 export async function findReservations(

@@ -1,0 +1,30 @@
+import type { Kiv } from "../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
+import { aboutVisit } from "../../records/about-visit.ts";
+import type { Availability } from "../../visit/slot.ts";
+import type { AvailabilitiesState } from "../../visit/store/index.ts";
+
+/** Whether the patient has opened another time, and waits there for the booking that is on its way. */
+let isAwaited = () => false;
+
+export function awaitEarlierBooking(isShown: () => boolean): void {
+  isAwaited = isShown;
+}
+
+type Booking = Pick<AvailabilitiesState, "selectedAvailabilities" | "bookingData" | "usersList">;
+
+function aboutBooking(KIV: Kiv, { selectedAvailabilities: slots, bookingData, usersList }: Booking): string {
+  const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
+  const memberid = bookingData.userid ?? undefined;
+  const fname = usersList.find(({ id }) => String(id) === String(memberid))?.name;
+  const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
+  return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
+}
+
+/** Taken before a booking is sent. Whoever waits for it on another summary is led on from there. */
+export function bookingOutcome(KIV: Kiv, booking: Booking): Outcome {
+  const outcome = awaitOutcome(KIV, { about: aboutBooking(KIV, booking) });
+  const ownerid = KIV.getLoggedUserId();
+  const waits = () => isAwaited() && KIV.getLoggedUserId() === ownerid;
+  return { ...outcome, isHere: () => outcome.isHere() || waits() };
+}
