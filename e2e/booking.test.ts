@@ -92,18 +92,51 @@ test("nobody books again before it is known what has become of the first try", a
   expect(bookings()).toBe(1);
 });
 
+/** Holds bookings back; what it answers lets them go on, or loses them. */
+async function holdBookings(page: Page): Promise<(isLost?: boolean) => void> {
+  let goOn: (isLost?: boolean) => void = () => {};
+  const slow = new Promise<boolean | undefined>((resolve) => {
+    goOn = resolve;
+  });
+  await page.route("**/reservations?*", async (route) => {
+    if (route.request().method() === "POST" && (await slow)) await route.abort();
+    else await route.fallback();
+  });
+  return goOn;
+}
+
+test.each(["accepted", "refused", "lost"])(
+  "on a slow line, whoever opens the appointments meanwhile reads there that the booking is %s",
+  async (end) => {
+    const page = await chooseTime(FOLLOW_UP);
+    await app.signIn(page);
+    await bookButton(page).waitFor();
+    const goOn = await holdBookings(page);
+    await bookButton(page).click();
+    await page.getByText("We are booking your appointment.").waitFor();
+    await hook(page, "goto-myReservations").first().click();
+    await page.waitForURL(/#reservations/);
+    const visits = page.getByRole("main").getByText("Follow-up visit");
+    await visits.first().waitFor();
+    const before = await visits.count();
+    const answer = { result: "ERROR", exception: "VELQUIN_AGE_LIMIT_VIOLATION", msg: "Too young." };
+    if (end === "refused") app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
+    goOn(end === "lost");
+    const told = { accepted: "Your appointment is booked.", refused: "Too young.", lost: "Nothing has been booked" }[
+      end
+    ];
+    await page.getByText(new RegExp(`^Follow-up visit, .*: .*${told}`)).waitFor();
+    await expect.poll(() => visits.count()).toBe(before + (end === "accepted" ? 1 : 0));
+    expect(page.url()).toMatch(/#reservations\/?$/);
+    expect(bookings()).toBe(end === "lost" ? 0 : 1);
+  },
+);
+
 test("whoever goes back on a slow line and chooses another time waits for the first, and finds it", async () => {
   const page = await chooseTime(FOLLOW_UP);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  let goOn = () => {};
-  const slow = new Promise<void>((resolve) => {
-    goOn = resolve;
-  });
-  await page.route("**/reservations?*", async (route) => {
-    if (route.request().method() === "POST") await slow;
-    await route.fallback();
-  });
+  const goOn = await holdBookings(page);
   await bookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.evaluate(() => {

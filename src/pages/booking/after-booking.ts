@@ -246,7 +246,7 @@ function tellSignedOut(KIV: Kiv, booking: Booking, { msg }: InsertAnswer, outcom
 export const afterBooking =
   (KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): StoreAction<Promise<void>> =>
   async (dispatch) => {
-    announceChange(KIV, "appointments");
+    runEach(KIV, [() => announceChange(KIV, "appointments")]);
     if (!KIV.isLoggedIn()) return tellSignedOut(KIV, booking, answer, outcome);
     rememberBooked(KIV, booking);
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);

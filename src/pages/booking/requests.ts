@@ -1,5 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
@@ -137,5 +138,9 @@ export const checkCoupon = (KIV: Kiv, data: RequestData) =>
   >;
 
 /** Tells the clinic which slots a patient would like to have who may not book them. */
-export const sendUntrustableMail = (KIV: Kiv, slots: readonly object[]): Promise<ResponseEnvelope | undefined> =>
-  answerOrNothing(KIV, { searchPath: "users/_untrustablemail", ajax: sending("POST", { ...slots }) });
+export const sendUntrustableMail = (
+  KIV: Kiv,
+  slots: readonly object[],
+  outcome: Outcome,
+): Promise<ResponseEnvelope | undefined> =>
+  answerOrNothing(KIV, { outcome, searchPath: "users/_untrustablemail", ajax: sending("POST", { ...slots }) });

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
-import { alertOf, goOnAfterRequest, isSent, sendRequest } from "../../visit/deferred/sending.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest, tellOutcome } from "../../visit/deferred/sending.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
@@ -14,7 +14,11 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   changeVisit(KIV, { request: undefined });
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome)) {
-    goOnAfterRequest(KIV, alertOf(outcome));
+    goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
+    return;
+  }
+  if (!outcome.sender?.isHere()) {
+    tellOutcome(KIV, outcome);
     return;
   }
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.

@@ -1,6 +1,7 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts";
 import { HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -15,7 +16,12 @@ import { visitedPerson } from "./person.ts";
  * What has become of a request to the clinic. "told": the platform refused with an exception that the patient has been
  * told of. `id` is the platform's name for the request, where it gives one.
  */
-export type Outcome =
+export type Outcome = Result & {
+  /** Finds whoever has sent the request, wherever they are by now. */
+  sender?: Finder;
+};
+
+type Result =
   | { kind: "sent"; id?: Id; otherIds?: (Id | undefined)[] }
   | ({ kind: "unanswered" } & Unsent)
   | ({ kind: "told" } & Unsent)
@@ -29,7 +35,7 @@ interface Unsent {
 export const isSent = (outcome: Outcome): outcome is Extract<Outcome, { kind: "sent" }> => outcome.kind === "sent";
 
 /** The platform may take a request without a word. */
-function outcomeOf(answer: ResponseEnvelope | undefined): Outcome {
+function outcomeOf(answer: ResponseEnvelope | undefined): Result {
   if (!answer || answer.result === "OK") return { kind: "sent", id: answer?.return as Id | undefined };
   return answer.exception === NO_ANSWER ? { kind: "unanswered" } : { kind: "refused", msg: answer.msg };
 }
@@ -50,14 +56,25 @@ export function alertOf(outcome: Outcome): AlertOptions | undefined {
 
 export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   const alert = alertOf(outcome);
-  if (alert) KIV.execute("KIV:alert", alert);
+  if (!alert) return;
+  if (outcome.sender) outcome.sender.tell(alert);
+  else KIV.execute("KIV:alert", alert);
 }
 
 /**
  * Goes on to the search once the clinic has the request. On a kiosk the person's turn ends there, as after a booking:
- * whoever walks away must not stay signed in for the next one.
+ * whoever walks away must not stay signed in for the next one. Whoever has gone on already only hears of it.
  */
-export function goOnAfterRequest(KIV: Kiv, alert: AlertOptions | undefined, route: string | null = null): void {
+export function goOnAfterRequest(
+  KIV: Kiv,
+  alert: AlertOptions | undefined,
+  sender?: Finder,
+  route: string | null = null,
+): void {
+  if (sender && !sender.isHere()) {
+    if (alert) sender.tell(alert);
+    return;
+  }
   // The page of the request has done its work: going back to it would only lead here again.
   if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
   else KIV.changePage("search", route, { alert, replace: true });
@@ -69,7 +86,12 @@ export interface FilledIn {
   requestedFor?: Id;
 }
 
-const sendOne = (KIV: Kiv, request: DeferredObject, { answers, requestedFor }: FilledIn): Promise<Outcome> =>
+const sendOne = (
+  KIV: Kiv,
+  request: DeferredObject,
+  { answers, requestedFor }: FilledIn,
+  outcome: Finder,
+): Promise<Result> =>
   new Promise((resolve) =>
     makeDeferredRequest(
       KIV,
@@ -80,7 +102,7 @@ const sendOne = (KIV: Kiv, request: DeferredObject, { answers, requestedFor }: F
       request,
       requestedFor,
       // The pages have more to say of a lost connection than the request layer.
-      { handlesNoAnswer: true },
+      { handlesNoAnswer: true, outcome, onWithheld: () => resolve({ kind: "told" }) },
     ),
   );
 
@@ -90,11 +112,17 @@ const serviceNames = ["activityid", "activityTitle", "typologyTitle"] as const;
  * Sends the request, one for each service, and always hears what has become of it, also when the connection breaks on
  * the way.
  */
-export async function sendRequest(
+export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
+  const sender = awaitOutcome(KIV, { about: titlesOf(request) });
+  return { ...(await sendEach(KIV, request, sender, filledIn)), sender };
+}
+
+async function sendEach(
   KIV: Kiv,
   { others = [], ...first }: DeferredObject,
+  sender: Finder,
   { answers = {}, requestedFor = visitedPerson(KIV) }: FilledIn = {},
-): Promise<Outcome> {
+): Promise<Result> {
   const { others: _, ...own } = answers;
   const ids: (Id | undefined)[] = [];
   for (const [position, service] of [first, ...others].entries()) {
@@ -104,7 +132,7 @@ export async function sendRequest(
       serviceNames.filter((name) => name in own),
     );
     const request = { ...first, ...service };
-    const outcome = await sendOne(KIV, request, { answers: { ...own, ...named }, requestedFor });
+    const outcome = await sendOne(KIV, request, { answers: { ...own, ...named }, requestedFor }, sender);
     if (outcome.kind !== "sent") {
       return position > 0 ? { ...outcome, left: { ...request, others: others.slice(position) } } : outcome;
     }

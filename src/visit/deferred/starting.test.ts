@@ -116,7 +116,7 @@ test("several services are asked for one by one, for the chosen patient, and onl
   expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
   isBusy = false;
   const { left } = outcome as { left: typeof several };
-  expect(await sendRequest(KIV, left, { answers })).toEqual({ kind: "sent", id: 2, otherIds: [3] });
+  expect(await sendRequest(KIV, left, { answers })).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });
   expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
     ["activities/303/_apprequest", "Visit"],
     ["activities/305/_apprequest", "Laser"],

@@ -52,7 +52,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
     return true;
   }
   const outcome = await sendRequest(KIV, deferredObject);
-  if (isSent(outcome) && KIV.isKioskKiv()) goOnAfterRequest(KIV, alertOf(outcome));
+  if (isSent(outcome) && KIV.isKioskKiv()) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   else tellOutcome(KIV, outcome);
   return isSent(outcome);
 }

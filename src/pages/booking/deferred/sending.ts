@@ -11,6 +11,7 @@ import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import {
+  alertOf,
   goOnAfterRequest,
   openOwnForm,
   relativeFields,
@@ -95,14 +96,6 @@ export async function uploadAppRequestDocuments(
   return isAnyMissing;
 }
 
-const isOpen = (KIV: Kiv) => Boolean(KIV.getCurrentRoute()?.startsWith("availabilities/deferred"));
-
-/** Leads on to the search; whoever has gone elsewhere in the meantime stays there and still hears of it. */
-function goToSearchWithAlert(KIV: Kiv, alert: AlertOptions): void {
-  if (isOpen(KIV)) goOnAfterRequest(KIV, alert);
-  else KIV.execute("KIV:alert", alert);
-}
-
 /** Sends the request. Unless the clinic has it, the page stays with everything that was typed. */
 export const bookDeferred =
   (KIV: Kiv): DeferredAction<Promise<void>> =>
@@ -153,8 +146,8 @@ export const bookDeferred =
       if (outcome.kind === "unanswered") dispatch(setUnanswered());
       const { left } = outcome;
       if (left) dispatch(setDeferredObject({ deferredObject: left, summaryInfo: buildSummaryInfo(KIV, left) }));
-      // Whoever has begun another request in the meantime goes on with that one.
-      if (!readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
+      // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
+      if (KIV.getLoggedUserId() === ownerid && !readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
       settle(ApiStatus.rejected);
       tellOutcome(KIV, outcome);
       return;
@@ -168,7 +161,7 @@ export const bookDeferred =
         isAnyMissing = (await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), id)) || isAnyMissing;
       }
       const missing: AlertOptions = { type: "warning", msg: t("Kiv Request Without Documents"), ignoreTimeout: true };
-      goToSearchWithAlert(KIV, isAnyMissing ? missing : { type: "success", msg: t("Deferred Email Success") });
+      goOnAfterRequest(KIV, isAnyMissing ? missing : alertOf(outcome), outcome.sender);
     }
     settle(ApiStatus.fulfilled);
   };

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
@@ -26,16 +27,17 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
 }
 
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
-export async function sendWishes(KIV: Kiv, wishes: readonly object[]): Promise<boolean> {
-  const received = await sendUntrustableMail(KIV, wishes);
+export async function sendWishes(KIV: Kiv, wishes: readonly Record<string, unknown>[]): Promise<boolean> {
+  const sender = awaitOutcome(KIV, { about: wishes.map((wish) => wish.activity_web_title).join(", ") });
+  const received = await sendUntrustableMail(KIV, wishes, sender);
   if (!received) {
     // The wishes may have arrived: whoever sends them again is called twice.
-    tellOutcome(KIV, { kind: "unanswered" });
+    tellOutcome(KIV, { kind: "unanswered", sender });
     return false;
   }
   const answer = checked(KIV, received);
   const isSent = answer?.result === "OK";
-  if (isSent) goOnAfterRequest(KIV, { type: "success", msg: t("Untrustable Request Success") });
-  else if (answer) KIV.execute("KIV:alert", { type: "danger", msg: t("Untrustable Request Failure") });
+  if (isSent) goOnAfterRequest(KIV, { type: "success", msg: t("Untrustable Request Success") }, sender);
+  else if (answer) sender.tell({ type: "danger", msg: t("Untrustable Request Failure") });
   return isSent;
 }

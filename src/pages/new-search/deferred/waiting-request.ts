@@ -6,6 +6,7 @@ import {
   isSent,
   sendRequest,
   submitDeferredRequest,
+  tellOutcome,
 } from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
@@ -26,7 +27,8 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
     return;
   }
   const outcome = await sendRequest(KIV, request);
-  if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), route);
+  if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender, route);
+  else if (!outcome.sender?.isHere()) tellOutcome(KIV, outcome);
   // The page that has told why offers another try.
   else if (outcome.kind === "told")
     changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });

@@ -52,10 +52,10 @@ function requestFor(KIV: Kiv, activity: Item): DeferredObject {
 async function askForCall(KIV: Kiv, request: DeferredObject): Promise<void> {
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome) && KIV.isKioskKiv()) {
-    goOnAfterRequest(KIV, alertOf(outcome));
+    goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
     return;
   }
-  if (isSent(outcome)) KIV.trigger("search:change");
+  if (isSent(outcome) && outcome.sender?.isHere()) KIV.trigger("search:change");
   tellOutcome(KIV, outcome);
 }
 

@@ -107,14 +107,13 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   const goOn = (outcome: Outcome, form: Answers) => {
     if (outcome.kind === "sent") {
       const alert: AlertOptions = { type: "success", msg: t("Deferred Email Success") };
-      if (view.isDestroyed) KIV.execute("KIV:alert", alert);
-      else goOnAfterRequest(KIV, alert);
+      goOnAfterRequest(KIV, alert, outcome.sender);
       return;
     }
     isSending = false;
     unsent = outcome.left ?? unsent;
-    // Whoever has begun another request in the meantime goes on with that one.
-    if (!readVisit(KIV, "request")) {
+    // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
+    if (KIV.getLoggedUserId() === ownerid && !readVisit(KIV, "request")) {
       isUnanswered ||= outcome.kind === "unanswered";
       changeVisit(KIV, { request: unsent });
       keep(form);
