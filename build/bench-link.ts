@@ -35,9 +35,6 @@ async function waitFor(browser: Browser, address: string, selector: string): Pro
   return { time, bytes };
 }
 
-/** Whatever else runs on this machine can only make a round slower. */
-const quickest = (values: number[]) => Math.min(...values);
-
 const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
 await cp(builtApp, dist, { recursive: true });
 const script = `const filling = "${randomBytes(300 * 1024).toString("base64")}";
@@ -53,16 +50,17 @@ const platform = await startPlatform({ port: 0, dist });
 const browser = await launchBrowser();
 try {
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
-  const [bare, app]: [number[], number[]] = [[], []];
-  let bytes = 0;
+  const pairs: { bare: number; app: number; bytes: number }[] = [];
   for (let round = 0; round < rounds; round++) {
-    bare.push((await waitFor(browser, `${platform.url}/kiv/bare.html`, "button")).time);
-    const measured = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
-    app.push(measured.time);
-    bytes = measured.bytes;
+    const { time: bare } = await waitFor(browser, `${platform.url}/kiv/bare.html`, "button");
+    const { time: app, bytes } = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    pairs.push({ bare, app, bytes });
   }
-  const ratio = quickest(app) / quickest(bare);
-  const seconds = (values: number[]) => `${(quickest(values) / 1000).toFixed(1)} s`;
+  // Whatever else runs on this machine can only make a round slower, and either of its halves: the quickest pair is the
+  // fairest.
+  const [{ bare, app, bytes } = { bare: 0, app: 0, bytes: 0 }] = pairs.sort((a, b) => a.bare + a.app - b.bare - b.app);
+  const ratio = app / bare;
+  const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
   console.log(`On a slow phone a link to free times takes ${seconds(app)} and ${(bytes / 1024).toFixed(0)} KB in all;`);
   console.log(`a bare page with 300 KB of script ${seconds(bare)}: ${ratio.toFixed(2)} times (at most ${limit}).`);
   if (ratio > limit) process.exitCode = 1;

@@ -2,13 +2,14 @@
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
+import { bareLoop } from "./bare-loop.ts";
 
 const entries = 5000;
 const rounds = 7;
 /** A phone of the middle class is about so many times slower than this machine. */
 const slowdown = 4;
-/** Two frames for each step, and one that the browser takes before it draws. */
-const limit = 50;
+/** Times a bare loop that makes as many buttons as the list has entries. */
+const limit = 1;
 
 /** From the event to the task after the frame that shows its effect. */
 const timed = (page: Page, selector: string, typed?: string): Promise<number> =>
@@ -69,14 +70,15 @@ try {
     await page.locator(card).click();
     await page.locator("[role=combobox]").waitFor({ state: "detached" });
   }
+  const bare = await bareLoop(page);
   const results = {
     "list opens": quickest(opening),
     "one letter": quickest(letter),
     "a word with an accent": quickest(accented),
   };
-  console.table(results);
-  if (Object.values(results).some((time) => time > limit)) {
-    console.error(`Too slow: a list of ${entries} entries may take ${limit} ms.`);
+  console.table({ ...results, "bare loop": Math.round(bare) });
+  if (Object.values(results).some((time) => time > limit * bare)) {
+    console.error(`Too slow: a list of ${entries} entries may take ${limit} times the bare loop.`);
     process.exitCode = 1;
   }
 } finally {

@@ -3,13 +3,14 @@ import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { demoCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/server.ts";
+import { buttons, makeButtons } from "./bare-loop.ts";
 
 const documents = 1000;
 const rounds = 7;
 /** A phone of the middle class is about so many times slower than this machine. */
 const slowdown = 4;
-/** Milliseconds of work on such a phone; more is felt as a pause. */
-const limits = { opens: 200, scrolls: 50 };
+/** Work on such a phone, as times a bare loop; more is felt as a pause. */
+const limits = { opens: 3, scrolls: 0.7 };
 
 /** One row for two documents. */
 const rows = documents / 2;
@@ -63,7 +64,7 @@ const usual = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
 const browser = await launchBrowser();
-const results: Record<string, { opens: number; scrolls: number }> = {};
+const results: Record<string, { opens: number; scrolls: number; "bare loop": number }> = {};
 try {
   platform.control({
     healthDocuments: documents,
@@ -79,6 +80,7 @@ try {
     await page.getByText("Cholesterol test").waitFor();
     const work = await workMeter(page);
     const opens: number[] = [];
+    const bare: number[] = [];
     const scrolls: number[] = [];
     for (let round = 0; round < rounds; round++) {
       await page.getByText("Cholesterol test").click();
@@ -86,13 +88,18 @@ try {
       opens.push(await work(goBack));
       await drawn(page, rows);
       scrolls.push((await work(scroll)) / steps);
+      bare.push(await work(async () => void (await page.evaluate(makeButtons, buttons))));
     }
-    results[name] = { opens: usual(opens), scrolls: usual(scrolls) };
+    results[name] = { opens: usual(opens), scrolls: usual(scrolls), "bare loop": usual(bare) };
     await page.close();
   }
   console.table(results);
-  if (Object.values(results).some(({ opens, scrolls }) => opens > limits.opens || scrolls > limits.scrolls)) {
-    console.error(`Too slow: the list may take ${limits.opens} ms, and a frame while scrolling ${limits.scrolls} ms.`);
+  const isSlow = ({ opens, scrolls, "bare loop": loop }: (typeof results)[string]) =>
+    opens > limits.opens * loop || scrolls > limits.scrolls * loop;
+  if (Object.values(results).some(isSlow)) {
+    console.error(
+      `Too slow: the list may take ${limits.opens} times the loop, a frame in scrolling ${limits.scrolls}.`,
+    );
     process.exitCode = 1;
   }
 } finally {

@@ -5,9 +5,11 @@
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
+import { bareLoop } from "./bare-loop.ts";
 
 const rounds = 7;
-const limits = { timesBareLoop: 3, addedToAnswer: 100 };
+/** Times a bare loop: of as many buttons as the week has, and of 5,000. */
+const limits = { drawing: 3, addedToAnswer: 5 };
 
 /** From the press of "Search" to the frame that shows free times, and how much of it the platform's answer took. */
 const measureSearch = (page: Page): Promise<{ total: number; platform: number }> =>
@@ -146,9 +148,10 @@ try {
     ),
   );
   const [ordinary] = results;
-  if (!ordinary || ordinary.ratio > limits.timesBareLoop || ordinary.added > limits.addedToAnswer) {
+  const mostAdded = limits.addedToAnswer * (await bareLoop(page));
+  if (!ordinary || ordinary.ratio > limits.drawing || ordinary.added > mostAdded) {
     console.error(
-      `Too slow: 2000 free times may take ${limits.timesBareLoop} times the loop, and ${limits.addedToAnswer} ms.`,
+      `Too slow: 2000 free times may take ${limits.drawing} times the loop, and add ${milliseconds(mostAdded)}.`,
     );
     process.exitCode = 1;
   }

@@ -3,12 +3,13 @@ import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { appointments, newAppointment, pending } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/server.ts";
+import { bareLoop } from "./bare-loop.ts";
 
 const rounds = 5;
 /** The front desk's computers are about half as fast as this machine. */
 const slowdown = 2;
-/** Longer than this, and a person sees the page stop. */
-const limit = 100;
+/** Times a bare loop; a person sees the page stop when it takes longer. */
+const limit = 3;
 const MINUTE = 60;
 const DAY = 86_400;
 
@@ -53,7 +54,7 @@ try {
       "[data-e2eid=patient-appointments] li",
     ],
   ] as const;
-  const results: Record<string, number> = {};
+  const results: Record<string, Record<"standstill" | "bare loop", number>> = {};
   for (const [name, who, route, list] of cases) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");
@@ -65,12 +66,12 @@ try {
     const times: number[] = [];
     for (let round = 0; round < rounds; round++) times.push(await standstill(page, route, list));
     // Whatever else runs on this machine can only make a round slower.
-    results[name] = Math.round(Math.min(...times));
+    results[name] = { standstill: Math.min(...times), "bare loop": Math.round(await bareLoop(page)) };
     await page.close();
   }
   console.table(results);
-  if (Object.values(results).some((time) => time > limit)) {
-    console.error(`Too slow: the page may stand still for ${limit} ms.`);
+  if (Object.values(results).some((one) => one.standstill > limit * one["bare loop"])) {
+    console.error(`Too slow: the page may stand still for ${limit} times the bare loop.`);
     process.exitCode = 1;
   }
 } finally {

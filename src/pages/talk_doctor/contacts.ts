@@ -1,4 +1,4 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { latestVisits } from "../../records/latest-visits.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -107,10 +107,8 @@ export function doctorContacts(KIV: Kiv, issues: TalkIssue[], reservations: Rese
 /** The value, or the answer that does not hold it; nothing when the person has been told. */
 export type Read<Value> = { value: Value } | { refusal?: ResponseEnvelope };
 
-const listOf = <Item>(answer?: ResponseEnvelope<ListReturn<Item>>): Item[] | undefined => {
-  const value = answer?.return;
-  return value && !Array.isArray(value) ? value.results : undefined;
-};
+const listOf = <Item>(answer?: ResponseEnvelope<ListReturn<Item>>): Item[] | undefined =>
+  answer?.result === "OK" ? itemsOf(answer.return) : undefined;
 
 /** Doctors in the order of the list, or the answer that holds no list. */
 export async function loadDoctorContacts(KIV: Kiv): Promise<Read<DoctorContact[]>> {
