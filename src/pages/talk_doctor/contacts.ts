@@ -1,5 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { latestVisits } from "../../records/latest-visits.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getReservationEndDate, getReservationStartDate } from "../../records/reservation-status.ts";
@@ -111,19 +112,23 @@ const listOf = <Item>(answer?: ResponseEnvelope<ListReturn<Item>>): Item[] | und
   answer?.result === "OK" ? itemsOf(answer.return) : undefined;
 
 /** Doctors in the order of the list, or the answer that holds no list. */
-export async function loadDoctorContacts(KIV: Kiv): Promise<Read<DoctorContact[]>> {
+export async function loadDoctorContacts(KIV: Kiv, outcome?: Outcome): Promise<Read<DoctorContact[]>> {
   if (!KIV.isLoggedIn()) return { value: [] };
-  const answer = await fetchIssues(KIV);
+  const answer = await fetchIssues(KIV, outcome);
   const issues = listOf(answer);
   if (!issues) return { refusal: answer };
   const list = KIV.request("reservation:entities:new");
-  const visits = await heard(KIV, list.fetch(KIV, { querystring: latestVisits(KIV), background: true }));
+  const visits = await heard(
+    KIV,
+    list.fetch(KIV, { querystring: latestVisits(KIV), background: true, outcome }),
+    outcome,
+  );
   return visits?.result === "OK" ? { value: doctorContacts(KIV, issues, list.toJSON()) } : { refusal: visits };
 }
 
 /** The conversations that patients have with a doctor, for that doctor. */
-export async function loadOwnIssues(KIV: Kiv, resourceid: Id): Promise<Read<TalkIssue[]>> {
-  const answer = await fetchIssues(KIV);
+export async function loadOwnIssues(KIV: Kiv, resourceid: Id, outcome?: Outcome): Promise<Read<TalkIssue[]>> {
+  const answer = await fetchIssues(KIV, outcome);
   const issues = listOf(answer);
   if (!issues) return { refusal: answer };
   return { value: issues.filter((issue) => String(issue.resourceid) === String(resourceid)) };

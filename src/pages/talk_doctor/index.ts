@@ -21,6 +21,8 @@ export interface TalkDoctorApp extends SubApp {
   /** The doctors as they were read last. */
   resources: DoctorContact[] | null;
   question: UnsentWords<UnsentQuestion>;
+  /** Draws the page that stands there with what has changed since, and nothing once it has been left. */
+  showAgain?(): unknown;
 }
 
 declare module "../../core/kiv.ts" {
@@ -42,9 +44,15 @@ export function register(KIV: Kiv): void {
     question: unsentWords(KIV, "talk-question"),
     onStop() {
       app.resources = null;
+      app.showAgain = undefined;
     },
   };
   KIV.registerSubApp(app);
+  KIV.on("data:changed", (data) => {
+    if (data !== "messages") return;
+    app.resources = null;
+    app.showAgain?.();
+  });
 
   const mayEnter = menuGuard(KIV, page, "talkToDoctor");
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
@@ -60,7 +68,7 @@ export function register(KIV: Kiv): void {
     run(() => {
       // What is written there changes the list, which is read again on the way back.
       app.resources = null;
-      return showIssue(KIV, id ?? "");
+      return showIssue(KIV, app, id ?? "");
     });
 
   KIV.addInitializer(() =>

@@ -110,6 +110,6 @@ it("names the patient to the doctor who writes the answer", async () => {
     ok({ id: "5", status: 1, resource_name: "Dr. Marchetti", notes: [] }),
     ok({ results: [4, 5].map((id) => ({ id, user_name: `Patient ${id}` })) }),
   ];
-  await showIssue(KIV, "5");
+  await showIssue(KIV, app(), "5");
   expect(shown?.render().el.querySelector("h1")?.textContent).toBe("Patient 5");
 });

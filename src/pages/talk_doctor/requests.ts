@@ -1,5 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
 import { heard } from "../../shell/form-request.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -47,20 +48,25 @@ export interface Question {
 const ISSUES = "talkToDoctor/issues";
 
 /** Settles in any case: without a value once the person has been told of an exception. */
-const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: RequestData) =>
-  heard(KIV, KIV.ajaxRest<Value>({ searchPath, ajax: { options: { method }, data }, background: true }));
+const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: RequestData, outcome?: Outcome) => {
+  const ajax = { options: { method }, data };
+  return heard(KIV, KIV.ajaxRest<Value>({ searchPath, ajax, background: true, outcome }), outcome);
+};
 
 type Answer<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
 
-export const fetchIssues = (KIV: Kiv): Answer<ListReturn<TalkIssue>> => ask(KIV, ISSUES, "GET");
+/** What is read to learn of a change speaks through the `outcome` of that change. */
+export const fetchIssues = (KIV: Kiv, outcome?: Outcome): Answer<ListReturn<TalkIssue>> =>
+  ask(KIV, ISSUES, "GET", undefined, outcome);
 
-export const fetchConversation = (KIV: Kiv, id: Id): Answer<Conversation> =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "GET");
+export const fetchConversation = (KIV: Kiv, id: Id, outcome?: Outcome): Answer<Conversation> =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "GET", undefined, outcome);
 
-export const startIssue = (KIV: Kiv, question: Question): Answer => ask(KIV, ISSUES, "POST", { ...question });
+export const startIssue = (KIV: Kiv, question: Question, outcome: Outcome): Answer =>
+  ask(KIV, ISSUES, "POST", { ...question }, outcome);
 
-export const sendNote = (KIV: Kiv, id: Id, note: string): Answer =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "PUT", { note });
+export const sendNote = (KIV: Kiv, id: Id, note: string, outcome: Outcome): Answer =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}`, "PUT", { note }, outcome);
 
-export const closeIssue = (KIV: Kiv, id: Id, resourceid: Id): Answer =>
-  ask(KIV, `${ISSUES}/${pathSegment(id)}/_close`, "PUT", { resourceid });
+export const closeIssue = (KIV: Kiv, id: Id, resourceid: Id, outcome: Outcome): Answer =>
+  ask(KIV, `${ISSUES}/${pathSegment(id)}/_close`, "PUT", { resourceid }, outcome);

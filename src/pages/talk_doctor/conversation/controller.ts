@@ -3,18 +3,32 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
+import { unasked } from "../controller.ts";
+import type { TalkDoctorApp } from "../index.ts";
 import { type Conversation, fetchConversation, fetchIssues } from "../requests.ts";
 import { Issue } from "./issue-view.ts";
 
-function showConversation(KIV: Kiv, issue: Conversation): void {
+function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isWriting = false): void {
   const writer = KIV.getLoggedUserId();
-  const unsent = unsentWords<{ text: string }>(KIV, `talk-message-${issue.id}`);
-  const keep = (text: string) => unsent.keep(writer, text ? { text } : undefined);
-  const text = unsent.read()?.text;
+  const words = unsentWords<{ text: string }>(KIV, `talk-message-${issue.id}`);
+  const unsent = {
+    read: () => words.read()?.text ?? "",
+    keep: (text: string) => words.keep(writer, text ? { text } : undefined),
+  };
+  const text = unsent.read();
   // A message whose answer was lost may have arrived after its page was left.
   const latest = issue.notes.filter(({ senderid }) => String(senderid) === String(writer)).at(-1);
-  const hasArrived = latest?.text.trim() === text?.trim();
-  KIV.mainRegion.show(new Issue(KIV, issue, hasArrived ? undefined : text, keep));
+  if (latest?.text.trim() === text.trim()) unsent.keep("");
+  const view = new Issue(KIV, issue, unsent);
+  KIV.mainRegion.show(view);
+  if (isWriting) view.takeFocus();
+  // A message that was on its way when the page was left has arrived, or its words have come back.
+  app.showAgain = async () => {
+    const answer = await fetchConversation(KIV, issue.id, unasked);
+    if (answer?.result !== "OK" || !answer.return || view.isDestroyed) return;
+    const isWriting = view.el.contains(document.activeElement);
+    showConversation(KIV, app, { ...issue, ...answer.return }, isWriting);
+  };
 }
 
 /** What it is about, and for a doctor whom the answer goes to; only the list of conversations says it. */
@@ -25,7 +39,7 @@ async function topicOf(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subje
 }
 
 /** A conversation that cannot be read leads back to the list, which says why. */
-export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
+export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Promise<void> {
   const isWaiting = waitForPage(KIV);
   if (!issueid) {
     KIV.trigger("talk_doctor:show");
@@ -33,6 +47,6 @@ export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
   }
   const [answer, topic] = await Promise.all([fetchConversation(KIV, issueid), topicOf(KIV, issueid)]);
   if (!isWaiting() || !answer) return;
-  if (answer.result === "OK" && answer.return) showConversation(KIV, { ...answer.return, ...topic });
+  if (answer.result === "OK" && answer.return) showConversation(KIV, app, { ...answer.return, ...topic });
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: answer.msg && t(answer.msg) } });
 }

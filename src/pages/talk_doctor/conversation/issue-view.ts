@@ -25,24 +25,22 @@ export class Issue extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
-    /** What was written there before. */
-    private readonly unsent = "",
-    /** Told what is still unsent whenever that changes. */
-    private readonly keep: (text: string) => void = () => {},
+    /** What was written there and is still unsent; it outlives the page. */
+    private readonly unsent: { read(): string; keep(text: string): void },
   ) {
     super();
     this.messages = conversationMessages(KIV, issue, () => this.draw());
   }
 
   override data() {
-    return { ...this.issue, unsent: this.unsent, isOpen: Number(this.issue.status) === 1 };
+    return { ...this.issue, unsent: this.unsent.read(), isOpen: Number(this.issue.status) === 1 };
   }
 
   override events() {
     return {
       "input .js-text-area": () => {
         this.follow();
-        this.keep(this.allUnsent());
+        this.unsent.keep(this.allUnsent());
       },
       "click .js-send-note-btn": () => {
         const field = this.field;
@@ -70,12 +68,18 @@ export class Issue extends View {
     this.KIV.trigger("showBack", true);
     // On a phone the field takes the lower edge.
     if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
-    if (this.unsent) this.follow();
+    this.follow();
     this.scrollToEnd();
   }
 
   override onDestroy() {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
+  }
+
+  /** Whoever is writing goes on. */
+  takeFocus(): void {
+    this.field?.focus({ preventScroll: true });
+    this.field?.setSelectionRange(this.field.value.length, this.field.value.length);
   }
 
   private get field() {
@@ -96,9 +100,12 @@ export class Issue extends View {
 
   private draw(): void {
     const place = this.find(".js-talk-doctor-messaging-container");
-    // Whoever has left may write there again by now: only a late refusal brings words back.
-    if (!this.isDestroyed || this.messages.failed().length > 0) this.keep(this.allUnsent());
-    if (this.isDestroyed || !place) return;
+    if (this.isDestroyed) {
+      this.giveBack();
+      return;
+    }
+    this.unsent.keep(this.allUnsent());
+    if (!place) return;
     const { notes } = this.messages;
     place.innerHTML = drawMessages({ notes });
     const state = this.find(".js-message-state");
@@ -107,6 +114,14 @@ export class Issue extends View {
       state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (states[latest.status] ?? ""));
     }
     this.scrollToEnd();
+  }
+
+  /** Whoever has left may write there again by now: what was not sent comes back beside it. */
+  private giveBack(): void {
+    // After a session that has ended nobody has written since, and nothing can be read.
+    const written = this.KIV.isLoggedIn() ? this.unsent.read() : (this.field?.value ?? "");
+    const missing = this.messages.failed().filter((text) => !written.includes(text));
+    if (missing.length > 0) this.unsent.keep([...missing, written].filter(Boolean).join("\n"));
   }
 
   private scrollToEnd(): void {

@@ -2,7 +2,9 @@ import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
 import { tellRefused } from "../controller.ts";
 import { type Conversation, fetchConversation, sendNote, type TalkNote } from "../requests.ts";
@@ -45,10 +47,10 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
 
   /** An earlier try may have arrived although its answer got lost: then the clinic has one more than is known here. Undefined when it cannot be read. */
-  const hasArrived = async ({ text }: PageMessage): Promise<boolean | undefined> => {
+  const hasArrived = async ({ text }: PageMessage, outcome?: Outcome): Promise<boolean | undefined> => {
     const same = (note: TalkNote) => isOwn(note) && note.text.trim() === text.trim();
     const delivered = notes.filter((note) => same(note) && note.status === TALK_DOCTOR_STATUS_MESSAGE_OK);
-    const answer = await fetchConversation(KIV, issue.id);
+    const answer = await fetchConversation(KIV, issue.id, outcome);
     return answer?.return && answer.return.notes.filter(same).length > delivered.length;
   };
 
@@ -58,15 +60,20 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
   };
 
   const deliver = async (note: PageMessage) => {
-    const answer = await sendNote(KIV, note.issueid, note.text);
-    if (answer?.exception === NO_ANSWER) {
-      conclude(note, await hasArrived(note));
-      return;
-    }
-    const isSent = answer?.result === "OK";
+    const outcome = awaitOutcome(KIV, { about: issue.patient || issue.resource_name });
+    const answer = await sendNote(KIV, note.issueid, note.text, outcome);
+    const isUnanswered = answer?.exception === NO_ANSWER;
+    const isSent = isUnanswered ? await hasArrived(note, outcome) : answer?.result === "OK";
     conclude(note, isSent);
     // The doctor may have closed the conversation: without the reason a person would try again and again.
-    if (!isSent && KIV.getCurrentPage() === "talk_doctor") tellRefused(KIV, answer);
+    if (!isSent && !isUnanswered) tellRefused(outcome, answer);
+    if (outcome.isHere()) return;
+    // On the page the message itself says what has become of it.
+    if (isSent) outcome.tell({ type: "success", msg: t("Talk Doctor Sent") });
+    else if (isUnanswered) {
+      outcome.tell({ type: "warning", msg: t(note.isUnsure ? "Talk Doctor Unknown" : "Talk Doctor Error") });
+    }
+    announceChange(KIV, "messages");
   };
 
   return {
