@@ -24,10 +24,18 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
   const [id, userid] = [pathSegment(entityId), pathSegment(person)];
   // The next person must not find this one's appointment.
   if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_END };
+  const forPatient = empty(person) ? "" : `userid/${userid}`;
+  // The payment's own page tells staff what has become of it, and leads on to the patient's appointment.
+  if (kind === "reservation" && KIV.isAdminLoggedIn()) {
+    return {
+      ok: ["payment", `payment/pay/${id}${forPatient && `/${forPatient}`}`],
+      cancel: ["patients", `patients${empty(person) ? "" : `/user/${userid}`}/print/${id}`],
+    };
+  }
   switch (kind) {
     case "reservation":
       return {
-        ok: ["reservations", `${empty(person) ? "" : `userid/${userid}/`}print/${id}`],
+        ok: ["reservations", `${forPatient && `${forPatient}/`}print/${id}`],
         cancel: ["reservations", ""],
       };
     case "document":
