@@ -62,6 +62,19 @@ test.each([
 });
 
 test.each([
+  ["an appointment", "reservation", "payment/pay/12/userid/7", "patients/user/7/print/12"],
+  ["a document", "document", "payment/document/12/userid/7", "patients/user/7"],
+] as const)("staff who paid for %s come back to the patient", (_case, kind, ok, cancelled) => {
+  const { KIV } = paymentKiv({ members: { isAdminLoggedIn: () => true } });
+  expect(fetchingPaymentParams(KIV, kind, "12", "7")).toMatchObject({
+    payment_ok_return_page: "payment",
+    payment_ok_return_route: ok,
+    payment_cancel_return_page: "patients",
+    payment_cancel_return_route: cancelled,
+  });
+});
+
+test.each([
   ["a frame", "https://clinic.example/book", "https://clinic.example/book"],
   ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
   ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],

@@ -26,10 +26,12 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
   if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_END };
   const forPatient = empty(person) ? "" : `userid/${userid}`;
   // The payment's own page tells staff what has become of it, and leads on to the patient's appointment.
-  if (kind === "reservation" && KIV.isAdminLoggedIn()) {
+  if (kind !== "request" && KIV.isAdminLoggedIn()) {
+    const patient = empty(person) ? "patients" : `patients/user/${userid}`;
+    const page = kind === "document" ? "document" : "pay";
     return {
-      ok: ["payment", `payment/pay/${id}${forPatient && `/${forPatient}`}`],
-      cancel: ["patients", `patients${empty(person) ? "" : `/user/${userid}`}/print/${id}`],
+      ok: ["payment", `payment/${page}/${id}${forPatient && `/${forPatient}`}`],
+      cancel: ["patients", kind === "document" ? patient : `${patient}/print/${id}`],
     };
   }
   switch (kind) {

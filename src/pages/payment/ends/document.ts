@@ -1,6 +1,7 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
+import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
@@ -11,6 +12,7 @@ import {
   handBack,
   isConfirmed,
   isPaid,
+  paidText,
   showToOpener,
   success,
   warning,
@@ -23,8 +25,14 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   const user = pathSegment(userid);
   const episodeid = entity.episodeid ?? null;
 
+  /** Staff have no health record to go to, and would be led on from there without a word. */
+  const open = (route: string, alert: AlertOptions | null) =>
+    KIV.isAdminLoggedIn()
+      ? KIV.goToMyReservations(userid ?? undefined, alert)
+      : KIV.changePage("dossier", route, { alert });
+
   const toDocument = (alert: AlertOptions | null) => {
-    const showHere = () => KIV.changePage("dossier", `user/${user}/documents/${pathSegment(id)}`, { alert });
+    const showHere = () => open(`user/${user}/documents/${pathSegment(id)}`, alert);
     const msg = alert?.msg ?? t("Transaction Ok Title");
     closePage(KIV);
     if (!callingApp(KIV, "document")) showToOpener(KIV, showHere);
@@ -34,7 +42,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   /** Without its episode a document still has a page of its own. */
   const toEpisode = (alert: AlertOptions | null) => {
     const place = empty(episodeid) ? `documents/${pathSegment(id)}` : `episodes/${pathSegment(episodeid)}`;
-    const showHere = () => KIV.changePage("dossier", `dossier/user/${user}/${place}`, { alert });
+    const showHere = () => open(`dossier/user/${user}/${place}`, alert);
     const type = alert?.type === "danger" ? "danger" : "warning";
     const msg = alert?.msg ?? "";
     closePage(KIV);
@@ -46,7 +54,14 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   return {
     turnsAway() {
       const isNothingDue = isPaid(entity) || isFree(entity.price);
-      if (isNothingDue) toDocument(success(t(isPaid(entity) ? "Request Already Paid" : "Kiv Payment Nothing Due")));
+      if (isNothingDue)
+        toDocument(
+          success(
+            isPaid(entity)
+              ? paidText(KIV, paymentKey("document", id), t("Request Already Paid"))
+              : t("Kiv Payment Nothing Due"),
+          ),
+        );
       return isNothingDue;
     },
     paid: (msg) => toDocument(success(msg ?? t("Transaction Ok Title"))),

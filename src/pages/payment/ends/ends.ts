@@ -3,7 +3,9 @@ import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { FINISHED_PAYMENT } from "../../../core/navigation/page-change.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { findUnderWay, forgetUnderWay } from "../../../services/payments-under-way.ts";
 import type { ProviderModule } from "../contract.ts";
 import type { PaymentEntity } from "../model.ts";
 
@@ -32,6 +34,13 @@ export type EndsOf = (KIV: Kiv, entity: PaymentEntity, id: Id, userid: Id | null
 
 /** Money has arrived, or is on its way: whoever pays now pays twice. */
 export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumber(payment_status) > 0;
+
+/** What to say of something that turns out to be paid: thanks to whoever comes back from the provider's page. */
+export function paidText(KIV: Kiv, key: string, alreadyPaid: string): string {
+  if (!findUnderWay(KIV, key)) return alreadyPaid;
+  forgetUnderWay(KIV, key);
+  return t("Transaction Ok Title");
+}
 
 /** Whether the provider has confirmed the money; a payment that was only submitted may still fail. */
 export const isConfirmed = ({ payment_status }: PaymentEntity): boolean =>

@@ -3,6 +3,7 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
+import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentEntity } from "../model.ts";
@@ -16,6 +17,7 @@ import {
   hasOtherState,
   isPaid,
   isRefunded,
+  paidText,
   showToOpener,
   success,
   warning,
@@ -66,7 +68,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
       } else if (isReservationPaymentDisabled(entity)) {
         toAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
       } else if (isPaid(entity)) {
-        toAppointment(success(t("Appointment Already Paid")), true);
+        toAppointment(success(paidText(KIV, paymentKey("reservation", id), t("Appointment Already Paid"))), true);
       } else if (!provider) {
         toAppointment(warning(t("Kiv Payment Provider Error")), true);
       } else {
