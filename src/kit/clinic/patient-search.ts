@@ -59,8 +59,13 @@ export const getPatients = platformAction(
   },
 );
 
+/** A page that says by itself why the patient is not there needs no alert. */
+type Asked = Id | { id: Id; isToldOnPage: true };
+
 /** Fetches one patient, whom the page's address names, and chooses the patient. */
-export const getPatient = platformAction("searchPatient/getPatient", async (KIV, id: Id) => {
+export const getPatient = platformAction("searchPatient/getPatient", async (KIV, asked: Asked) => {
+  const isToldOnPage = typeof asked === "object";
+  const id = isToldOnPage ? asked.id : asked;
   try {
     return [toRow((await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
   } catch (failure) {
@@ -68,7 +73,7 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
     const msg =
       error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
     // Of an exception the person knows already.
-    if (error !== undefined) KIV.execute("KIV:alert", { type: "danger", msg });
+    if (error !== undefined && !isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
     throw new Error(msg);
   }
 });

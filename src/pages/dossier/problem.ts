@@ -9,12 +9,13 @@ class Problem extends View {
   constructor(
     private readonly msg: string,
     private readonly retry?: () => void,
+    private readonly title?: string,
   ) {
     super();
   }
 
   override data() {
-    return { msg: this.msg, canRetry: this.retry !== undefined };
+    return { title: this.title, msg: this.msg, canRetry: this.retry !== undefined };
   }
 
   override events() {
@@ -22,5 +23,5 @@ class Problem extends View {
   }
 }
 
-export const showProblem = (KIV: Kiv, msg: string, retry?: () => void): void =>
-  void KIV.mainRegion.show(new Problem(msg, retry));
+export const showProblem = (KIV: Kiv, msg: string, retry?: () => void, title?: string): void =>
+  void KIV.mainRegion.show(new Problem(msg, retry, title));

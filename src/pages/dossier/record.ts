@@ -62,10 +62,11 @@ export async function withEpisodes(
     const episodes = await fetchRecord(KIV, app, userid);
     if (episodes) show(episodes);
   } catch (failure) {
-    showProblem(KIV, (failure as Error).message, () => {
+    const retry = () => {
       KIV.execute("KIV:clearAlert");
       withEpisodes(KIV, app, userid, show);
-    });
+    };
+    showProblem(KIV, (failure as Error).message, retry, t("Dossier Fetch Failed"));
   }
 }
 

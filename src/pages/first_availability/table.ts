@@ -76,10 +76,11 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   const answer = await list.fetch(KIV, { querystring, nocache: 1 });
   // Whoever has gone on to another page, or to another specialty, stays there.
   if (turn !== latest || KIV.getCurrentPage() !== PAGE) return;
-  if (answer.exception === NO_ANSWER) {
-    showFailedPage(KIV, PAGE, KIV.getCurrentRoute() ?? PAGE);
+  if (answer.result === "OK") {
+    KIV.mainRegion.show(new ActivitiesWaitingTimes(KIV, list.toJSON()));
     return;
   }
-  KIV.mainRegion.show(new ActivitiesWaitingTimes(KIV, list.toJSON()));
-  if (answer.result !== "OK") KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+  showFailedPage(KIV, PAGE, KIV.getCurrentRoute() ?? PAGE);
+  // The failed page takes the clinic's reason in.
+  if (answer.exception !== NO_ANSWER) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
 }

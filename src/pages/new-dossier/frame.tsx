@@ -1,9 +1,8 @@
-import { faTriangleExclamation, type IconDefinition } from "@fortawesome/free-solid-svg-icons";
+import type { IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
-import { UiButton } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
-import { StateCard } from "../../shell/components/index.ts";
+import { FailedCard } from "../../shell/components/index.ts";
 import "./dossier.css";
 
 export const Page = ({ children }: { children: ReactNode }) => <div className="qv-health">{children}</div>;
@@ -18,9 +17,7 @@ export const Markup = ({ text }: { text: string }) => (
 
 /** Without a reason the person has been told already. */
 export const FetchFailure = ({ reason, onRetry }: { reason: string; onRetry: () => void }) => (
-  <StateCard icon={faTriangleExclamation} title={t("Dossier Fetch Failed")} text={t(reason)}>
-    <UiButton onClick={onRetry}>{t("Kiv Request Retry")}</UiButton>
-  </StateCard>
+  <FailedCard title={t("Dossier Fetch Failed")} reason={t(reason)} onRetry={onRetry} />
 );
 
 interface RowProps {

@@ -35,7 +35,7 @@ export const showAppointments =
 /** Fetches the appointments. Of several requests only the latest one counts, whichever console has sent it. */
 export const loadAppointments =
   (KIV: Kiv, app: PatientsApp, query: ReservationQuery): Operation =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const request = Symbol("appointments");
     Object.assign(app, { listRequest: request, listQuery: query });
     // The filter names the new patient already, and the print page would find the one before under it.
@@ -46,9 +46,10 @@ export const loadAppointments =
     const awaited = app.selectedReservationId;
     app.selectedReservationId = null;
     if (found?.answer.result !== "OK") {
-      dispatch(reservationsFailed());
       const isLost = found?.answer.exception === NO_ANSWER;
-      if (found) {
+      dispatch(reservationsFailed(isLost ? t("Page Failed Text") : found?.answer.msg));
+      // Where no list stands, the page itself says what is the matter.
+      if (found && getState().reservations.data.future) {
         KIV.execute("KIV:alert", { type: "danger", msg: isLost ? t("Kiv Console List Failed") : found.answer.msg });
       }
       return;

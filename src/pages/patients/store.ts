@@ -30,6 +30,8 @@ interface Slot<Data> {
 export interface ReservationsState extends Slot<SplitAppointments> {
   /** As the platform has sent them. */
   rawData: ReservationFields[];
+  /** Why there are none. */
+  failure?: string;
 }
 
 export interface ConsoleState {
@@ -81,7 +83,8 @@ const reservationsSlice = createSlice({
       ...payload,
       status: ApiStatus.fulfilled,
     }),
-    reservationsFailed(state) {
+    reservationsFailed(state, { payload }: PayloadAction<string | undefined>) {
+      state.failure = payload;
       state.status = ApiStatus.rejected;
     },
   },

@@ -1,8 +1,7 @@
-import { faTriangleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useMemo, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
-import { UiButton, UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
@@ -11,7 +10,7 @@ import {
   isOnSiteReservation,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
-import { StateCard } from "../../../shell/components/index.ts";
+import { FailedCard, StateCard } from "../../../shell/components/index.ts";
 import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -36,7 +35,7 @@ function useMinutes(): number {
 export function AgendaDayList() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const { items, isFetching, hasFailed } = useAgenda((state) => state.reservations);
+  const { items, isFetching, hasFailed, failure } = useAgenda((state) => state.reservations);
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
   const now = useMinutes();
@@ -53,9 +52,11 @@ export function AgendaDayList() {
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
-      <StateCard icon={faTriangleExclamation} text={t("Kiv Agenda Failed")}>
-        <UiButton onClick={() => void dispatch(fetchReservationsIfNeeded(KIV))}>{t("Kiv Console Try Again")}</UiButton>
-      </StateCard>
+      <FailedCard
+        title={t("Kiv Agenda Failed")}
+        reason={failure}
+        onRetry={() => void dispatch(fetchReservationsIfNeeded(KIV))}
+      />
     );
   }
   if (groups.length === 0) {

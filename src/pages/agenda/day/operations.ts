@@ -1,5 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../../records/reservation-filter.ts";
 import { fetchReservations } from "../../../records/reservation-requests.ts";
@@ -51,7 +53,9 @@ export const fetchReservationsIfNeeded =
     if (getState().reservations.fetchParams !== fetchParams) return;
     const hasFailed = found?.answer.result !== "OK";
     const reservations = hasFailed ? [] : byStart(found?.reservations ?? []);
-    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed }));
+    const isLost = found?.answer.exception === NO_ANSWER;
+    const failure = isLost ? t("Page Failed Text") : found?.answer.msg;
+    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed, failure }));
   };
 
 /** The list as its address names it. */

@@ -18,6 +18,8 @@ export interface AgendaReservations {
   fetchParams: Record<string, unknown>;
   items: ReservationFields[];
   hasFailed: boolean;
+  /** Why there are none. */
+  failure?: string;
 }
 
 export interface AgendaState {
@@ -30,7 +32,7 @@ export interface AgendaState {
 type AgendaAction =
   | { type: "UPDATE_QUERYSTRING"; querystring: AgendaQuery }
   | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"] }
-  | { type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[]; hasFailed: boolean }
+  | { type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[]; hasFailed: boolean; failure?: string }
   | { type: "TOGGLE_MY_APPOINTMENTS"; state: boolean };
 
 /** For `dispatch`: the compiler then knows what each action carries. */
@@ -53,7 +55,13 @@ function reservations(state = noReservations, action: UnknownAction): AgendaRese
     case "FETCH_RESERVATIONS":
       return { ...state, isFetching: true, fetchParams: known.fetchParams };
     case "RECEIVE_RESERVATIONS":
-      return { ...state, isFetching: false, items: known.reservations, hasFailed: known.hasFailed };
+      return {
+        ...state,
+        isFetching: false,
+        items: known.reservations,
+        hasFailed: known.hasFailed,
+        failure: known.failure,
+      };
     default:
       return state;
   }

@@ -171,13 +171,14 @@ it("an appointment that is not found ends the waiting, and a silent refresh keep
 it("an appointment that a doctor has just booked with a colleague is not called missing", async () => {
   const KIV = clinic();
   found = [];
-  for (const [resourceid, count] of [
-    ["302", 0],
-    ["301", 1],
+  for (const [resourceid, isMissing] of [
+    ["302", false],
+    ["301", true],
   ] as const) {
     KIV.localStorage.set("last_reservation_added", { resid: "7", resourceid });
-    await summaryOperations(KIV, createSummaryStore("7")).fetchReservationIfNeeded();
-    expect(alerts).toHaveLength(count);
+    const store = createSummaryStore("7");
+    await summaryOperations(KIV, store).fetchReservationIfNeeded();
+    expect([Boolean(store.getState().reservation.failure), alerts]).toEqual([isMissing, []]);
   }
 });
 

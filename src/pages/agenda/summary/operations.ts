@@ -79,11 +79,13 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (only && others.length === 0) {
       await receive(only, silent);
     } else if (!silent) {
-      set("FETCH_RESERVATION", false);
       // Of an exception the person knows already.
       const isLost = found?.answer.exception === NO_ANSWER;
-      if (isLost) tell("danger", found.answer.msg);
-      else if (found && !bookedWithColleague(KIV, resid)) tell("danger", t("Reservation Not Available"));
+      const unknown = bookedWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
+      const failure = found && (isLost ? t("Page Failed Text") : unknown);
+      store.dispatch({ type: "FETCH_RESERVATION", state: false, failure });
+      // Where the appointment does not stand, the page itself says what is the matter.
+      if (failure && reservation().resid) tell("danger", failure);
     }
   };
 

@@ -1,11 +1,11 @@
 import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { UiButton, useKiv } from "../../../kit/index.ts";
+import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
-import { StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { FailedCard, StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
@@ -72,9 +72,14 @@ function MissingAppointment() {
     KIV,
     useSummary((state) => state.reservationid),
   );
+  const failure = useSummary(({ reservation }) => reservation.failure);
+  if (booked) return <StateCard icon="CalendarXmarkLight" title={bookedText(KIV, booked)} isPage />;
   return (
-    <StateCard icon="CalendarXmarkLight" title={booked ? bookedText(KIV, booked) : t("KIV Summary Missing")} isPage>
-      {!booked && <UiButton onClick={() => void fetchReservationIfNeeded()}>{t("Retry")}</UiButton>}
-    </StateCard>
+    <FailedCard
+      title={t("KIV Summary Missing")}
+      reason={failure}
+      isPage
+      onRetry={() => void fetchReservationIfNeeded()}
+    />
   );
 }

@@ -20,7 +20,7 @@ type FlagType =
 
 export type SummaryAction =
   | { type: FlagType; state: boolean }
-  | { type: "FETCH_RESERVATION"; state: boolean }
+  | { type: "FETCH_RESERVATION"; state: boolean; failure?: string }
   | { type: "RECEIVE_RESERVATION"; reservation: ReservationFields }
   | { type: "SET_MEMBER_ID"; id: Id }
   | { type: "SET_RESOURCE_NOTE"; state: ResourceNote[] }
@@ -29,7 +29,8 @@ export type SummaryAction =
 
 export interface SummaryState {
   reservationid: Id;
-  reservation: { isFetching: boolean; data: ReservationFields };
+  /** `failure` says why there is none. */
+  reservation: { isFetching: boolean; data: ReservationFields; failure?: string };
   /** By whose id the notes are kept. */
   memberid: Id | null;
   sendingLinkRequesting: boolean;
@@ -53,7 +54,7 @@ const reservation: Reducer<SummaryState["reservation"], SummaryAction> = (
   state = { isFetching: true, data: {} },
   action,
 ) => {
-  if (action.type === "FETCH_RESERVATION") return { ...state, isFetching: action.state };
+  if (action.type === "FETCH_RESERVATION") return { ...state, isFetching: action.state, failure: action.failure };
   return action.type === "RECEIVE_RESERVATION" ? { isFetching: false, data: action.reservation } : state;
 };
 

@@ -33,7 +33,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
-    if (userid) dispatch(getPatient(KIV, userid));
+    if (userid) dispatch(getPatient(KIV, { id: userid, isToldOnPage: true }));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
   useEffect(() => {

@@ -28,7 +28,7 @@ function useChosenPatient() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
   useEffect(() => {
-    if (userid) dispatch(getPatient(KIV, userid));
+    if (userid) dispatch(getPatient(KIV, { id: userid, isToldOnPage: true }));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
   useEffect(() => {

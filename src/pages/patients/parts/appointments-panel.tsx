@@ -1,11 +1,10 @@
-import { faTriangleExclamation } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { UiButton, UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { StateCard } from "../../../shell/components/index.ts";
+import { FailedCard } from "../../../shell/components/index.ts";
 import { keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type AppointmentItem, appointmentItem } from "../appointments.ts";
@@ -25,16 +24,18 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const { data, status } = useConsole((state) => state.reservations);
+  const { data, status, failure } = useConsole((state) => state.reservations);
   const { future, past } = data;
   useKeptPlace(KIV, Boolean(future && past));
   if (!future || !past) {
     if (status === ApiStatus.pending) return <UiSpinner />;
     if (status !== ApiStatus.rejected) return null;
     return (
-      <StateCard icon={faTriangleExclamation} text={t("Kiv Console List Failed")}>
-        <UiButton onClick={() => dispatch(reloadAppointments(KIV, app))}>{t("Kiv Console Try Again")}</UiButton>
-      </StateCard>
+      <FailedCard
+        title={t("Kiv Console List Failed")}
+        reason={failure}
+        onRetry={() => dispatch(reloadAppointments(KIV, app))}
+      />
     );
   }
   return (
