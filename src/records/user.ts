@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import { BaseCollection } from "../core/requests/base-records.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
 import { readRecord } from "../core/session/web-storage.ts";
@@ -204,12 +205,12 @@ export class User extends HealthRecordUser {
     return true;
   }
 
-  setFavorite(resourceid: Id, resourceName: string): Promise<ResponseEnvelope> {
-    return this.changeFavorites({ ajax: { options: { method: "POST" }, data: { resourceid, resourceName } } });
+  setFavorite(resourceid: Id, resourceName: string, outcome?: Outcome): Promise<ResponseEnvelope> {
+    return this.changeFavorites({ outcome, ajax: { options: { method: "POST" }, data: { resourceid, resourceName } } });
   }
 
-  unsetFavorite(resourceid: Id): Promise<ResponseEnvelope> {
-    return this.changeFavorites({ ajax: { options: { method: "DELETE" } }, querystring: { resourceid } });
+  unsetFavorite(resourceid: Id, outcome?: Outcome): Promise<ResponseEnvelope> {
+    return this.changeFavorites({ outcome, ajax: { options: { method: "DELETE" } }, querystring: { resourceid } });
   }
 
   private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {

@@ -13,11 +13,17 @@ export function register(KIV: Kiv): void {
   const dropStore = () => {
     app.store = undefined;
   };
-  const onStop = () => {
+  const dropUnlessSending = () => {
     // What is on its way is not offered for sending again.
     if (!app.store?.getState().support.sendButtonLoader) dropStore();
   };
-  const app: ContactusApp = { name: "ContactusApp", page: "contactus", onStop };
+  const app: ContactusApp = {
+    name: "ContactusApp",
+    page: "contactus",
+    // What was sent after the page was left has been told of, and another message may follow.
+    onStart: dropUnlessSending,
+    onStop: dropUnlessSending,
+  };
   KIV.registerSubApp(app);
   // Nobody else may find what one person has typed.
   KIV.vent.on("session:reset", dropStore);

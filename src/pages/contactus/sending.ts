@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { awaitOutcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { postMail } from "../../shell/form-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -35,7 +36,8 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
 
   KIV.execute("KIV:clearAlert");
   dispatch({ type: "SET_SEND_BUTTON_LOADER", value: true });
-  const answer = await postMail(KIV, "send_support_mail", {
+  const outcome = awaitOutcome(KIV, { about: t("Send Comments") });
+  const message = {
     name: fields.name.value,
     email: fields.email.value,
     phone: fields.phone.value,
@@ -43,10 +45,16 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     support_reason: fields.selectSupportType.value,
     additionalInfo1: fields.selectAdditionalInfo.value,
     ...placeOf(KIV),
-  });
+  };
+  const answer = await postMail(KIV, "send_support_mail", message, outcome);
   dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
   dispatch({ type: "SET_SHOW_THUMS_UP", value: answer?.result === "OK" });
-  if (!answer || answer.result === "OK") return;
+  if (!answer) return;
+  if (answer.result === "OK") {
+    // The page itself says so, also to whoever has come back to it.
+    if (KIV.getCurrentPage() !== "contactus") outcome.tell({ type: "success", msg: t("Contact Us Success Message") });
+    return;
+  }
   const isMailDown = answer.exception === "VELQUIN_SENDING_MESSAGE_ERROR";
-  KIV.execute("KIV:alert", { type: "danger", msg: isMailDown ? t("Kiv Support Request Error") : answer.msg });
+  outcome.tell({ type: "danger", msg: isMailDown ? t("Kiv Support Request Error") : answer.msg });
 }

@@ -9,6 +9,7 @@ import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/
 import { latestVisits } from "../../records/latest-visits.ts";
 import { tellMissingPage, waitForList } from "../../shell/waiting.ts";
 import { getTodayTimestamp } from "../../utilities/clock.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/page.tsx";
 import { type Doctor, favouritesAmong, recentDoctors } from "./doctors.ts";
 import type { FindDoctorApp } from "./index.ts";
@@ -37,7 +38,7 @@ const tellMissing = (KIV: Kiv, refusal: ResponseEnvelope) => tellMissingPage(KIV
 
 const hasFailed = (KIV: Kiv) => shownPage(KIV)?.standsFor === "a page that failed";
 
-const isShown = ({ isHiddenResource }: { [field: string]: unknown }) => isHiddenResource === "0";
+const isShown = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
 
 export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   if (!app.resources) {
