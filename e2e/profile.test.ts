@@ -207,10 +207,9 @@ test("staff without a telephone number give one before anything else", async () 
   const page = await openAs("operator", "login", phone);
   const proceed = page.getByRole("button", { name: "Continue" });
   await proceed.click();
-  await page
-    .getByRole("alert")
-    .filter({ hasText: /number/ })
-    .waitFor();
+  // The reason is heard with the field, which takes the focus.
+  const number = page.getByLabel(/^Mobile number/).and(page.locator(":focus[aria-describedby]"));
+  await number.waitFor();
   await expectNoBarriers(page);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
   // The number arrives, and the answer does not.

@@ -15,7 +15,7 @@ export interface PageLink {
   config?: string;
   /** The clinic's menu does not decide whether the entry is shown. */
   isAlwaysOffered?: boolean;
-  /** Further conditions. */
+  /** Further conditions for the link only: the page still opens by its address, where its own guard decides. */
   isDue?: (KIV: Kiv) => boolean;
   /**
    * `main` stands in every layout, `phone` only where there is no account menu, `information` in a drop-down of its own

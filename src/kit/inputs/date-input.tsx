@@ -1,6 +1,6 @@
 import type { ChangeEvent } from "react";
 import type { UiHeight } from "../theme/theme.ts";
-import { type DatePart, dateLength, layOutDate } from "./date-layout.ts";
+import { type DatePart, dateLength, editDate } from "./date-layout.ts";
 import { useField, useFollowedValue } from "./field.tsx";
 import { useInputStyles } from "./input-styles.ts";
 
@@ -27,11 +27,7 @@ export function UiDateInput(props: UiDateInputProps) {
   const parts = pattern.filter(isDatePart);
 
   const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const typed = target.value;
-    // Laid out only while the text grows at its end: separators could not be deleted otherwise, and a correction in
-    // the middle would move the digits after it.
-    const grows = typed.length > text.length && target.selectionStart === typed.length;
-    const next = grows ? layOutDate(typed, parts) : typed.replace(/[^\d/]/g, "");
+    const next = editDate(text, target.value, target.selectionStart === target.value.length, parts);
     setText(next);
     onChange?.(next);
   };

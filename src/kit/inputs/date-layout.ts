@@ -22,3 +22,12 @@ export function layOutDate(typed: string, pattern: readonly DatePart[]): string 
   }
   return shown;
 }
+
+/**
+ * What a date field shows after an edit. Only what is written at the end is laid out, also over an older date:
+ * separators could not be deleted otherwise, and a correction in the middle would move the digits after it.
+ */
+export function editDate(before: string, typed: string, isAtEnd: boolean, pattern: readonly DatePart[]): string {
+  const isShortened = before.startsWith(typed);
+  return isAtEnd && !isShortened ? layOutDate(typed, pattern) : typed.replace(/[^\d/]/g, "");
+}

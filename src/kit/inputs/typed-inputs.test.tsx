@@ -40,6 +40,8 @@ test("separators of a date can be deleted, and a new value replaces what was typ
   expect(field.value).toBe("13");
   rerender(<UiDateInput value="01/02/2003" />);
   expect(field.value).toBe("01/02/2003");
+  type(field, "4-9-2020");
+  expect(field.value).toBe("04/09/2020");
 });
 
 test("a code is typed box by box, pasted as a whole and corrected in place", () => {

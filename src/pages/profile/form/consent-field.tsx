@@ -111,7 +111,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
         </div>
       </div>
       {error && (
-        <span id={`${id}error`} className="qv-input-error" role="alert">
+        <span id={`${id}error`} className="qv-input-error">
           {error}
         </span>
       )}

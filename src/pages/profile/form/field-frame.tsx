@@ -45,7 +45,8 @@ export function FieldFrame(props: FieldFrameProps) {
   const below = (
     <>
       {error && (
-        <span id={`${id}error`} className="qv-input-error" role="alert">
+        // Heard with the first faulty field, which takes the focus; as alerts all of them would speak at once.
+        <span id={`${id}error`} className="qv-input-error">
           {error}
         </span>
       )}

@@ -27,7 +27,7 @@ interface FormPartProps {
 /** Fields that belong together, under their title. */
 export function FormPart({ title, children, fields }: FormPartProps) {
   const id = useId();
-  const hasNumber = fields?.some(({ name }) => name === "street_number");
+  const isAddress = fields?.some(({ section }) => section === "address");
   return (
     <section
       className={title ? "qv-profile__section" : "qv-profile__section qv-profile__section--untitled"}
@@ -38,7 +38,7 @@ export function FormPart({ title, children, fields }: FormPartProps) {
           {title}
         </h2>
       )}
-      <div className={classes("qv-profile__fields", hasNumber && "qv-profile__fields--numbered")}>{children}</div>
+      <div className={classes("qv-profile__fields", isAddress && "qv-profile__fields--address")}>{children}</div>
     </section>
   );
 }

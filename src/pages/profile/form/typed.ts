@@ -1,7 +1,7 @@
 import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { inDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type DatePart, layOutDate } from "../../../kit/inputs/date-layout.ts";
+import { type DatePart, editDate } from "../../../kit/inputs/date-layout.ts";
 import type { FormField } from "./types.ts";
 
 export const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
@@ -22,11 +22,7 @@ export function readTyped(KIV: Kiv, field: FormField, before: string, typed: str
     }
     case "birthday":
     case "date": {
-      const filled = filledDate(KIV, typed);
-      if (filled) return filled;
-      // Laid out only while the text grows at its end, or no separator could be deleted.
-      const grows = typed.length > before.length && isAtEnd;
-      return grows ? layOutDate(typed, partsOf(KIV, field)) : typed.replace(/[^\d/]/g, "");
+      return filledDate(KIV, typed) ?? editDate(before, typed, isAtEnd, partsOf(KIV, field));
     }
     default:
       return field.digitsOnly && /\D/.test(typed) ? undefined : typed;

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
@@ -47,11 +47,16 @@ function AddPhone() {
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
   const field = phoneField();
+  const place = useRef<HTMLDivElement>(null);
 
   const submit = async () => {
     const problem = fieldError(KIV, field, phone, { isRelative: false });
     setError(problem);
-    if (problem) return;
+    if (problem) {
+      // Once the reason is drawn, it is heard with the field.
+      setTimeout(() => place.current?.querySelector("input")?.focus());
+      return;
+    }
     setSending(true);
     await savePhone(KIV, phone);
     setSending(false);
@@ -60,15 +65,17 @@ function AddPhone() {
   return (
     <ScreenCard title={t("Kiv Staff Phone Title")}>
       <p>{t("First Access KIV Phone Required")}</p>
-      <FieldInput
-        field={field}
-        value={phone}
-        error={error}
-        onChange={(text) => {
-          setPhone(String(text));
-          setError(undefined);
-        }}
-      />
+      <div ref={place}>
+        <FieldInput
+          field={field}
+          value={phone}
+          error={error}
+          onChange={(text) => {
+            setPhone(String(text));
+            setError(undefined);
+          }}
+        />
+      </div>
       <UiButton loading={isSending} onClick={() => void submit()}>
         {t("Proceed")}
       </UiButton>
