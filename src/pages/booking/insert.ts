@@ -45,13 +45,19 @@ function send(
 }
 
 /** The booking that is being sent, perhaps from a search that the patient has left since. */
-const underWay = new WeakMap<object, Promise<void>>();
+const underWay = new WeakMap<object, { settled: Promise<void>; ownerid: Id | undefined }>();
 
-export const isBookingUnderWay = (KIV: Kiv): boolean => underWay.has(KIV.AvailabilitiesApp);
+/** Nobody waits for what somebody else has booked before. */
+const findUnderWay = (KIV: Kiv) => {
+  const found = underWay.get(KIV.AvailabilitiesApp);
+  return found?.ownerid === KIV.getLoggedUserId() ? found : undefined;
+};
 
-/** Resolves once no booking is on its way any more. */
+export const isBookingUnderWay = (KIV: Kiv): boolean => findUnderWay(KIV) !== undefined;
+
+/** Resolves once no booking of this person is on its way any more. */
 export async function untilSettled(KIV: Kiv): Promise<void> {
-  while (isBookingUnderWay(KIV)) await underWay.get(KIV.AvailabilitiesApp);
+  for (let sent = findUnderWay(KIV); sent; sent = findUnderWay(KIV)) await sent.settled;
 }
 
 /** Sends the store's `requests`. Only steps that end in `sending` may lead here. */
@@ -63,9 +69,9 @@ export const insertReservation =
     const settled = sending
       .catch(() => {})
       .then(() => {
-        if (underWay.get(app) === settled) underWay.delete(app);
+        if (underWay.get(app)?.settled === settled) underWay.delete(app);
       });
-    underWay.set(app, settled);
+    underWay.set(app, { settled, ownerid: KIV.getLoggedUserId() });
     await sending;
   };
 
@@ -82,6 +88,7 @@ const sendAndGoOn =
       dispatch(advance("refused"));
       return;
     }
+    const hasSignedOut = !KIV.isLoggedIn();
     const answer = received && checked(KIV, received);
 
     if (answer?.result === "OK") {
@@ -93,8 +100,8 @@ const sendAndGoOn =
       // appointment all the same.
       forgetSent(KIV);
       dispatch(advance("refused"));
-      if (answer) outcome.tell({ type: "danger", msg: answer.msg });
-      else if (!received) outcome.tell(isUnknown());
+      if (!received) outcome.tell(isUnknown());
+      else if (hasSignedOut) outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
       // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
       dispatch(advance("silence"));
