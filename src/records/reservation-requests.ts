@@ -156,8 +156,10 @@ export const uploadReservationDocument = (
   KIV: Kiv,
   document: RequestData | FormData,
   resid: Id,
+  outcome?: ChangeOptions["outcome"],
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
+    outcome,
     searchPath: `reservations/${pathSegment(resid)}/downloads`,
     ajax: {
       options: { method: "POST" },

@@ -15,7 +15,11 @@ import {
 function page(mode: "online" | "offline") {
   const ajaxRest = vi.fn();
   const alert = vi.fn();
-  const KIV = fakeKiv({ ajaxRest, constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" } });
+  const KIV = fakeKiv({
+    ajaxRest,
+    getLoggedUserId: () => 7,
+    constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
+  });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
   store.dispatch(setInitData({ mode, reservation: { resid: "9@park" } }));

@@ -2,6 +2,7 @@ import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type Unkno
 import { useDispatch, useSelector } from "react-redux";
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -123,6 +124,12 @@ async function isGone(KIV: Kiv, state: UploadDocumentState, id: Id, { exception 
   return now !== undefined && !now.some(({ downloadid }) => String(downloadid) === String(id));
 }
 
+/** The dialog speaks to whoever still stands in front of it. */
+function tellGone(KIV: Kiv, outcome: Outcome): void {
+  announceChange(KIV, "documents");
+  if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+}
+
 interface NewDocument {
   file: File;
   /** Key of the clinic's upload field. */
@@ -133,6 +140,7 @@ interface NewDocument {
 export const addDocument = platformAction(
   "uploadDocument/addDocument",
   async (KIV, { file, id, type }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
+    const outcome = awaitOutcome(KIV, { about: file.name });
     try {
       const current = stateOf(state);
       const content = await readContent(file);
@@ -142,14 +150,19 @@ export const addDocument = platformAction(
         KIV,
         documentUploadBody(document),
         current.reservation?.resid ?? "",
+        outcome,
       );
       const sent = answer.exception === NO_ANSWER ? await findSent(KIV, current, file.name) : undefined;
-      if (sent) return { document: sent };
+      if (sent) {
+        tellGone(KIV, outcome);
+        return { document: sent };
+      }
       if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw refusedFor(answer.msg ?? "");
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
+      tellGone(KIV, outcome);
       return { document: { ...document, content: undefined, ...stored } };
     } catch (error) {
-      KIV.execute("KIV:alert", { type: "danger", msg: uploadProblem(error) });
+      outcome.tell({ type: "danger", msg: uploadProblem(error) });
       throw error;
     }
   },
@@ -159,15 +172,23 @@ export const deleteDocument = platformAction(
   "uploadDocument/deleteDocument",
   async (KIV, { downloadid }: { downloadid: Id }, state) => {
     const current = stateOf(state);
-    if (!isOffline(KIV, current)) {
-      const options = { method: "DELETE" as const };
+    if (isOffline(KIV, current)) return { downloadid };
+    const { filename = "" } = current.documents.data.find((one) => one.downloadid === downloadid) ?? {};
+    const outcome = awaitOutcome(KIV, { about: filename });
+    try {
       const answer = await KIV.ajaxRest({
         ...certain,
+        outcome,
         searchPath: documentsPath(current, downloadid),
-        ajax: { options },
+        ajax: { options: { method: "DELETE" } },
       });
       if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) accepted(answer);
+    } catch (error) {
+      const msg = t("KIV Delete Document Error", [filename]);
+      if (!outcome.isHere()) outcome.tell({ type: "danger", msg });
+      throw error;
     }
+    tellGone(KIV, outcome);
     return { downloadid };
   },
 );

@@ -1,7 +1,9 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import { toEuropeanDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
 import {
   DUPLICATE_ERROR,
   GENERIC_ERROR,
@@ -24,6 +26,13 @@ import {
   putPolicySubscriptionImages,
   storedCards,
 } from "./requests.ts";
+
+/** The dialog speaks to whoever still stands in front of it; who has left it, or the person it was about, hears here. */
+function tellGone(outcome: Outcome, answer: ResponseEnvelope, isDone: boolean): void {
+  if (outcome.isHere()) return;
+  if (isDone) outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+  else outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
+}
 
 /** A card that is complete now serves the booking which it was completed for. */
 const finish =
@@ -80,10 +89,10 @@ export const addPolicy =
       rear_img_content: rear,
     };
     dispatch(setInnerLoader(true));
-    const answer = await postPolicySubscription(KIV, record).catch(() => undefined);
-    if (!isStillFor(getState, userid)) return;
+    const outcome = awaitOutcome(KIV, { about: insurer.label, isShown: () => isStillFor(getState, userid) });
+    const answer = await postPolicySubscription(KIV, record, outcome).catch(() => undefined);
     if (!answer) {
-      dispatch(setInnerLoader(false));
+      if (isStillFor(getState, userid)) dispatch(setInnerLoader(false));
       return;
     }
     if (answer.result !== "OK" || answer.return === undefined) {
@@ -94,10 +103,11 @@ export const addPolicy =
       const cards = isUnanswered
         ? await cardsAfterChange(KIV, userid, (stored) => stored.some(isSame))
         : isDuplicate && (await storedCards(KIV, userid));
+      const arrived = isUnanswered && cards ? cards.find(isSame) : undefined;
+      tellGone(outcome, answer, arrived !== undefined);
       if (!isStillFor(getState, userid)) return;
       // Also the card that is there already, perhaps from another window, can then be chosen.
       if (cards) dispatch(setUserPolicies(sorted(cards)));
-      const arrived = isUnanswered && cards ? cards.find(isSame) : undefined;
       if (arrived) {
         dispatch(finish(KIV, arrived));
         return;
@@ -105,6 +115,8 @@ export const addPolicy =
       dispatch(refuse(isDuplicate ? DUPLICATE_ERROR : GENERIC_ERROR));
       return;
     }
+    tellGone(outcome, answer, true);
+    if (!isStillFor(getState, userid)) return;
     const added: PolicySubscription = {
       ...record,
       ...rulesOf(policies),
@@ -125,7 +137,11 @@ export const updateUserPolicy =
     const [front_img_content, rear_img_content] = addPolicyFields.photo.value;
     const images = { front_img_content, rear_img_content };
     dispatch(setInnerLoader(true));
-    const answer = await putPolicySubscriptionImages(KIV, images, policy.policy_subscriptionid).catch(() => undefined);
+    const about = policy.insurance_title ?? "";
+    const outcome = awaitOutcome(KIV, { about, isShown: () => isStillFor(getState, userid) });
+    const id = policy.policy_subscriptionid;
+    const answer = await putPolicySubscriptionImages(KIV, images, id, outcome).catch(() => undefined);
+    if (answer) tellGone(outcome, answer, answer.result === "OK");
     if (!isStillFor(getState, userid)) return;
     if (answer?.result !== "OK") {
       dispatch(answer ? refuse(GENERIC_ERROR) : setInnerLoader(false));
@@ -140,15 +156,19 @@ export const updateUserPolicy =
 export const deletePolicy =
   (KIV: Kiv): PolicyAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { showDeletePolicyConfirm, userid } = getState().policies;
+    const { showDeletePolicyConfirm, userid, userPolicies: before } = getState().policies;
     const id = showDeletePolicyConfirm.toDeleteId;
     if (id === null) return;
     dispatch(setInnerLoader(true));
-    const answer = await deletePolicySubscription(KIV, id).catch(() => undefined);
+    const about = before.find((one) => one.policy_subscriptionid === id)?.insurance_title ?? "";
+    const outcome = awaitOutcome(KIV, { about, isShown: () => isStillFor(getState, userid) });
+    const answer = await deletePolicySubscription(KIV, id, outcome).catch(() => undefined);
     const isDeleted = (cards: PolicySubscription[]) => !cards.some((one) => one.policy_subscriptionid === id);
     const cards = answer?.exception === NO_ANSWER ? await cardsAfterChange(KIV, userid, isDeleted) : undefined;
+    const isDone = answer?.result === "OK" || (cards !== undefined && isDeleted(cards));
+    if (answer) tellGone(outcome, answer, isDone);
     if (!isStillFor(getState, userid)) return;
-    if (answer?.result === "OK" || (cards && isDeleted(cards))) {
+    if (isDone) {
       const { selected, userPolicies } = getState().policies;
       const left = userPolicies.filter((one) => one.policy_subscriptionid !== id);
       if (selected?.policy_subscriptionid === id) dispatch(setSelected(null));

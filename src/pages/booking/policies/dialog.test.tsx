@@ -34,6 +34,7 @@ afterEach(() => {
 /** The dialog as the profile opens it. */
 async function open() {
   const KIV = fakeKiv({
+    getLoggedUserId: () => 7,
     querystring: {},
     constants: {},
     config: {

@@ -60,6 +60,7 @@ beforeEach(() => {
 
 function open({ booked = {}, query = {}, dateFormat = "eu", isMobile = false } = {}) {
   const KIV = fakeKiv({
+    getLoggedUserId: () => 7,
     querystring: query,
     config: { isMobile: () => isMobile, getInstanceConfig: () => dateFormat },
     ajaxRest: async ({ searchPath, ajax }: RequestOptions) => {
@@ -257,11 +258,14 @@ it("keeps a person's cards from everybody else, also those that are still on the
   store.dispatch(fillField("name", { value: "50", label: "Salus" }));
   store.dispatch(fillField("number", "12345678"));
   replies["POST users_policy_subscriptions"] = pending();
+  const told = vi.fn();
+  KIV.commands.setHandler("KIV:alert", told);
   const adding = store.dispatch(addPolicy(KIV));
   store.dispatch(setPolicyUserId("6"));
   answer({ result: "OK", return: "9" });
   await adding;
   expect(state()).toMatchObject({ selected: null, userPolicies: [] });
+  expect(told.mock.calls).toEqual([[{ type: "success", msg: expect.stringMatching(/^Salus: /) }]]);
 
   store.dispatch(setSelected(card("3", { userid: "6" })));
   store.dispatch(setAvailabilitySelected({ ...slot, insuranceid: "52" }));

@@ -1,5 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
 import type { CardAuthInsurer, PolicySubscription } from "../../../records/policy.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -53,9 +54,9 @@ export async function storedCards(KIV: Kiv, userid: Id | null): Promise<PolicySu
 }
 
 /** Answers the id of the new card. */
-export const postPolicySubscription = (KIV: Kiv, record: RequestData) =>
-  send<Id>(KIV, "POST", POLICIES, record, examined);
-export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id) =>
-  send(KIV, "PUT", pathOf(id), images, examined);
-export const deletePolicySubscription = (KIV: Kiv, id: Id) =>
-  send(KIV, "DELETE", pathOf(id), undefined, { handlesNoAnswer });
+export const postPolicySubscription = (KIV: Kiv, record: RequestData, outcome: Outcome) =>
+  send<Id>(KIV, "POST", POLICIES, record, { ...examined, outcome });
+export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, outcome: Outcome) =>
+  send(KIV, "PUT", pathOf(id), images, { ...examined, outcome });
+export const deletePolicySubscription = (KIV: Kiv, id: Id, outcome: Outcome) =>
+  send(KIV, "DELETE", pathOf(id), undefined, { handlesNoAnswer, outcome });
