@@ -5,6 +5,7 @@ import { t } from "../phrases/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
+import { patientInQuestion } from "./reservation-helpers.ts";
 import { getReservationEndDate, getReservationStartDate } from "./reservation-status.ts";
 
 /** An appointment in the calendar and the wallet of a device. */
@@ -19,8 +20,10 @@ function idAndClinic(KIV: Kiv, { resid }: ReservationFields): [id: string, clini
 /** Exact moments, so that the phone shows the visit rightly in whatever zone it is, before and after a clock change. */
 export function calendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
   const { areaTitle, resourceName } = reservation;
+  // Two children's visits on one day would look alike.
+  const patient = patientInQuestion(KIV, reservation);
   return {
-    title: areaTitle ? `${t("Reservation")} ${areaTitle}` : "",
+    title: [areaTitle ? `${t("Reservation")} ${areaTitle}` : "", patient].filter(Boolean).join(" · "),
     location,
     notes: resourceName ? `${t("Reservation")} ${t("With")} ${resourceName}` : "",
     startDate: getReservationStartDate(KIV, reservation),

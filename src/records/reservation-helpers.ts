@@ -107,6 +107,12 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
   return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
 }
 
+/** The patient's name for whoever looks after more than one person: staff, and a family. */
+export const patientInQuestion = (KIV: Kiv, reservation: ReservationFields): string =>
+  KIV.isAdminLoggedIn() || !(KIV.isFromKEZ111() || empty(KIV.getLoggedUserData()?.parents))
+    ? getPatientCompleteName(reservation).trim()
+    : "";
+
 /** Staff go on to another patient while the message still stands there, so that theirs says whose appointment it was. */
 export function namingPatient(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
   const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientCompleteName(reservation).trim());

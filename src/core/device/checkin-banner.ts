@@ -12,6 +12,10 @@ interface CheckinReservation extends CheckinData {
   longitude?: number | string | null;
   activityTitle?: string;
   startTime?: string;
+  /** The patient, who may be a relative of the person who holds the phone. */
+  fname?: string;
+  social_name?: string | null;
+  lname?: string;
 }
 
 interface CheckinOffer {
@@ -47,10 +51,11 @@ class CheckinDialog extends View {
   }
 
   override data() {
-    const { activityTitle, startTime, resourceName, checkin_info } = this.reservation;
-    const { fname, lname } = this.KIV.getLoggedUserData() ?? {};
+    const { activityTitle, startTime, resourceName, checkin_info, social_name, lname } = this.reservation;
+    const fname = social_name || this.reservation.fname;
+    const time = formatClockTime(this.KIV, startTime);
     return {
-      checkin_msg: t("App Checkin Banner", [activityTitle, formatClockTime(this.KIV, startTime), resourceName]),
+      checkin_msg: t("App Checkin Banner", [activityTitle, time, resourceName, `${fname} ${lname}`]),
       checkedin_msg: t("Checkin Kiosk Success", { 3: fname, 4: lname, 5: resourceName, 69: describe(checkin_info) }),
     };
   }

@@ -25,6 +25,9 @@ let session: Record<string, unknown>;
 let requests: { userid: unknown; answer: (answer: Answer) => void }[];
 let isSynced: boolean;
 let sync: Promise<unknown>;
+let isPortal: boolean;
+/** What the platform answers to whoever asks for one appointment. */
+let reading: Promise<object>;
 let KIV: Kiv;
 
 const listOf = (...reservations: ReservationFields[]): Answer => ({ result: "OK", list: reservations });
@@ -50,6 +53,7 @@ beforeEach(() => {
   requests = [];
   alerts.length = 0;
   isSynced = false;
+  isPortal = false;
   vi.clearAllMocks();
   KIV = fakeKiv({
     changePage,
@@ -61,6 +65,10 @@ beforeEach(() => {
     isAdminLoggedIn: () => false,
     isLoggedIn: () => true,
     getLoggedUserId: () => "1",
+    getLoggedUserData: () => ({ id: "1", parents: { "2": "Leo" } }),
+    getLoggedUserDataField: () => ({ "2": "Leo" }),
+    config: { isPortalInstance: () => isPortal },
+    ajaxRest: () => reading,
     getCurrentRoute: () => "reservations",
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
     localStorage: {
@@ -126,13 +134,32 @@ it("takes over only the appointment that was asked for", () => {
   expect(left()).toEqual([]);
 });
 
-it("leads to the list when the appointment is not there, unless the person has gone elsewhere", () => {
-  const { dispatch } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
-  dispatch(selectReservationById(KIV, 5));
-  expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations", null, { replace: true });
+it("reads an appointment that the list lacks, and says why one cannot be shown", async () => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  reading = Promise.resolve({ result: "OK", return: { results: { resid: "9", memberid: "2" } } });
+  await dispatch(selectReservationById(KIV, "9"));
+  expect(getState().reservation).toMatchObject({ resid: "9" });
+
+  reading = Promise.resolve({ result: "ERROR", msg: "Not found" });
+  await dispatch(selectReservationById(KIV, "8"));
+  const alert = { type: "warning", msg: "Not found" };
+  expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations", null, { replace: true, alert });
+  const late = dispatch(selectReservationById(KIV, "8"));
   KIV.getCurrentPage = () => "search";
-  dispatch(selectReservationById(KIV, "9"));
+  await late;
   expect(changePage).toHaveBeenCalledOnce();
+});
+
+it("turns on a portal to the relative whose appointment a message leads to", async () => {
+  isPortal = true;
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
+  reading = Promise.resolve({ result: "OK", return: { resid: "9", memberid: "77", portal_memberid: "2" } });
+  dispatch(selectReservationById(KIV, "9"));
+  await settled();
+  expect(requests.map(({ userid }) => userid)).toEqual(["2"]);
+  requests[0]?.answer(listOf({ resid: "9", startTime: "09:00" }));
+  await settled();
+  expect(getState()).toMatchObject({ userid: "2", reservation: { resid: "9", startTime: "09:00" } });
 });
 
 it("cancels, makes room for a new booking of the prescription and shows the new list", async () => {

@@ -9,11 +9,13 @@ import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import { tellOfCancellation } from "../../records/after-cancellation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { cancelReservation, fetchReservations } from "../../records/reservation-requests.ts";
+import { isPortalFamilySelectorVisible, patientOf } from "../../records/reservation-helpers.ts";
+import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import type { ReservationsApp } from "./index.ts";
+import { isRelative } from "./person.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
   amendReservation,
@@ -28,6 +30,7 @@ import {
   setFetchParams,
   setNotFetch,
   setRequesting,
+  setUser,
 } from "./store.ts";
 
 /** Of a failure without an answer the patient has been told already. */
@@ -46,14 +49,38 @@ const isOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
   return !app || app.store?.getState() === state;
 };
 
-/** Ids are texts, as in the page's route. An appointment that is not there leads to the list. */
+/** Reads an appointment by its id that the list does not hold, such as a relative's that a message leads to. */
+const selectUnlisted =
+  (KIV: Kiv, resid: Id): Operation =>
+  async (dispatch, getState) => {
+    const route = KIV.getCurrentRoute();
+    const answer = await readReservation(KIV, resid);
+    // Whoever has gone on meanwhile stays there.
+    if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return;
+    if (answer?.result !== "OK" || !answer.return) {
+      const alert = { type: "warning", msg: answer?.msg || t("Something Went Wrong") } as const;
+      KIV.changePage("reservations", null, { replace: true, alert });
+      return;
+    }
+    const reservation = { ...answer.return, resid };
+    const patient = patientOf(KIV, reservation);
+    if (
+      isPortalFamilySelectorVisible(KIV) &&
+      isRelative(KIV, patient) &&
+      String(patient) !== String(getState().userid)
+    ) {
+      dispatch(setUser(patient ?? null));
+      await dispatch(fetchReservationList(KIV, resid));
+    } else dispatch(selectReservation(reservation));
+  };
+
+/** Ids are texts, as in the page's route. */
 export const selectReservationById =
-  (KIV: Kiv, resid: Id): Operation<void> =>
-  (dispatch, getState) => {
+  (KIV: Kiv, resid: Id): Operation =>
+  async (dispatch, getState) => {
     const found = getState().reservations.data.find((one) => one.resid === resid);
     if (found) dispatch(selectReservation(found));
-    // Whoever has gone to another page while the list was loading stays there.
-    else if (KIV.getCurrentPage() === "reservations") KIV.changePage("reservations", null, { replace: true });
+    else await dispatch(selectUnlisted(KIV, resid));
   };
 
 /** Answers whether the list has arrived. A quiet request leaves what stands on the page until then. */
@@ -84,7 +111,7 @@ export const fetchReservationList =
     dispatch(setCheckinConfigs(additional.checkin_reservation_additional_fields_configurations_by_instance));
     // Whoever has opened another appointment while this one was being changed stays there.
     const open = getState().reservation?.resid ?? getState().awaited;
-    if (open && isOnPage(KIV, getState())) dispatch(selectReservationById(KIV, open));
+    if (open && isOnPage(KIV, getState())) await dispatch(selectReservationById(KIV, open));
     return true;
   };
 
@@ -102,7 +129,7 @@ export const loadReservationsIfNeeded =
       await dispatch(fetchReservationList(KIV, selectResid));
       return;
     }
-    if (selectResid !== undefined) dispatch(selectReservationById(KIV, selectResid));
+    if (selectResid !== undefined) await dispatch(selectReservationById(KIV, selectResid));
     if (reservations.notFetch) dispatch(setNotFetch(false));
     else dispatch(reservationsReceived(reservations.data));
   };

@@ -35,12 +35,20 @@ const certain = { ...heard, handlesNoAnswer: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 
-/** Asks for everything that a patient ever had: what is to come, what is past and what was cancelled. */
+/**
+ * Asks for everything that a patient ever had: what is to come, what is past and what was cancelled. The relatives'
+ * appointments come along, but on a portal, where the patient chooses whose to see.
+ */
 export function listQuery(KIV: Kiv, userid: Id | null): ListQuery {
   const query: ReservationQuery = {};
   const filter = new ReservationFilter();
   filter.formatDefaultParams(KIV, query);
-  return { ...filter.load(query).getFiltersToSearch(KIV), userid: userid ?? undefined, exclude_relatives: 1 };
+  const isOnePerson = KIV.config.isPortalInstance();
+  return {
+    ...filter.load(query).getFiltersToSearch(KIV),
+    userid: userid ?? undefined,
+    ...(isOnePerson && { exclude_relatives: 1 }),
+  };
 }
 
 export const confirmReservation = (

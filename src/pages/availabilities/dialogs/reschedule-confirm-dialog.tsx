@@ -3,7 +3,7 @@ import { formatClockTime, formatNearDay } from "../../../core/formats/human-date
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -64,8 +64,7 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     text: [to.areaTitle, to.city].filter(Boolean).join(", "),
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
-  // Staff move the appointments of many people.
-  const patient: Detail = { icon: "UserLight", text: KIV.isAdminLoggedIn() ? getPatientCompleteName(from).trim() : "" };
+  const patient: Detail = { icon: "UserLight", text: patientInQuestion(KIV, from) };
   return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(isHiddenArea(KIV, to) ? [] : [place])].filter(
     ({ text }) => text !== "",
   );

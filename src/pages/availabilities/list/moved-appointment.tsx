@@ -1,6 +1,7 @@
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
@@ -17,7 +18,7 @@ export function MovedAppointment() {
       <p>
         {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
-      <p>{[doctor, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
+      <p>{[patientInQuestion(KIV, moved), doctor, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
     </section>
   );
 }

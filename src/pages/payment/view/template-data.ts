@@ -6,6 +6,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -102,6 +103,7 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     startTime,
     resid,
     visitTime: visitTime(KIV, entity),
+    patient: patientInQuestion(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
     price: showPrice(KIV, amountOf(entity, "reservation")),

@@ -17,12 +17,12 @@ export const pay: AppointmentAction = {
   note: (KIV, { resid }) =>
     findUnderWay(KIV, paymentKey("reservation", resid ?? "")) ? t("Kiv Payment Under Way") : "",
   run({ KIV, reservation }) {
-    const { resid = "", memberid, payment_method } = reservation;
+    const { resid = "", payment_method } = reservation;
     // Some providers take the person out of the app, which has to show the appointment afresh when they return.
     const leavesApp = isMobileApp() && isExternalPayment(KIV, payment_method ?? "", true);
     if (leavesApp) KIV.localStorage.set("paymentAnchor", 1);
     const user = patientOf(KIV, reservation);
     const route = `pay/${pathSegment(resid)}${empty(user) ? "" : `/userid/${pathSegment(user)}`}`;
-    startPaymentFlow(KIV, resid ?? "", memberid, KIV.constants.PAYMENT_RESERVATION, route, null, leavesApp);
+    startPaymentFlow(KIV, resid ?? "", user, KIV.constants.PAYMENT_RESERVATION, route, null, leavesApp);
   },
 };

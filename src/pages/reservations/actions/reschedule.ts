@@ -24,6 +24,8 @@ export const reschedule: AppointmentAction = {
     for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
-    KIV.changePage("availabilities", `query/reservationid=${reservation.resid}&userid=${userid ?? ""}`);
+    // A portal's list is one person's, whose id there is not the clinic's; elsewhere it is the whole family's.
+    const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
+    KIV.changePage("availabilities", `query/reservationid=${reservation.resid}&userid=${patient ?? ""}`);
   },
 };

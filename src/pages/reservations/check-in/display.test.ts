@@ -67,12 +67,15 @@ test.each([
 });
 
 test("an entry in the phone's calendar is the same moment wherever the phone is", () => {
-  const { startDate, endDate, location } = calendarEvent(clinic(), visit, "Via dei Tigli 3, Verona");
+  const family = Object.assign(clinic(), { getLoggedUserData: () => ({ parents: { "2": "Leo Rinaldi" } }) });
+  const leos = { ...visit, areaTitle: "Verona", fname: "Leo", lname: "Rinaldi" };
+  const { startDate, endDate, location, title } = calendarEvent(family, leos, "Via dei Tigli 3, Verona");
+  expect(title).toContain("Leo Rinaldi");
   expect([startDate, endDate].map((date) => date.toISOString())).toEqual([
     "2026-10-25T08:30:00.000Z",
     "2026-10-25T09:00:00.000Z",
   ]);
   expect(location).toBe("Via dei Tigli 3, Verona");
-  const summer = calendarEvent(clinic(), { ...visit, start_date: "24/10/2026" }, "");
+  const summer = calendarEvent(family, { ...visit, start_date: "24/10/2026" }, "");
   expect(summer.startDate.toISOString()).toBe("2026-10-24T07:30:00.000Z");
 });

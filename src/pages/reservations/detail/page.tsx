@@ -58,8 +58,7 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
     pageGlobals().reservation_legacyid = empty(legacyid) ? reservation_legacyid : legacyid;
   }, [reservation]);
 
-  if (requesting) return <UiSpinner />;
-  if (!reservation) return null;
+  if (requesting || !reservation) return <UiSpinner />;
   return (
     <FadeTransition300 in appear className="qv-appointment">
       <Appointment key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />

@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
+import { listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationPrintPage } from "./page.tsx";
 import { takeSeed } from "./seed.ts";
@@ -16,11 +17,16 @@ interface AppointmentRoute {
   fromPage?: string | null;
 }
 
-export function showAppointment(KIV: Kiv, app: ReservationsApp, { userid, resid, fromPage }: AppointmentRoute): void {
+export function showAppointment(
+  KIV: Kiv,
+  app: ReservationsApp,
+  { userid: named, resid, fromPage }: AppointmentRoute,
+): void {
   if (!resid || empty(resid)) {
     KIV.changePage("reservations");
     return;
   }
+  const userid = listOwner(KIV, named);
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
   followPerson(app.store, userid);
   const isFromHome = fromPage === "home" && !KIV.isOneTimeUser();

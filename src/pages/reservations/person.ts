@@ -1,0 +1,19 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { isPortalFamilySelectorVisible } from "../../records/reservation-helpers.ts";
+import { User } from "../../records/user.ts";
+
+/**
+ * Whose list an address opens. Where the patient can choose a person it is the named one; elsewhere one list holds the
+ * whole family's appointments, and nobody would find the way back to it from a relative's alone. An address from another
+ * patient's session or an e-mail may also name a stranger, of whom there would be no appointments.
+ */
+export function listOwner(KIV: Kiv, named: Id | undefined): Id | undefined {
+  const own = KIV.getLoggedUserId();
+  if (KIV.isFromKEZ111() || own === undefined) return named;
+  const isChosen = isPortalFamilySelectorVisible(KIV) && isRelative(KIV, named);
+  return isChosen ? named : own;
+}
+
+export const isRelative = (KIV: Kiv, userid: Id | null | undefined): boolean =>
+  Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
