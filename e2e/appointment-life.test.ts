@@ -234,22 +234,22 @@ test("new times are offered to who is signed in, for an appointment that stands,
   expect(page.url()).not.toContain("reservationid");
 });
 
-test("who has booked for a child finds the child's appointments, and then the own ones", async () => {
+test("who has booked for a child finds the visit among the family's, and moves it for the child", async () => {
   const page = await openTimes(phone);
   await times(page).first().click();
   await app.signIn(page);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await book(page);
+  const resid = /print\/(\d+)/.exec(page.url())?.[1];
   await button(page, "Back to appointments").click();
-  const expectOnly = async (name: string, other: string) => {
-    await page.getByRole("article").getByText(name).first().waitFor();
-    expect(await page.getByRole("article").getByText(other).count()).toBe(0);
-  };
-  await expectOnly("Leo Rinaldi", "Anna Rinaldi");
-  await page.getByRole("navigation").getByText("Appointments").click();
-  await expectOnly("Anna Rinaldi", "Leo Rinaldi");
-  await page.goBack();
-  await expectOnly("Leo Rinaldi", "Anna Rinaldi");
+  await page.getByRole("article").getByText("Anna Rinaldi").first().waitFor();
+  await hook(page, `res-${resid}`).getByText("Leo Rinaldi").waitFor();
+  await hook(page, `res-${resid}`).getByRole("button").first().click();
+  await button(page, "Change date").click();
+  await times(page).first().click();
+  await page.getByRole("dialog").getByText("Leo Rinaldi").waitFor();
+  const search = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(search?.query).toContain("userid=1002");
 });
 
 test("a one-time user sees the appointment, cannot change it, and ends the session", async () => {

@@ -68,7 +68,8 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   // The visit's documents arrive last, at first and again after the change.
   const documents = () => page.waitForResponse(/\/downloads\?/);
   const shown = documents();
-  await card(page, "Follow-up visit").click();
+  const own = card(page, "Follow-up visit").filter({ hasText: "Anna Rinaldi" });
+  await own.click();
   await shown;
   const shownAgain = documents();
   await page.getByRole("button", { name: "I am coming" }).click();
@@ -77,7 +78,7 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   await shownAgain;
   const before = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
-  await card(page, "Follow-up visit").getByText("Confirmed by you").waitFor();
+  await own.getByText("Confirmed by you").waitFor();
   expect(app.platform.log().length).toBe(before);
 });
 
