@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, journeys, phone } from "./journey.ts";
 
 const run = journeys();
 
 test("the phone app offers the check-in once the patient has come to the clinic", async () => {
   run.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
+  // The visit is a child's, who comes with the mother and her phone.
+  for (const one of appointments(run.platform.clinic).values()) if (one.userid === "1001") one.userid = "1002";
   const page = await run.open("?forceMobileApp=1#login", phone);
   await page.context().grantPermissions(["geolocation"]);
   const standAt = (latitude: number, longitude: number) => page.context().setGeolocation({ latitude, longitude });
@@ -20,9 +23,10 @@ test("the phone app offers the check-in once the patient has come to the clinic"
   await standAt(45.4421, 10.9971);
   await page.getByRole("link", { name: "Book a visit" }).click();
   await offer.waitFor();
+  await page.getByRole("dialog").getByText("Leo Rinaldi").waitFor();
   await expectNoBarriers(page);
   await offer.click();
-  await page.getByText("You are checked in").waitFor();
+  await page.getByText("Thank you, Leo Rinaldi. You are checked in").waitFor();
   await page.getByRole("button", { name: "OK" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
 });
