@@ -23,7 +23,7 @@ test("the phone app offers the check-in once the patient has come to the clinic"
   await standAt(45.4421, 10.9971);
   await page.getByRole("link", { name: "Book a visit" }).click();
   await offer.waitFor();
-  await page.getByRole("dialog").getByText("Leo Rinaldi").waitFor();
+  await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
   await expectNoBarriers(page);
   await offer.click();
   await page.getByText("Thank you, Leo Rinaldi. You are checked in").waitFor();
