@@ -148,7 +148,7 @@ const wordings: Record<string, string> = {
   "Anything the doctor should know before the visit": "Che cosa deve sapere il medico prima della visita",
   "I will not eat or drink anything but water for 8 hours before the test.":
     "Nelle 8 ore prima dell'esame non mangerò e berrò solo acqua.",
-  "Read why": "Legga perché",
+  "Read why": "Leggi perché",
   "<p>Food changes sugar, fats and other values in your blood for several hours.</p>":
     "<p>Il cibo cambia per ore zuccheri, grassi e altri valori del sangue.</p>",
   "Your doctor's referral": "L'impegnativa del suo medico",
@@ -165,6 +165,7 @@ const wordings: Record<string, string> = {
   "Another reason": "Un altro motivo",
 
   // The visit itself
+  "24 hours": "24 ore",
   "Show this number at the front desk when you arrive.": "All'arrivo mostri questo numero in accettazione.",
   "Please take a seat. We call this number when the doctor is ready.":
     "Si accomodi. Chiamiamo questo numero quando il medico è pronto.",
@@ -183,7 +184,7 @@ const wordings: Record<string, string> = {
   "The appointments are cancelled.": "Gli appuntamenti sono annullati.",
   "Your appointments are cancelled.": "I suoi appuntamenti sono annullati.",
   "The new time is yours. Your appointment at the old time has been cancelled.":
-    "Il nuovo orario è Suo. L'appuntamento all'orario precedente è stato annullato.",
+    "Il nuovo orario è suo. L'appuntamento all'orario precedente è stato annullato.",
   "Thank you, we look forward to seeing you.": "Grazie, la aspettiamo.",
   "This time is no longer free.": "Questo orario non è più libero.",
   "This time has just been taken. Please choose another one.":

@@ -9,6 +9,7 @@ import {
   hasHealthRecord,
   hasRelatives,
   managesPrivacyHere,
+  missesProfile,
   offersSignIn,
   openBlog,
   openDownloads,
@@ -286,7 +287,7 @@ export const pages: PageTable = {
       {
         config: "profile",
         isAlwaysOffered: true,
-        isDue: (KIV) => KIV.isLoggedIn() && !seesProfile(KIV) && !KIV.isOneTimeUser(),
+        isDue: missesProfile,
         menus: ["phone"],
         place: 110,
         label: "Kiv Profile Privacy",
@@ -436,7 +437,10 @@ export const pages: PageTable = {
   },
   notifications: {
     load: () => import("./notifications/index.ts"),
-    links: [{ config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true }],
+    links: [
+      { config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true },
+      { isDue: missesProfile, menus: ["phone"], place: 111, label: "Messages", icon: "qv-icon-envelope" },
+    ],
     backTitle: "App Title Inbox",
   },
   payment: {

@@ -21,6 +21,9 @@ export const hasHealthRecord = (KIV: Kiv): boolean => !empty(KIV.config.getInsta
 
 export const seesProfile = (KIV: Kiv): boolean => KIV.TM.isMenuPageVisibileForUserRole("profile");
 
+/** The phone's menu then leads to what otherwise stands in the profile. */
+export const missesProfile = (KIV: Kiv): boolean => KIV.isLoggedIn() && !seesProfile(KIV) && !KIV.isOneTimeUser();
+
 export const offersSignIn = (KIV: Kiv): boolean =>
   !KIV.isLoggedIn() && wholeNumber(KIV.config.getInstanceConfig("disableLogin")) === 0;
 

@@ -1,9 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
-import { leaveTo } from "../core/navigation/leave-page.ts";
 import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { objectToQueryString } from "../utilities/query.ts";
+import { saveFile } from "../utilities/save-file.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { patientInQuestion } from "./reservation-helpers.ts";
 import { getReservationEndDate, getReservationStartDate } from "./reservation-status.ts";
@@ -31,13 +31,22 @@ export function calendarEvent(KIV: Kiv, reservation: ReservationFields, location
   };
 }
 
+/** By then every browser has taken the file over. */
+const SAVING_MS = 60_000;
+
 async function downloadFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {
   const { GET_TOKEN_ENTITY_RESERVATION, GET_TOKEN_RESERVATIONS_ICS, AUTH_MODE_KEZ111 } = KIV.constants;
   const [id, clinic] = idAndClinic(KIV, reservation);
   const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_RESERVATION, id, GET_TOKEN_RESERVATIONS_ICS);
   const query = objectToQueryString({ dbName: KIV.getDbName(), target_dbName: clinic, token });
   const mode = KIV.isFromKEZ111() ? `&auth_mode=${AUTH_MODE_KEZ111}` : "";
-  leaveTo(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
+  // Opened as an address, a refusal or a failure would stand in the app's place.
+  const answer = await fetch(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
+  const file = await answer.text();
+  if (!answer.ok || !file.startsWith("BEGIN:VCALENDAR")) throw new Error("The clinic gave no calendar file");
+  const address = URL.createObjectURL(new Blob([file], { type: "text/calendar" }));
+  saveFile(address, "appointment.ics");
+  setTimeout(() => URL.revokeObjectURL(address), SAVING_MS);
 }
 
 /** Rejects when the calendar file cannot be had. */

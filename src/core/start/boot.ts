@@ -123,6 +123,7 @@ async function loadTexts(KIV: Kiv): Promise<void> {
   extendPhrases(phrases);
   extendPhrases(config.get("instance")?.spec_lang);
   document.documentElement.lang = phraseLanguage(config.get("lang"));
+  document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }
 
 function offerRetry(KIV: Kiv, query: Query): void {

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, View } from "../../screen/index.ts";
 import "./delay.hbs";
+import "./delay.css";
 
 class Delay extends View {
   override template = "delay";

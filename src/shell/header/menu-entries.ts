@@ -14,6 +14,10 @@ export interface MenuEntry extends Omit<MenuItem, "onClick"> {
   hasNews: boolean;
 }
 
+/** Messages stand in the profile, or in the menu itself where the clinic hides the profile. */
+export const leadsToMessages = ({ page, route }: MenuItem): boolean =>
+  page === "notifications" || (page === "profile" && !route);
+
 /** The items that a view has drawn, and the way back from a click to the item. */
 export function menuEntries(KIV: Kiv) {
   let items: MenuItem[] = [];
@@ -30,7 +34,7 @@ export function menuEntries(KIV: Kiv) {
         index: items.length - 1,
         address: onClick || !item.page ? null : `#${formatPageRoute(KIV, item.page, item.route).route}`,
         active: isActive(item, activePage),
-        hasNews: item.page === "profile" && unread > 0,
+        hasNews: unread > 0 && leadsToMessages(item),
       };
     },
     /** Handler of a click on an element with `data-item`. */

@@ -7,7 +7,7 @@ import backBar from "./back-bar.hbs";
 import bottomBar from "./bottom-bar.hbs";
 import { showCertification } from "./certification.ts";
 import clinicBar from "./clinic-bar.hbs";
-import { menuEntries } from "./menu-entries.ts";
+import { leadsToMessages, menuEntries } from "./menu-entries.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
 import { redraw } from "./redraw.ts";
@@ -141,7 +141,7 @@ export class MobileBars extends View {
         icon: menuButtonIcon(KIV),
         open: String(showSideMenu),
         active: menus.sideMenu.some((item) => isActive(item, activePage)),
-        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(({ page }) => page === "profile"),
+        hasNews: unreadNotifications > 0 && !menus.bottomBar.some(leadsToMessages),
       },
     };
   }

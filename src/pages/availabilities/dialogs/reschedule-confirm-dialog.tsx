@@ -40,8 +40,11 @@ function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: M
     ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
     [from.areaTitle, to.areaTitle],
   ];
-  const [kept, moved] = [time, ...others].find(([before, after]) => before !== after) ?? time;
-  return { keep: t("Kiv Reschedule Keep", [kept]), move: t("Kiv Reschedule Move", [moved]) };
+  const named = others.find(([before, after]) => before !== after);
+  if (time[0] !== time[1] || !named) {
+    return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
+  }
+  return { keep: t("Kiv Reschedule Keep", [named[0]]), move: t("Kiv Reschedule Move", [named[1]]) };
 }
 
 interface Detail {

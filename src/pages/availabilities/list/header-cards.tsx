@@ -90,7 +90,7 @@ export function SearchAgainButton({ isNextStep = false }) {
   return (
     <div className="qv-search-again">
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {kept ? t("Kiv Reschedule Keep", [formatClockTime(KIV, kept)]) : t("Search Again")}
+        {kept ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, kept)]) : t("Search Again")}
       </button>
     </div>
   );

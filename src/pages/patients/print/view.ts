@@ -235,7 +235,10 @@ export class PrintView extends View {
   private async addToCalendar(): Promise<void> {
     const { KIV } = this;
     KIV.TM.blockLoading();
-    await addToCalendar(KIV, this.reservation.attributes, this.address()).catch(KIV.log);
+    await addToCalendar(KIV, this.reservation.attributes, this.address()).catch((failure) => {
+      KIV.log(failure);
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+    });
     KIV.TM.unblockLoading();
   }
 

@@ -1,17 +1,10 @@
 import { pdf } from "@react-pdf/renderer";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { saveFile } from "../../../utilities/save-file.ts";
 import type { ReservationsState } from "../store.ts";
 import { receiptContent } from "./content.ts";
 import { ReservationPdfDocument } from "./document.tsx";
-
-/** A browser that shows no such files itself hands the receipt to the program that does. */
-function save(address: string): void {
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = "appointment.pdf";
-  link.click();
-}
 
 /** The frame has loaded before the browser's viewer inside it can print. */
 const VIEWER_MS = 1000;
@@ -54,5 +47,6 @@ export async function printReceipt(
   const content = await receiptContent(KIV, reservation, checkinConfigs);
   const address = URL.createObjectURL(await pdf(<ReservationPdfDocument content={content} />).toBlob());
   if (navigator.pdfViewerEnabled) await print(address);
-  else save(address);
+  // A browser that shows no such files itself hands the receipt to the program that does.
+  else saveFile(address, "appointment.pdf");
 }
