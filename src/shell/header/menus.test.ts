@@ -77,9 +77,9 @@ test.each<[string, ShellState, string]>([
     "languageChoice logout",
   ],
   [
-    "without a profile page a patient still finds the privacy settings",
+    "without a profile page a patient still finds the privacy settings and the messages",
     { config: phone, members: signedIn, settings: { menuConfiguration: menuOf("search logout") } },
-    "search profile languageChoice logout",
+    "search profile notifications languageChoice logout",
   ],
   [
     "a visitor may then sign in; a language setting that is missing offers no choice",
