@@ -5,6 +5,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
+import { awaitOutcome } from "../page/outcome.ts";
 import type { CheckinData } from "./checkin.ts";
 
 interface CheckinReservation extends CheckinData {
@@ -40,6 +41,8 @@ function describe(info: unknown): string {
   return empty(info) ? "" : String(info);
 }
 
+const firstName = ({ social_name, fname }: CheckinReservation) => social_name || fname;
+
 class CheckinDialog extends View {
   override template = "checkin_dialog";
 
@@ -51,8 +54,8 @@ class CheckinDialog extends View {
   }
 
   override data() {
-    const { activityTitle, startTime, resourceName, checkin_info, social_name, lname } = this.reservation;
-    const fname = social_name || this.reservation.fname;
+    const { activityTitle, startTime, resourceName, checkin_info, lname } = this.reservation;
+    const fname = firstName(this.reservation);
     const time = formatClockTime(this.KIV, startTime);
     return {
       checkin_msg: t("App Checkin Banner", [activityTitle, time, resourceName, `${fname} ${lname}`]),
@@ -73,21 +76,30 @@ class CheckinDialog extends View {
   }
 
   private async checkIn(): Promise<void> {
-    const { checkin_code, resid, resourceName, checkin_info } = this.reservation;
+    const { checkin_code, resid, resourceName, checkin_info, activityTitle, lname } = this.reservation;
+    // Whoever has closed the dialog still hears whether the clinic expects them inside.
+    const isShown = () => this.el.isConnected;
+    const about = `${firstName(this.reservation)} ${lname}, ${activityTitle}`;
+    const outcome = awaitOutcome(this.KIV, { about, isShown });
     this.change({
       show: ["checkin_dialog_loader_container"],
       hide: ["checkin_dialog_button_container", "checkin_dialog_checkin_msg"],
     });
-    let outcome = "checkin_dialog_checked_msg";
+    let result = "checkin_dialog_checked_msg";
+    let msg = t("Checkin Status Checkedin");
     try {
-      await this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info });
+      await this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info }, outcome);
     } catch (failure) {
-      outcome = "checkin_dialog_checked_msg_error";
+      result = "checkin_dialog_checked_msg_error";
+      msg = (failure as ResponseEnvelope | undefined)?.msg || t("Something Went Wrong");
       const content = this.find("#checkin_dialog_checked_msg_error_content");
-      const { msg } = (failure ?? {}) as ResponseEnvelope;
-      if (content) content.textContent = msg || t("Something Went Wrong");
+      if (content) content.textContent = msg;
     }
-    this.change({ show: [outcome, "checked_dialog_button_container"], hide: ["checkin_dialog_loader_container"] });
+    if (!isShown()) {
+      outcome.tell({ type: result.endsWith("error") ? "danger" : "success", msg });
+      return;
+    }
+    this.change({ show: [result, "checked_dialog_button_container"], hide: ["checkin_dialog_loader_container"] });
     this.find("#checkedin_close_button")?.focus();
   }
 }

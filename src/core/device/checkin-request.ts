@@ -3,6 +3,7 @@ import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive, pause } from "../../utilities/pending.ts";
 import type { Flag, Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { announceChange, type Outcome } from "../page/outcome.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import type { CheckinAnswer, CheckinData } from "./checkin.ts";
 
@@ -31,7 +32,11 @@ async function earlierCheckin(KIV: Kiv, resid: Id, answer: ResponseEnvelope): Pr
   return look();
 }
 
-export async function callCheckin(KIV: Kiv, data: CheckinData): Promise<ResponseEnvelope | undefined> {
+export async function callCheckin(
+  KIV: Kiv,
+  data: CheckinData,
+  outcome?: Outcome,
+): Promise<ResponseEnvelope | undefined> {
   if (!empty(KIV.querystring.checkin_demo)) {
     await pause(DEMO_MS);
     return undefined;
@@ -42,11 +47,12 @@ export async function callCheckin(KIV: Kiv, data: CheckinData): Promise<Response
       ajax: { options: { method: "POST" }, data: { ...data } },
       preventThrowException: true,
       handlesNoAnswer: true,
+      outcome,
     });
-    const outcome = answer.result === "OK" ? answer : await earlierCheckin(KIV, data.resid, answer);
-    if (!outcome) throw answer;
-    KIV.clearResponseCacheItemsByJsonFn("reservations");
-    return outcome;
+    const accepted = answer.result === "OK" ? answer : await earlierCheckin(KIV, data.resid, answer);
+    if (!accepted) throw answer;
+    announceChange(KIV, "appointments");
+    return accepted;
   } catch (failure) {
     KIV.log(failure);
     throw failure;

@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { Outcome } from "../page/outcome.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
@@ -14,10 +15,10 @@ export type CheckinAnswer = ResponseEnvelope & { checkin_info?: unknown };
 
 export interface CheckinMembers {
   /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
-  callCheckin(data: CheckinData): Promise<ResponseEnvelope | undefined>;
+  callCheckin(data: CheckinData, outcome?: Outcome): Promise<ResponseEnvelope | undefined>;
 }
 
 /** Few visits have one, so that its code comes with the tap. */
 export const checkinMembers = (KIV: Kiv): CheckinMembers => ({
-  callCheckin: async (data) => (await import("./checkin-request.ts")).callCheckin(KIV, data),
+  callCheckin: async (...given) => (await import("./checkin-request.ts")).callCheckin(KIV, ...given),
 });

@@ -25,7 +25,7 @@ async function run(answer: object | undefined, looks: Looks = []) {
   let reads = 0;
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
-    getCurrentRoute: () => "notifications",
+    getLoggedUserId: () => "1",
     checkAjaxResponse: (checked: object) => checked,
     clearResponseCacheItemsByJsonFn: () => true,
     goToPrintReservation,

@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
@@ -14,11 +15,12 @@ export interface Swap {
 }
 
 /** Every answer, also an exception; nothing when there is none. */
-const requestSwap = (KIV: Kiv, swap: Swap): Promise<ResponseEnvelope<Id> | undefined> =>
+const requestSwap = (KIV: Kiv, swap: Swap, outcome: Outcome): Promise<ResponseEnvelope<Id> | undefined> =>
   KIV.ajax<Id>({
     fetch_fn: "replace_reservation",
     ajax: { options: { method: "GET" }, data: { ...swap } },
     background: true,
+    outcome,
   }).catch((failure: ResponseEnvelope<Id> | undefined) => failure);
 
 /** Looks at both appointments; nothing when nobody can tell. */
@@ -28,12 +30,17 @@ async function isSwapped(KIV: Kiv, { resid, replaceable_resid }: Swap): Promise<
   return isReservationActive(kept.return) && isReservationCancelled(given.return);
 }
 
-function tellFailure(KIV: Kiv, answer: ResponseEnvelope | undefined, isMade: boolean | undefined): void {
+function tellFailure(
+  KIV: Kiv,
+  outcome: Outcome,
+  answer: ResponseEnvelope | undefined,
+  isMade: boolean | undefined,
+): void {
   if (!answer) {
     const msg = isMade === false ? t("Kiv Change Not Made") : t("Wait Swap Unknown");
-    KIV.execute("KIV:alert", { type: "warning", msg });
+    outcome.tell({ type: "warning", msg });
   } else if (checked(KIV, answer)) {
-    KIV.execute("KIV:alert", { type: "danger", msg: `${answer.msg ?? ""}<br/>${t("Wait Swap Fail")}` });
+    outcome.tell({ type: "danger", msg: `${answer.msg ?? ""}<br/>${t("Wait Swap Fail")}` });
   }
 }
 
@@ -42,25 +49,25 @@ function tellFailure(KIV: Kiv, answer: ResponseEnvelope | undefined, isMade: boo
  * the two appointments is looked up before the patient is told.
  */
 export async function swapAppointments(KIV: Kiv, swap: Swap): Promise<void> {
-  const route = KIV.getCurrentRoute();
+  const outcome = awaitOutcome(KIV, { about: t("Wait Swap About") });
   KIV.TM.blockLoading();
-  const answer = await requestSwap(KIV, swap);
+  const answer = await requestSwap(KIV, swap, outcome);
   let isMade: boolean | undefined = answer?.result === "OK";
   if (!isMade) isMade = await isSwapped(KIV, swap);
   if (!isMade && !answer) {
     await lateRequestsArrive();
     isMade = await isSwapped(KIV, swap);
   }
-  const isHere = KIV.getCurrentRoute() === route;
+  // Without a certain no, both appointments may have changed.
+  if (isMade !== false) announceChange(KIV, "appointments");
+  const isHere = outcome.isHere();
   if (isHere) KIV.TM.unblockLoading();
   if (!isMade) {
-    tellFailure(KIV, answer, isMade);
+    tellFailure(KIV, outcome, answer, isMade);
     return;
   }
-  KIV.clearResponseCacheItemsByJsonFn("reservations");
   const isCertain = answer?.result === "OK";
-  // Who does not see the new appointment reads more than that the old one is gone.
-  const alert = { type: "success", msg: isCertain && isHere ? answer.msg : t("Kiv Change Arrived") } as const;
+  const alert = { type: "success", msg: isCertain ? answer.msg : t("Kiv Change Arrived") } as const;
   if (isHere) KIV.goToPrintReservation((isCertain && answer.return) || swap.resid, undefined, alert);
-  else KIV.execute("KIV:alert", alert);
+  else outcome.tell(alert);
 }

@@ -64,14 +64,6 @@ const slice = createSlice({
       reservations.data = payload;
       reservations.requesting = false;
     },
-    markReservationCheckedIn(
-      { reservations },
-      { payload }: PayloadAction<{ id: Id; info?: ReservationFields["checkin_info"] }>,
-    ) {
-      for (const one of reservations.data) {
-        if (one.id === payload.id) Object.assign(one, { checked_in: true, checkin_info: payload.info ?? null });
-      }
-    },
     /** What is known of a change before the list tells of it. */
     amendReservation(state, { payload }: PayloadAction<{ resid: Id; fields: ReservationFields }>) {
       for (const one of [...state.reservations.data, state.reservation]) {
@@ -113,7 +105,6 @@ export const {
   setRequesting,
   setFetchParams,
   reservationsReceived,
-  markReservationCheckedIn,
   amendReservation,
   setNotFetch,
   awaitReservation,

@@ -17,10 +17,23 @@ afterEach(cleanup);
 
 test.each([
   ["paid in another window since the page was opened", { results: { resid: "5", payment_status: 2 } }, "half back"],
-  ["out of reach", undefined, "nothing"],
+  ["as it stood on the page", { resid: "5" }, "nothing"],
 ])("a cancellation tells what is given up for an appointment %s", async (_, answer, text) => {
+  openDialog(async () => ({ result: "OK", return: answer }));
+  expect(await screen.findByText(text)).toBeDefined();
+  // Whoever is at the provider's page may pay for what is cancelled here.
+  expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(text === "nothing" ? 1 : 0);
+});
+
+test("nothing is asked about an appointment that may have been moved since", async () => {
+  const { alert, onClose } = openDialog(async () => ({ result: "ERROR", msg: "Out of reach" }));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect(alert).toHaveBeenCalledWith({ type: "danger", msg: "Out of reach" });
+});
+
+function openDialog(ajaxRest: () => Promise<object>) {
   const KIV = fakeKiv({
-    ajaxRest: async () => ({ result: answer ? "OK" : "ERROR", return: answer }),
+    ajaxRest,
     isFromKEZ111: () => false,
     getLoggedUserId: () => "1",
     permanentLocalStorage: {
@@ -33,6 +46,8 @@ test.each([
       isSearchWidgetEnabled: () => true,
     },
   });
+  const [alert, onClose] = [vi.fn(), vi.fn()];
+  KIV.commands.setHandlers({ "KIV:alert": alert });
   const reservation: ReservationFields = {
     resid: "5",
     payment_status: 0,
@@ -42,11 +57,9 @@ test.each([
   render(
     <Provider store={createReservationsStore(KIV)}>
       <KivProvider value={KIV}>
-        <CancelDialog open reservation={reservation} onClose={() => {}} />
+        <CancelDialog open reservation={reservation} onClose={onClose} />
       </KivProvider>
     </Provider>,
   );
-  expect(await screen.findByText(text)).toBeDefined();
-  // Whoever is at the provider's page may pay for what is cancelled here.
-  expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(answer ? 0 : 1);
-});
+  return { alert, onClose };
+}

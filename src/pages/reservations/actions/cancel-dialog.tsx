@@ -23,19 +23,25 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   const [reason, setReason] = useState<CancellationReason>();
 
   // The page may be old, and the appointment paid or moved since: the patient has to know what is really given up.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one look for each opening, or the question would change under the patient's hands
   useEffect(() => {
     if (!open) return;
     let isOpen = true;
     setCurrent(false);
     readReservation(KIV, shown.resid ?? "").then((answer) => {
       if (!isOpen) return;
-      setReservation(answer?.result === "OK" ? { ...shown, ...answer.return, resid: shown.resid } : shown);
+      if (answer?.result !== "OK") {
+        onClose();
+        KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
+        return;
+      }
+      setReservation({ ...shown, ...answer.return, resid: shown.resid });
       setCurrent(true);
     });
     return () => {
       isOpen = false;
     };
-  }, [KIV, open, shown]);
+  }, [KIV, open]);
 
   useEffect(() => {
     if (!open || !asks) return;

@@ -1,13 +1,14 @@
 import { useEffect, useRef, useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { aboutVisit } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { selectReservationById } from "../operations.ts";
 import {
+  amendReservation,
   closeCheckedInBanner,
-  markReservationCheckedIn,
   setCheckedInBanner,
   useReservations,
   useReservationsDispatch,
@@ -42,22 +43,27 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
       isNearby(KIV, atStart.current.reservation, atStart.current.configuration).then(setNear);
   }, [KIV, isForced, isOpen, hasPlace, returns]);
 
-  const tell = (type: "success" | "danger", msg: string) => {
-    KIV.toggleCloseButtonLauncherEmbedded(false);
-    KIV.TM.scrollTop();
-    dispatch(setCheckedInBanner({ show: true, type, msg }));
-  };
   const checkIn = async () => {
     const { checkin_code, checkin_info, resid = "", resourceName } = reservation;
+    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
+    const tell = (type: "success" | "danger", msg: string) => {
+      if (!outcome.isHere()) {
+        outcome.tell({ type, msg: t(msg) });
+        return;
+      }
+      KIV.toggleCloseButtonLauncherEmbedded(false);
+      KIV.TM.scrollTop();
+      dispatch(setCheckedInBanner({ show: true, type, msg }));
+    };
     setLoading(true);
     KIV.execute("KIV:clearAlert");
     dispatch(closeCheckedInBanner());
     try {
       const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
-      const answer: CheckinAnswer | undefined = await KIV.callCheckin(data);
+      const answer: CheckinAnswer | undefined = await KIV.callCheckin(data, outcome);
       if (answer) {
-        dispatch(markReservationCheckedIn({ id: reservation.id ?? "", info: answer.checkin_info }));
-        dispatch(selectReservationById(KIV, resid ?? ""));
+        const fields = { checked_in: 1, checkin_info: answer.checkin_info ?? null };
+        dispatch(amendReservation({ resid: resid ?? "", fields }));
       }
       tell("success", answer?.msg || "Checkin Status Checkedin");
     } catch (failure) {
