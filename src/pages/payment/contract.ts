@@ -8,6 +8,9 @@ import type { Pay, PayOptions } from "./view/pay-view.ts";
 export const WAIT_FOR_PROVIDER = 1;
 export const POST_TO_PLATFORM = 2;
 
+/** Code of a payment that wants one more step, such as a code from the bank. */
+export const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
+
 /** Code of a payment that has not reached the platform: what the patient has entered is still good. */
 export const NOT_SENT = "NOT_SENT";
 

@@ -2,7 +2,9 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { awaitOutcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
+import { aboutVisit } from "../../records/about-visit.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
 import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -14,13 +16,12 @@ import { reservationEnds } from "./ends/reservation.ts";
 import type { CardModel, PaymentKind } from "./model.ts";
 import { getPaymentEntity, type OpenedPayment } from "./payment-model.ts";
 import { RefusedEntity } from "./requests.ts";
+import type { RunningPayment } from "./running-payment.ts";
 import { saveUserPayment } from "./stored-card.ts";
 import {
   findOut,
-  forgetAppointments,
   isStillDue,
   leaveToProvider,
-  type RunningPayment,
   sendPayment,
   takeReport,
   tellOfProvider,
@@ -70,7 +71,8 @@ export async function openPayment(
   const isLeft = () => latest !== opening || KIV.getCurrentRoute() !== route;
 
   KIV.TM.blockLoading();
-  forgetAppointments(KIV);
+  // What the page shows must be true now.
+  for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
   let opened: OpenedPayment;
   try {
     opened = await getPaymentEntity(KIV, id, userid, kind);
@@ -114,6 +116,8 @@ function showProvider(
     type: kind,
   });
   const key = paymentKey(kind, id);
+  const about = kind === "reservation" ? aboutVisit(KIV, entity) : (payment_model.item_name ?? "");
+  const outcome = awaitOutcome(KIV, { about, isShown: () => !view.isDestroyed && !isLeft() });
   const payment: RunningPayment = {
     kind,
     id,
@@ -124,7 +128,8 @@ function showProvider(
     provider: ProviderUtilities,
     amounts,
     reopen: (amount) => openPayment(KIV, kind, id, userid, amount),
-    isOver: () => view.isDestroyed || isLeft(),
+    outcome,
+    isOver: () => !outcome.isHere(),
   };
 
   view.isStillDue = () => isStillDue(KIV, payment);

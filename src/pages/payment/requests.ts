@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
@@ -77,12 +78,14 @@ export async function postPayment(
   kind: PaymentKind,
   id: Id,
   data: RequestData,
+  outcome: Outcome,
   onWithheld?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
   const { collection, idField } = resources[kind];
   const received = await answerOrNothing(KIV, {
     searchPath: `${collection}/${pathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...withOneCard(withoutOwnFields(data)), [idField]: id } },
+    outcome,
     onWithheld,
   });
   const answer = received && checked(KIV, received);
@@ -94,10 +97,12 @@ export async function postPayment(
 export async function postUserPayment(
   KIV: Kiv,
   card: RequestData,
+  outcome: Outcome,
 ): Promise<ResponseEnvelope<StoredPayment> | undefined> {
   const received = await answerOrNothing(KIV, {
     searchPath: "user_payments",
     ajax: { options: { method: "POST" }, data: withoutOwnFields(card) },
+    outcome,
   });
   return received && (checked(KIV, received) as ResponseEnvelope<StoredPayment> | undefined);
 }

@@ -348,12 +348,35 @@ test("a further step of the provider belongs to the same payment", async () => {
   expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
 });
 
-test("whoever has left the page is not pulled back by a late answer", async () => {
-  const app = await opened({ [PAY]: [ok()] });
+test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
+  ["nothing was sent yet", undefined, 0, "Kiv Payment Left Early"],
+  ["the clinic accepts", ok(undefined, "Thank you"), 2, "Thank you"],
+  ["the bank refuses", refused("CARD_REFUSED", "Card refused"), 0, "Card refused"],
+  ["the bank asks for more", refused("VELQUIN_PAYMENT_STATUS_ONGOING"), 0, "Kiv Payment Unfinished"],
+  ["the answer to a payment is lost", "lost", 2, "Transaction Ok Title"],
+  ["the payment is lost", "lost", 0, "Kiv Payment Not Received"],
+])("whoever has left the page before %s stays where they are, and hears of it", async (_, reply, state, told) => {
+  const app = await opened({ [PAY]: [reply ?? ok()] });
+  const leave = () => {
+    app.page.route = "reservations";
+  };
+  const { ajaxRest } = app.KIV;
+  app.KIV.ajaxRest = ((options: RequestOptions) => {
+    if (options.ajax?.options?.method === "POST") {
+      leave();
+      app.replies[GET] = [withStatus(state)];
+    }
+    return ajaxRest(options);
+  }) as typeof ajaxRest;
   app.view.submitClicked();
-  app.page.route = "reservations";
+  if (!reply) leave();
   await settled(30 * MINUTE);
-  expect([app.visits, app.alerts]).toEqual([[], []]);
+  const msg = expect.stringMatching(new RegExp(`^Visit, .*: ${told}$`));
+  expect([app.calls("POST").length, app.visits, app.alerts]).toEqual([
+    reply ? 1 : 0,
+    [],
+    [expect.objectContaining({ msg })],
+  ]);
 });
 
 test.each([

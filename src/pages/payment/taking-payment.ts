@@ -1,5 +1,5 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { announceChange } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
 import {
@@ -12,32 +12,13 @@ import {
 import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
 import { Pollinger } from "../../utilities/poller.ts";
-import { NOT_SENT, type ProviderUtilities } from "./contract.ts";
-import { isConfirmed, isPaid, type PaymentEnds, type ProviderEnd } from "./ends/ends.ts";
-import type { PaymentEntity, PaymentKind } from "./model.ts";
+import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
+import { NOT_SENT, ONGOING } from "./contract.ts";
+import { isConfirmed, isPaid, type ProviderEnd } from "./ends/ends.ts";
+import type { PaymentEntity } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
-import { lookUp, postPayment } from "./requests.ts";
-import type { Pay } from "./view/pay-view.ts";
-
-/** One opened payment page, with all that follows from its button. */
-export interface RunningPayment {
-  kind: PaymentKind;
-  id: Id;
-  userid: Id | null | undefined;
-  /** Names the payment in the browser's storage. */
-  key: string;
-  view: Pay;
-  ends: PaymentEnds;
-  provider: ProviderUtilities;
-  /** The amounts to which the patient has said yes, by pressing the button below them. */
-  amounts: Digits[];
-  /** When the patient last went to the provider, as far as this page knows and has said. */
-  knownAttempt?: number;
-  /** Shows the page anew, with the amount that the platform has named. */
-  reopen(amount: Digits): void;
-  /** The patient has left the page: nothing that comes later may lead anywhere. */
-  isOver(): boolean;
-}
+import { postPayment } from "./requests.ts";
+import { GRACE, PATIENCE, PAUSE, type RunningPayment, statusBefore, statusNow } from "./running-payment.ts";
 
 /** The page gives way to a mask, which must not leave anybody wondering what becomes of the money. */
 function wait(KIV: Kiv, msg: string): void {
@@ -45,37 +26,11 @@ function wait(KIV: Kiv, msg: string): void {
   KIV.execute("KIV:alert", { type: "info", msg });
 }
 
-const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
-
-const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
-
-/** Milliseconds for which a request that has lost its sender may still be carried out; banks take their time. */
-const GRACE = 30_000;
-/** After so many nobody should have to wait any longer without a word for a platform that does not answer. */
-const PATIENCE = 12_000;
-const PAUSE = 3000;
-
-/** The state before this window may charge. What another one has sent and not followed up is waited for. */
-async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentEntity | undefined> {
-  for (;;) {
-    const now = await statusNow(KIV, payment);
-    const other = findUnderWay(KIV, payment.key);
-    const isBeingSent = other?.by === "sent" && Date.now() - other.at < GRACE;
-    if (payment.isOver() || (now && isPaid(now)) || !isBeingSent) return now;
-    await pause(PAUSE);
-  }
-}
-
-/** Lists of appointments are kept by the name of their function or by their path. */
-export function forgetAppointments(KIV: Kiv): void {
-  for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
-}
-
 function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   // The page of a request forgets it, once its record tells of the money too.
   if (payment.kind === "request") leaveToProvider(KIV, payment);
   else forgetUnderWay(KIV, payment.key);
-  forgetAppointments(KIV);
+  announceChange(KIV, "appointments");
   payment.ends.paid(msg);
 }
 
@@ -86,7 +41,7 @@ function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): v
     return;
   }
   forgetUnderWay(KIV, payment.key);
-  forgetAppointments(KIV);
+  announceChange(KIV, "appointments");
   payment.ends.calledOff(now);
 }
 
@@ -105,7 +60,7 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
   if (isPaid(now)) {
     arriveAsFound(KIV, payment, now);
   } else if (ends.isCalledOff(now)) {
-    forgetAppointments(KIV);
+    announceChange(KIV, "appointments");
     ends.calledOff(now);
   } else {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
@@ -136,8 +91,11 @@ export function leaveToProvider(KIV: Kiv, payment: RunningPayment): void {
 
 /** Whether there is still something to pay, asked before a provider may begin. */
 export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
-  const now = await statusBefore(KIV, payment);
-  if (payment.isOver()) return false;
+  const now = payment.isOver() ? undefined : await statusBefore(KIV, payment);
+  if (payment.isOver()) {
+    tellNotBegun(payment, now);
+    return false;
+  }
   if (!now) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
     return false;
@@ -167,7 +125,10 @@ async function sendAlone(
   const isFurtherStep = !empty(data.payment_ongoing);
   if (!isFurtherStep) {
     const before = await statusBefore(KIV, payment);
-    if (payment.isOver()) return;
+    if (payment.isOver()) {
+      tellNotBegun(payment, before);
+      return;
+    }
     if (!before) {
       progress.advance("refused");
       KIV.TM.unblockLoading();
@@ -178,12 +139,17 @@ async function sendAlone(
     if (isOutdated(KIV, payment, before)) return;
   }
   rememberUnderWay(KIV, key, "sent");
-  const answer = await postPayment(KIV, kind, id, data, onWithheld);
+  const answer = await postPayment(KIV, kind, id, data, payment.outcome, onWithheld);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment);
   else if (answer) forgetUnderWay(KIV, key);
-  forgetAppointments(KIV);
-  if (payment.isOver() || !KIV.isLoggedIn()) return;
+  announceChange(KIV, "appointments");
+  if (payment.isOver()) {
+    // Whoever opens the payment once more must not have to wait for this.
+    void tellElsewhere(KIV, payment, answer);
+    return;
+  }
+  if (!KIV.isLoggedIn()) return;
   if (!answer) {
     progress.advance("silence");
     await findOut(KIV, payment);
@@ -204,7 +170,10 @@ async function sendAlone(
   // A second attempt is refused when the first one has charged without saying so. What the platform calls submitted
   // after a further step may be the very payment that was refused.
   const now = await statusNow(KIV, payment);
-  if (payment.isOver()) return;
+  if (payment.isOver()) {
+    void tellElsewhere(KIV, payment, answer);
+    return;
+  }
   if (now && (isFurtherStep ? isConfirmed(now) : isPaid(now))) {
     progress.advance("found");
     arriveAsFound(KIV, payment, now);
@@ -228,7 +197,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   wait(KIV, t("Kiv Payment Being Looked Up"));
   for (;;) {
     const now = await statusNow(KIV, payment);
-    if (payment.isOver()) return;
+    if (payment.isOver()) return tellElsewhere(KIV, payment, undefined, sentAt);
     if (now && isPaid(now)) {
       view.progress.advance("found");
       arriveAsFound(KIV, payment, now);
@@ -241,7 +210,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
       return view.askToLookAgain(() => findOut(KIV, payment, sentAt));
     }
     await pause(PAUSE);
-    if (payment.isOver()) return;
+    if (payment.isOver()) return tellElsewhere(KIV, payment, undefined, sentAt);
   }
   forgetUnderWay(KIV, key);
   view.progress.advance("missing");
@@ -291,7 +260,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
     const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
     if (!leadsOn) return;
     if (now) forgetUnderWay(KIV, key);
-    forgetAppointments(KIV);
+    announceChange(KIV, "appointments");
     ends.waited(now);
   });
 }

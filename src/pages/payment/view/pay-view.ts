@@ -130,7 +130,7 @@ export abstract class Pay extends View {
     const entity = options.model ?? {};
     const isSaved = await saveBillingInformation(KIV, options.userid);
     const alert = isSaved && !this.isDestroyed ? await checkPaymentTimeout(KIV, options.type, entity) : null;
-    const isDue = isSaved && !alert && !this.isDestroyed && (await this.isStillDue());
+    const isDue = isSaved && !alert && (await this.isStillDue());
     // Whatever has ended the payment leads the patient on by itself.
     if (this.isDestroyed || progress.step === "done") return false;
     if (alert && alert !== "unknown") {

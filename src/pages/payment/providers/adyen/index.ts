@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../../../core/envelope.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
-import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
+import { defaultUtilities, ONGOING, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
 import type { PaymentEntity } from "../../model.ts";
 import { isProviderAddress } from "../../provider-address.ts";
 import { returnWhenClosed } from "../form-post/in-app-payment.ts";
@@ -19,7 +19,6 @@ interface Action {
   url?: string;
 }
 
-const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
 const CLOSING_ADDRESS = "externalpaymentcloseurlfromapp://";
 const CARD = "scheme";
 

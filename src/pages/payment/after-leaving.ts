@@ -1,0 +1,49 @@
+import type { ResponseEnvelope } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { announceChange } from "../../core/page/outcome.ts";
+import { isSessionLost } from "../../core/requests/answer-check.ts";
+import { t } from "../../phrases/translator.ts";
+import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
+import { pause } from "../../utilities/pending.ts";
+import { ONGOING } from "./contract.ts";
+import { danger, isConfirmed, isPaid, success, warning } from "./ends/ends.ts";
+import type { PaymentEntity } from "./model.ts";
+import { GRACE, PAUSE, type RunningPayment, statusNow } from "./running-payment.ts";
+
+/** The patient has pressed the button and left before anything was sent. */
+export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | undefined): void {
+  if (!now || !isPaid(now)) outcome.tell(warning(t("Kiv Payment Left Early")));
+}
+
+/** Says to a patient who has gone on what has become of the money; without an answer the platform is asked for it. */
+export async function tellElsewhere(
+  KIV: Kiv,
+  payment: RunningPayment,
+  answer: ResponseEnvelope | undefined,
+  sentAt = Date.now(),
+): Promise<void> {
+  const { outcome, key, ends } = payment;
+  // The sign-in page says why nothing was charged.
+  if (answer && isSessionLost(answer)) return;
+  if (answer?.result === "OK") return outcome.tell(success(answer.msg || t("Transaction Ok Title")));
+  if (answer?.exception === ONGOING) return outcome.tell(warning(t("Kiv Payment Unfinished")));
+  for (;;) {
+    // Nobody else's session may ask.
+    const isAsked = KIV.isLoggedIn() && outcome.isOurs();
+    const now = isAsked ? await statusNow(KIV, payment) : undefined;
+    // The payment's or the appointment's own page has found it, and has said so.
+    if (!answer && isAsked && !findUnderWay(KIV, key)) return;
+    if (now && isPaid(now)) {
+      forgetUnderWay(KIV, key);
+      announceChange(KIV, "appointments");
+      if (ends.isCalledOff(now)) return outcome.tell(warning(t("Kiv Payment Of Cancelled Received")));
+      return outcome.tell(success(t(isConfirmed(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
+    }
+    if (answer) return outcome.tell(danger(answer.msg || t("Transaction Ko Title")));
+    if (!isAsked || Date.now() - sentAt >= GRACE) {
+      if (now) forgetUnderWay(KIV, key);
+      return outcome.tell(warning(t(now ? "Kiv Payment Not Received" : "Kiv Payment Unknown Text")));
+    }
+    await pause(PAUSE);
+  }
+}
