@@ -2,6 +2,7 @@ import type { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { awaitOutcome } from "../core/page/outcome.ts";
 import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
 import { isAppScheme } from "../utilities/app-scheme.ts";
@@ -64,11 +65,15 @@ async function payInBrowserView(
 ): Promise<void> {
   const { browserView, dialogs } = KIV.bridge;
   const linkBefore = KIV.queryStringSchemaUrl;
+  const outcome = awaitOutcome(KIV, { about: "" });
   let takeBack = () => {};
   KIV.TM.blockLoading();
   try {
     const token = await requestToken(KIV, kind, id);
-    if (!(await browserView.isAvailable())) {
+    const isAvailable = await browserView.isAvailable();
+    // Whoever has gone on in the meantime does something else now.
+    if (!outcome.isHere()) return KIV.TM.unblockLoading();
+    if (!isAvailable) {
       KIV.TM.unblockLoading();
       await dialogs.alert({ message: t("KIV App Device not supported for payment"), button: t("Ok") });
       leaveWith(null);
@@ -96,8 +101,10 @@ async function payInBrowserView(
     KIV.log(failure);
     // Nobody can have paid on a page that did not open.
     takeBack();
+    const alert = { type: "danger", msg: t("Something Went Wrong") } as const;
     KIV.TM.unblockLoading();
-    leaveWith({ type: "danger", msg: t("Something Went Wrong") });
+    if (outcome.isHere()) leaveWith(alert);
+    else outcome.tell(alert);
   }
 }
 

@@ -1,14 +1,13 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange } from "../../core/page/outcome.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
-import { ONGOING } from "./contract.ts";
+import { NOT_SENT, ONGOING } from "./contract.ts";
 import { danger, isConfirmed, isPaid, success, warning } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
-import { GRACE, PAUSE, type RunningPayment, statusNow } from "./running-payment.ts";
+import { announcePaid, GRACE, PAUSE, type RunningPayment, statusNow } from "./running-payment.ts";
 
 /** The patient has pressed the button and left before anything was sent. */
 export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | undefined): void {
@@ -23,6 +22,7 @@ export async function tellElsewhere(
   sentAt = Date.now(),
 ): Promise<void> {
   const { outcome, key, ends } = payment;
+  if (answer?.exception === NOT_SENT) return tellNotBegun(payment, undefined);
   // The sign-in page says why nothing was charged.
   if (answer && isSessionLost(answer)) return;
   if (answer?.result === "OK") return outcome.tell(success(answer.msg || t("Transaction Ok Title")));
@@ -35,7 +35,7 @@ export async function tellElsewhere(
     if (!answer && isAsked && !findUnderWay(KIV, key)) return;
     if (now && isPaid(now)) {
       forgetUnderWay(KIV, key);
-      announceChange(KIV, "appointments");
+      announcePaid(KIV, payment);
       if (ends.isCalledOff(now)) return outcome.tell(warning(t("Kiv Payment Of Cancelled Received")));
       return outcome.tell(success(t(isConfirmed(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }

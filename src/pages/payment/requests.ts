@@ -7,6 +7,7 @@ import type { RequestData } from "../../core/requests/request-types.ts";
 import type { StoredPayment } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { NOT_SENT } from "./contract.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 
 /** Where the platform keeps what can be paid, and under which name it wants the id of a payment. */
@@ -88,9 +89,11 @@ export async function postPayment(
     outcome,
     onWithheld,
   });
+  const hasSignedOut = !KIV.isLoggedIn();
   const answer = received && checked(KIV, received);
   // Who has no session is refused at the door: nothing was charged.
-  return received && isSessionLost(received) ? received : answer;
+  if (!received || !isSessionLost(received)) return answer;
+  return hasSignedOut ? { ...received, exception: NOT_SENT } : received;
 }
 
 /** Stores a card or an account for later payments. */

@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
+import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
 import { findUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
@@ -31,6 +31,10 @@ export interface RunningPayment {
   /** The patient has left the page: nothing that comes later may lead anywhere. */
   isOver(): boolean;
 }
+
+/** Pages that show what was paid fetch it again. */
+export const announcePaid = (KIV: Kiv, { kind }: RunningPayment): void =>
+  announceChange(KIV, kind === "document" ? "documents" : "appointments");
 
 export const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 

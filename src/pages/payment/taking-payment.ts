@@ -1,5 +1,4 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
 import {
@@ -18,7 +17,15 @@ import { isConfirmed, isPaid, type ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
 import { postPayment } from "./requests.ts";
-import { GRACE, PATIENCE, PAUSE, type RunningPayment, statusBefore, statusNow } from "./running-payment.ts";
+import {
+  announcePaid,
+  GRACE,
+  PATIENCE,
+  PAUSE,
+  type RunningPayment,
+  statusBefore,
+  statusNow,
+} from "./running-payment.ts";
 
 /** The page gives way to a mask, which must not leave anybody wondering what becomes of the money. */
 function wait(KIV: Kiv, msg: string): void {
@@ -30,7 +37,7 @@ function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   // The page of a request forgets it, once its record tells of the money too.
   if (payment.kind === "request") leaveToProvider(KIV, payment);
   else forgetUnderWay(KIV, payment.key);
-  announceChange(KIV, "appointments");
+  announcePaid(KIV, payment);
   payment.ends.paid(msg);
 }
 
@@ -41,7 +48,7 @@ function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): v
     return;
   }
   forgetUnderWay(KIV, payment.key);
-  announceChange(KIV, "appointments");
+  announcePaid(KIV, payment);
   payment.ends.calledOff(now);
 }
 
@@ -60,7 +67,7 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
   if (isPaid(now)) {
     arriveAsFound(KIV, payment, now);
   } else if (ends.isCalledOff(now)) {
-    announceChange(KIV, "appointments");
+    announcePaid(KIV, payment);
     ends.calledOff(now);
   } else {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
@@ -143,7 +150,7 @@ async function sendAlone(
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment);
   else if (answer) forgetUnderWay(KIV, key);
-  announceChange(KIV, "appointments");
+  announcePaid(KIV, payment);
   if (payment.isOver()) {
     // Whoever opens the payment once more must not have to wait for this.
     void tellElsewhere(KIV, payment, answer);
@@ -260,7 +267,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
     const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
     if (!leadsOn) return;
     if (now) forgetUnderWay(KIV, key);
-    announceChange(KIV, "appointments");
+    announcePaid(KIV, payment);
     ends.waited(now);
   });
 }

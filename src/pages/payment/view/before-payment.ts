@@ -2,6 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../../core/requests/certain-answer.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -38,13 +39,15 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
   }
   KIV.execute("KIV:clearAlert");
   const patient = userid ?? KIV.getLoggedUserId() ?? "";
+  const outcome = awaitOutcome(KIV, { about: t("Kiv Billing Information Title") });
   const received = await answerOrNothing(KIV, {
+    outcome,
     searchPath: `users/${pathSegment(patient)}`,
     ajax: { options: { method: "PUT" }, data: address },
   });
   const answer = received && checked(KIV, received);
   if (answer?.result !== "OK") {
-    if (answer || !received) danger(KIV, answer?.msg || t("Kiv Billing Not Saved"));
+    if (answer || !received) outcome.tell({ type: "danger", msg: answer?.msg || t("Kiv Billing Not Saved") });
     return false;
   }
   if (String(patient) === String(KIV.getLoggedUserId())) KIV.updateLoggedUserData(address);
