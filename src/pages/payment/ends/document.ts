@@ -58,7 +58,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
         toDocument(
           success(
             isPaid(entity)
-              ? paidText(KIV, paymentKey("document", id), t("Request Already Paid"))
+              ? paidText(KIV, paymentKey("document", id), entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
         );

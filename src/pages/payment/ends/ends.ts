@@ -36,7 +36,8 @@ export type EndsOf = (KIV: Kiv, entity: PaymentEntity, id: Id, userid: Id | null
 export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumber(payment_status) > 0;
 
 /** What to say of something that turns out to be paid: thanks to whoever comes back from the provider's page. */
-export function paidText(KIV: Kiv, key: string, alreadyPaid: string): string {
+export function paidText(KIV: Kiv, key: string, now: PaymentEntity, alreadyPaid: string): string {
+  if (!isConfirmed(now) && !isRefunded(now)) return t("Kiv Payment Being Confirmed");
   if (!findUnderWay(KIV, key)) return alreadyPaid;
   forgetUnderWay(KIV, key);
   return t("Transaction Ok Title");

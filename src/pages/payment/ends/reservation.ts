@@ -68,7 +68,10 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
       } else if (isReservationPaymentDisabled(entity)) {
         toAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
       } else if (isPaid(entity)) {
-        toAppointment(success(paidText(KIV, paymentKey("reservation", id), t("Appointment Already Paid"))), true);
+        toAppointment(
+          success(paidText(KIV, paymentKey("reservation", id), entity, t("Appointment Already Paid"))),
+          true,
+        );
       } else if (!provider) {
         toAppointment(warning(t("Kiv Payment Provider Error")), true);
       } else {
