@@ -2,6 +2,7 @@ import type { Flag, Id } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { t } from "../phrases/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "./constants.ts";
@@ -37,6 +38,10 @@ export interface DossierDocumentFields {
   payment_status?: number | string | null;
   payment_info?: string | null;
 }
+
+/** What the patient knows a document by. */
+export const aboutDocument = ({ description, category_description }: DossierDocumentFields): string =>
+  description?.title || t(category_description || "KIV Generic Document");
 
 /** What happened to the money: it is the clinic's, it is on its way, or nothing was paid. */
 export type DocumentPayment = "paid" | "submitted" | "due" | "none";

@@ -1,4 +1,6 @@
 import { expect, it } from "vitest";
+import type { Kiv } from "../core/kiv.ts";
+import { awaitOutcome } from "../core/page/outcome.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
@@ -6,11 +8,14 @@ import { documentSharer, sendOnDemandDocumentRequest } from "./requests.ts";
 
 const lost = { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" };
 
+const outcome = (KIV: Kiv) => awaitOutcome(KIV, { about: "" });
+
 /** Loses the answer to every change. `isHeard` says whether the platform acted all the same. */
 const unreliable = (isHeard: boolean) => {
   const shares = [{ email: "dr@clinic.com" }];
   let demanded = "";
   return fakeKiv({
+    getLoggedUserId: () => "7",
     async ajaxRest({ searchPath, ajax, querystring }: RequestOptions) {
       expect(querystring).toEqual({ userid: "7" });
       if (ajax?.options?.method === "POST") {
@@ -26,14 +31,14 @@ const unreliable = (isHeard: boolean) => {
 
 it.each([true, false])("tells what became of a change whose answer was lost: done %s", async (isHeard) => {
   const KIV = unreliable(isHeard);
-  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false);
+  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false, outcome(KIV));
   expect(answer?.result).toBe(isHeard ? "OK" : "ERROR");
-  const outcome = await sendOnDemandDocumentRequest(KIV, 2, 1, "7").catch(({ msg }) => msg);
-  expect(outcome).toBe(isHeard || "Not reachable");
+  const asked = await sendOnDemandDocumentRequest(KIV, 2, 1, "7", outcome(KIV)).catch(({ msg }) => msg);
+  expect(asked).toBe(isHeard || "Not reachable");
 });
 
 it("does not claim that a document was not sent when nobody can say so", async () => {
-  const KIV = fakeKiv({ ajaxRest: async () => lost });
-  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false);
+  const KIV = fakeKiv({ getLoggedUserId: () => "7", ajaxRest: async () => lost });
+  const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false, outcome(KIV));
   expect(answer).toMatchObject({ result: "ERROR", msg: "Kiv Message Unknown" });
 });

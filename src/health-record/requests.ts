@@ -1,5 +1,6 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import { explainException } from "../core/requests/answer-check.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
@@ -67,6 +68,7 @@ export const sendOnDemandDocumentRequest = async (
   episodeid: Id,
   downloadid: Id,
   userid: Id,
+  outcome: Outcome,
 ): Promise<true> => {
   const answer = await KIV.ajaxRest({
     searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
@@ -74,6 +76,7 @@ export const sendOnDemandDocumentRequest = async (
     ajax: { options: { method: "POST" }, data: {} },
     preventThrowException: true,
     handlesNoAnswer: true,
+    outcome,
   });
   if (answer.exception === NO_ANSWER) {
     // The clinic may have heard it all the same.
@@ -140,7 +143,7 @@ async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<Docum
 export const fetchShares = async (KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> =>
   (await searchShares(KIV, downloadid, userid)) ?? [];
 
-interface ShareAnswer extends ResponseEnvelope {
+export interface ShareAnswer extends ResponseEnvelope {
   download_sharing_link?: string;
 }
 
@@ -151,8 +154,8 @@ interface ShareAnswer extends ResponseEnvelope {
 export function documentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
   const search = () => searchShares(KIV, downloadid, userid);
   const before = search();
-  return async (data: SharedDocument, loading: boolean): Promise<ShareAnswer | undefined> => {
-    const answer = await share.shareWithEmail(KIV, data, userid, loading);
+  return async (data: SharedDocument, loading: boolean, outcome: Outcome): Promise<ShareAnswer | undefined> => {
+    const answer = await share.shareWithEmail(KIV, data, userid, loading, outcome);
     if (answer?.exception !== NO_ANSWER || !data.email) return answer;
     const [known, now] = await Promise.all([before, search()]);
     const mails = (shares: DocumentSharing[]) => shares.filter(({ email }) => email === data.email).length;

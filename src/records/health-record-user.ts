@@ -1,4 +1,5 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
 import { readRecord } from "../core/session/web-storage.ts";
@@ -65,14 +66,14 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   /** Rejects with a refusal, so that no page goes on without accepted terms. */
-  async confirmDossierPrivacy(id: Id): Promise<UserAnswer> {
-    const answer = await this.accepted(confirmDossierPrivacyRequest(this.app, id));
+  async confirmDossierPrivacy(id: Id, outcome?: Outcome): Promise<UserAnswer> {
+    const answer = await this.accepted(confirmDossierPrivacyRequest(this.app, id, outcome));
     this.takePrivacy(id, answer);
     return answer;
   }
 
-  async _confirmDossierPrivacy(id: Id): Promise<Id> {
-    await this.confirmDossierPrivacy(id);
+  async _confirmDossierPrivacy(id: Id, outcome?: Outcome): Promise<Id> {
+    await this.confirmDossierPrivacy(id, outcome);
     return id;
   }
 

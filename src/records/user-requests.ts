@@ -1,5 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -38,11 +39,12 @@ const masked = { loading: { enabled: true } };
 /** The forms behind these wait for an end, also when the connection breaks on the way. */
 const unchecked = { bypassCheckResponse: true, handlesNoAnswer: true };
 
-export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id): UserAnswer =>
+export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id, outcome?: Outcome): UserAnswer =>
   users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
     ...masked,
     preventThrowException: true,
     handlesNoAnswer: true,
+    outcome,
   });
 
 export const confirmDossierStrongAuthRequest = (

@@ -1,6 +1,7 @@
 import { requireApp } from "../core/app-argument.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -63,6 +64,7 @@ export const share = {
     document: SharedDocument,
     userid: string | number,
     loading = true,
+    outcome?: Outcome,
   ): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
     return KIV.ajaxRest({
@@ -72,6 +74,7 @@ export const share = {
       bypassCheckResponse: true,
       handlesNoAnswer: true,
       loading: { enabled: loading },
+      outcome,
     });
   },
 };

@@ -14,6 +14,10 @@ export function unsentWords<Words extends Record<string, string>>(KIV: Kiv, form
       if (owner && words) keepDraft(KIV, name, words, String(owner));
       else forgetDraft(KIV, name);
     },
+    /** The platform has them now. Other ones that were written since stay. */
+    taken(words: Words | undefined): void {
+      if (JSON.stringify(readDraft(KIV, name)) === JSON.stringify(words ?? {})) forgetDraft(KIV, name);
+    },
     read(): Words | undefined {
       const words = KIV.getLoggedUserId() ? (readDraft(KIV, name) as Partial<Words>) : {};
       if (Object.keys(words).length > 0) return words as Words;

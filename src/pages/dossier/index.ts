@@ -45,6 +45,11 @@ export function register(KIV: Kiv): void {
   };
   const app: DossierApp = { name: "DossierApp", page: "dossier", state: {}, onStart: drop, onStop: drop };
   KIV.registerSubApp(app);
+  KIV.on("data:changed", (data) => {
+    if (data !== "documents") return;
+    app.state.record = undefined;
+    app.showAgain?.();
+  });
   // Nobody who comes to this device next sees what stood on the page.
   KIV.vent.on("session:reset", () => {
     drop();

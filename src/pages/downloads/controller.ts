@@ -2,6 +2,7 @@ import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { awaitOutcome } from "../../core/page/outcome.ts";
 import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/file-saver.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -68,10 +69,14 @@ export function showDownloads(KIV: Kiv): void {
       tellSuccess(unlocked);
     });
     view.on("share:click", async (result: SharedResult) => {
-      const sent = await ask(shareResult(KIV, result));
-      if (!sent) return;
-      view.forgetMails();
-      tellSuccess(sent);
+      const outcome = awaitOutcome(KIV, { about: result.address, isShown: () => !layout.isDestroyed });
+      layout.startWaiting();
+      const answer = await shareResult(KIV, result, outcome);
+      if (!layout.isDestroyed) layout.endWaiting();
+      if (!answer) return;
+      const isSent = answer.result === "OK";
+      if (isSent) view.forgetMails();
+      outcome.tell({ type: isSent ? "success" : "danger", msg: answer.msg });
     });
     layout.showExecuteDownload();
     layout.execute.show(view);

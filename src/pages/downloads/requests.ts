@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
 import { heard, postForm, postMail } from "../../shell/form-request.ts";
 
@@ -37,4 +38,5 @@ export const findResults = (KIV: Kiv, slip: Slip) =>
 export const unlockResults = (KIV: Kiv, slip: Slip, password: string) =>
   postForm<Tokens>(KIV, "execute_downloads", { ...slip, password });
 
-export const shareResult = (KIV: Kiv, result: SharedResult) => postMail(KIV, "share_downloads", { ...result });
+export const shareResult = (KIV: Kiv, result: SharedResult, outcome: Outcome) =>
+  postMail(KIV, "share_downloads", { ...result }, outcome);

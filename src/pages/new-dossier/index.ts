@@ -8,6 +8,7 @@ import { showDisabled } from "./disabled.tsx";
 import { showDocument, showViewer } from "./document/view.tsx";
 import { showEpisode } from "./episode/view.tsx";
 import { type Door, dossierGuard, takesPlace } from "./guard.ts";
+import { fetchEpisodes } from "./operations.ts";
 import { showRecord } from "./record/view.tsx";
 import { showSharedDocument } from "./shared-document/view.tsx";
 import { closeRecord, createDossierStore, type DossierStore, dropEpisodes } from "./store.ts";
@@ -58,6 +59,9 @@ export function register(KIV: Kiv): void {
     },
   };
   KIV.registerSubApp(app);
+  KIV.on("data:changed", (data) => {
+    if (data === "documents" && app.store?.getState().episodes.data) void app.store.dispatch(fetchEpisodes(KIV));
+  });
   // Nothing of a record outlives the session, also where the page stays open for a moment.
   KIV.vent.on("session:reset", () => {
     if (app.store) KIV.mainRegion.reset();

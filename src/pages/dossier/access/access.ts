@@ -1,7 +1,9 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { isRefusedCode } from "../../../health-record/code.ts";
+import { awaitAccess } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
@@ -11,18 +13,28 @@ import { OTPVerification, Privacy, SubSession, TwoFactor } from "./views.ts";
 
 const refusalOf = (refusal: unknown) => (refusal ?? {}) as Partial<ResponseEnvelope<{ receiver?: string }>>;
 
-function tell(KIV: Kiv, refusal: unknown, text = refusalOf(refusal).msg): void {
+function tell(KIV: Kiv, outcome: Outcome, refusal: unknown, text = refusalOf(refusal).msg): void {
   if (followAppWideRefusal(KIV, refusalOf(refusal))) return;
-  KIV.execute("KIV:alert:danger", { msg: text || t("There were errors") });
+  outcome.tell({ type: "danger", msg: text || t("There were errors") });
+}
+
+/** On the page the next step says that this one was taken. */
+function finish(outcome: Outcome, goOn: () => void): void {
+  if (outcome.isHere()) goOn();
+  else outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
 }
 
 function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
+    const outcome = awaitAccess(KIV, userid);
     KIV.getLoggedUser()
-      .confirmDossierPrivacy(userid)
+      .confirmDossierPrivacy(userid, outcome)
       // Of an exception the patient has been told.
-      .then(goOn, (refusal) => refusal && tell(KIV, refusal));
+      .then(
+        () => finish(outcome, goOn),
+        (refusal) => refusal && tell(KIV, outcome, refusal),
+      );
   });
   KIV.mainRegion.show(view);
 }
@@ -30,9 +42,13 @@ function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
 function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
   const view = new TwoFactor(KIV, userid);
   view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
+    const outcome = awaitAccess(KIV, userid);
     KIV.getLoggedUser()
       .confirmDossierTwoFactor(data, userid)
-      .then(goOn, (refusal) => tell(KIV, refusal));
+      .then(
+        () => finish(outcome, goOn),
+        (refusal) => tell(KIV, outcome, refusal),
+      );
   });
   KIV.mainRegion.show(view);
 }
@@ -41,17 +57,19 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
   const user = KIV.getLoggedUser();
   const view = new OTPVerification(KIV, userid);
   const send = async () => {
+    const outcome = awaitAccess(KIV, userid);
     try {
       const answer = await user.sendOTPVerification();
       if (view.isDestroyed) return;
       const msg = t("Dossier OTP Just Sent", [refusalOf(answer).return?.receiver]);
       KIV.execute("KIV:alert", { type: "success", msg, ignoreTimeout: true });
     } catch (refusal) {
-      if (!view.isDestroyed) tell(KIV, refusal, t(refusalOf(refusal).msg ?? ""));
+      if (!view.isDestroyed) tell(KIV, outcome, refusal, t(refusalOf(refusal).msg ?? ""));
     }
   };
   view.on("dossier:otp:resend", send);
   view.on("dossier:otp:submit", async (code: string) => {
+    const outcome = awaitAccess(KIV, userid);
     try {
       const { msg } = await user.confirmOTPVerification(code);
       app.state.otpVerificationSuccess = msg;
@@ -60,7 +78,7 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
     } catch (refusal) {
       const { msg } = refusalOf(refusal);
       const isWrong = isRefusedCode(refusal);
-      tell(KIV, refusal, isWrong ? msg && t("Dossier Invalid Token") : msg);
+      tell(KIV, outcome, refusal, isWrong ? msg && t("Dossier Invalid Token") : msg);
       if (isWrong) view.tryAgain();
     }
   });

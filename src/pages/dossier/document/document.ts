@@ -49,6 +49,7 @@ export function showDocument(
       else view.showContent();
     });
     KIV.mainRegion.show(view);
+    app.showAgain = () => view.showShares();
   };
   withEpisodes(KIV, app, userid, show);
 }

@@ -169,7 +169,7 @@ export class DocumentPage extends RecordView {
     }
   }
 
-  private async showShares(): Promise<void> {
+  async showShares(): Promise<void> {
     const { KIV, document, userid } = this;
     const shares = sharesByEmail(await fetchShares(KIV, document.downloadid, userid));
     const place = this.find(".js-sharing-list");

@@ -1,8 +1,10 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { tellDone } from "../../../health-record/outcomes.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
@@ -109,13 +111,16 @@ class EpisodePage extends RecordView {
     };
     KIV.execute("KIV:clearAlert");
     wait(true);
+    const document = this.episode.downloads?.find((one) => String(one.downloadid) === downloadid);
+    const about = document ? aboutDocument(document) : "";
+    const outcome = awaitOutcome(KIV, { about, isShown: () => !this.isDestroyed });
     try {
-      await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid);
-      if (!this.isDestroyed) this.trigger("reloadContent", downloadid);
+      await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid, outcome);
+      if (outcome.isHere()) this.trigger("reloadContent", downloadid);
+      else tellDone(KIV, outcome);
     } catch (refusal) {
-      if (this.isDestroyed) return;
       const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
-      if (refusal) KIV.execute("KIV:alert:danger", { msg: msg && t(msg) });
+      if (refusal) outcome.tell({ type: "danger", msg: msg && t(msg) });
       wait(false);
     }
   }
@@ -139,6 +144,10 @@ export function showEpisode(KIV: Kiv, app: DossierApp, userid: string, id: strin
       show(fresh ?? episodes);
     });
     KIV.mainRegion.show(view);
+    app.showAgain = async () => {
+      const fresh = await refreshRecord(KIV, app, userid);
+      if (fresh && !view.isDestroyed) show(fresh);
+    };
   };
   withEpisodes(KIV, app, userid, show);
 }

@@ -5,9 +5,11 @@ import {
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { documentSharer } from "../../../health-record/requests.ts";
+import { tellShared } from "../../../health-record/outcomes.ts";
+import { documentSharer, type ShareAnswer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -117,6 +119,14 @@ class SendByEmail extends RecordView {
     if (tab) this.choose(tab);
   }
 
+  /** What was typed has been taken. */
+  clear(): void {
+    for (const field of this.fields) {
+      if (field.type === "checkbox") (field as HTMLInputElement).checked = false;
+      else field.value = "";
+    }
+  }
+
   private get fields() {
     return this.findAll<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
   }
@@ -194,26 +204,23 @@ class SendByEmail extends RecordView {
   }
 }
 
-async function send(
-  KIV: Kiv,
-  view: SendByEmail,
-  data: SharedDocument,
-  request: ReturnType<ReturnType<typeof documentSharer>>,
-): Promise<void> {
-  const answer = await request;
-  if (answer?.result === "OK") view.trigger("done");
-  if (view.isDestroyed) return;
+/** Says what has become of a share, and hands over its link. */
+function conclude(KIV: Kiv, view: SendByEmail, outcome: Outcome, answer: ShareAnswer | undefined): void {
   if (answer?.result !== "OK") {
-    if (!followAppWideRefusal(KIV, answer)) KIV.execute("KIV:alert:danger", { msg: answer?.msg });
+    if (!followAppWideRefusal(KIV, answer)) outcome.tell({ type: "danger", msg: answer?.msg });
     return;
   }
+  const { download_sharing_link: link, msg } = answer;
   trackDocument(KIV, "Share");
-  if (data.return_link) {
-    passOnLink(KIV, answer.download_sharing_link ?? "");
-    return;
+  if (!outcome.isHere()) {
+    tellShared(KIV, outcome, link);
+  } else if (link) {
+    view.clear();
+    passOnLink(KIV, link);
+  } else {
+    goTo(KIV, view.documentRoute);
+    KIV.execute("KIV:alert", { type: "success", msg });
   }
-  goTo(KIV, view.documentRoute);
-  KIV.execute("KIV:alert", { type: "success", msg: answer.msg });
 }
 
 export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
@@ -235,7 +242,17 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     view.on("typed", (words: Record<string, string> | undefined) => unsent.keep(writer, words));
     view.on("done", () => unsent.keep(writer, undefined));
     const shareIt = documentSharer(KIV, downloadid, userid);
-    view.on("share:click", (data: SharedDocument) => send(KIV, view, data, shareIt(data, true)));
+    view.on("share:click", async (data: SharedDocument) => {
+      const outcome = awaitOutcome(KIV, { about: aboutDocument(found.document), isShown: () => !view.isDestroyed });
+      const words = unsent.read();
+      const answer = await shareIt(data, true, outcome);
+      if (answer?.result === "OK") unsent.taken(words);
+      conclude(KIV, view, outcome, answer);
+    });
     KIV.mainRegion.show(view);
+    // The form was opened again while its document was on the way: what has been sent stands there no longer.
+    app.showAgain = () => {
+      if (!view.isDestroyed && !unsent.read()) showSendByEmail(KIV, app, userid, downloadid);
+    };
   });
 }

@@ -1,5 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
+import { awaitAccess } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";
@@ -21,6 +23,11 @@ export const refreshDossierUsers =
   (KIV: Kiv): Operation<void> =>
   (dispatch) =>
     void dispatch(refreshUsers(KIV.getLoggedUser()._getDossierUsers()));
+
+/** On the page the next step says that this one was taken. */
+function tellIfLeft(outcome: Outcome): void {
+  if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+}
 
 const fetchDossierActivationConfig = (
   KIV: Kiv,
@@ -52,13 +59,16 @@ export const submitPrivacy =
   (KIV: Kiv): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     KIV.execute("KIV:clearAlert");
+    const { currentUserId } = getState();
+    const outcome = awaitAccess(KIV, currentUserId);
     try {
-      await KIV.getLoggedUser()._confirmDossierPrivacy(getState().currentUserId ?? "");
+      await KIV.getLoggedUser()._confirmDossierPrivacy(currentUserId ?? "", outcome);
       dispatch(refreshDossierUsers(KIV));
+      tellIfLeft(outcome);
       return true;
     } catch (refusal) {
       // Of an exception the patient has been told.
-      if (refusal) tellPatient(KIV, refusal);
+      if (refusal) tellPatient(KIV, refusal, outcome);
       return false;
     }
   };
@@ -82,10 +92,12 @@ export const checkTwoFactor =
       return;
     }
     dispatch(setActivation({ wrongOtpError: false }));
+    const outcome = awaitAccess(KIV, currentUserId);
     try {
       const user = KIV.getLoggedUser();
       await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
       dispatch(finishActivation(KIV));
+      tellIfLeft(outcome);
     } catch (refusal) {
       const { exception, msg = "" } = asRefusal(refusal);
       if (exception === "VELQUIN_DOSSIER_OTP_SENT_FOR_LEGACY_PHONE_VALIDATION") {
@@ -93,7 +105,7 @@ export const checkTwoFactor =
       } else if (exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
         dispatch(setActivation({ otpView: "blocked" }));
       } else {
-        tellPatient(KIV, refusal);
+        tellPatient(KIV, refusal, outcome);
       }
     }
   };
@@ -122,6 +134,7 @@ export const verifyOtpCode =
     if (!activation.authData) return false;
     KIV.execute("KIV:clearAlert");
     dispatch(setActivation({ wrongOtpError: false }));
+    const outcome = awaitAccess(KIV, currentUserId);
     const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (answer.result === "OK" && answer.return) {
       const user = KIV.getLoggedUser();
@@ -129,13 +142,14 @@ export const verifyOtpCode =
       // Nobody is asked for another code right after this one.
       user._renewDossierOTPExpiration();
       dispatch(finishActivation(KIV));
+      tellIfLeft(outcome);
     } else if (answer.exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
       dispatch(setActivation({ otpView: "blocked" }));
     } else if (answer.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") {
       dispatch(setActivation({ wrongOtpError: true }));
       return true;
     } else if (!followAppWideRefusal(KIV, answer)) {
-      alert(KIV, t("Something Went Wrong"));
+      outcome.tell({ type: "danger", msg: t("Something Went Wrong") });
     }
     return false;
   };

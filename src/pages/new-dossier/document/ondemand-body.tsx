@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
-import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
+import { tellDone } from "../../../health-record/outcomes.ts";
 import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -20,15 +22,20 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
   const requestOndemandDocument = async () => {
     KIV.execute("KIV:clearAlert");
     setIsLoading(true);
+    const outcome = awaitOutcome(KIV, { about: aboutDocument(document) });
     try {
-      await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid);
+      await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid, outcome);
+      if (!outcome.isHere()) {
+        tellDone(KIV, outcome);
+        return;
+      }
       const { return: known } = await getDownload(KIV, downloadid, userid, true);
       // The clinic has the request, whether or not it can be heard about it.
       const today = formatTodayInstanceDate(KIV);
       dispatch(setEpisodeDocument({ ...document, ...known, demanded: known?.demanded || today }));
     } catch (refusal) {
       // Of an exception the person has been told already.
-      if (refusal) KIV.execute("KIV:alert", { type: "danger", msg: refusalText(refusal) });
+      if (refusal) outcome.tell({ type: "danger", msg: refusalText(refusal) });
     }
     setIsLoading(false);
   };

@@ -1,8 +1,10 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
-import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
+import { tellShared } from "../../../health-record/outcomes.ts";
 import { documentSharer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
@@ -45,6 +47,14 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
   const { email, note, passcode, expiration, once } = fields;
   const fill = (name: keyof typeof fields) => (value: string) => setFields((before) => ({ ...before, [name]: value }));
 
+  const isGone = useRef(false);
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+    };
+  }, []);
+
   useEffect(() => {
     const isTyped = Object.entries(fields).some(([name, value]) => name !== "way" && value);
     unsent.keep(writer, isTyped && !link ? { ...fields, way } : undefined);
@@ -60,14 +70,20 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     setIsLoading(true);
     const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
     const request = byMail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
-    const answer = await shareIt(request, false).catch((failure) => failure);
+    const outcome = awaitOutcome(KIV, { about: aboutDocument(document), isShown: () => !isGone.current });
+    const words = unsent.read();
+    const answer = await shareIt(request, false, outcome).catch((failure) => failure);
     setIsLoading(false);
     if (answer?.result !== "OK") {
-      if (!followAppWideRefusal(KIV, answer)) setRefusal(refusalText(answer));
+      if (followAppWideRefusal(KIV, answer)) return;
+      if (outcome.isHere()) setRefusal(refusalText(answer));
+      else outcome.tell({ type: "danger", msg: refusalText(answer) });
       return;
     }
     trackDocument(KIV, "Share");
-    if (byMail) onSent();
+    unsent.taken(words);
+    if (!outcome.isHere()) tellShared(KIV, outcome, answer.download_sharing_link);
+    else if (byMail) onSent();
     else setLink(answer.download_sharing_link ?? "");
   };
 
