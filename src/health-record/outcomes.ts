@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
 import { escapeMarkup } from "../utilities/text.ts";
+import type { ShareAnswer } from "./requests.ts";
 
 /** Takes the outcome of a step into somebody's record. */
 export function awaitAccess(KIV: Kiv, userid: Id | null): Outcome {
@@ -13,17 +14,14 @@ export function awaitAccess(KIV: Kiv, userid: Id | null): Outcome {
 }
 
 /** To whoever has gone on while something was done with a document. */
-export function tellDone(KIV: Kiv, outcome: Outcome): void {
-  outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+export function tellDone(KIV: Kiv, outcome: Outcome, msg = t("Your request was processed successfully.")): void {
+  outcome.tell({ type: "success", msg });
   announceChange(KIV, "documents");
 }
 
 /** To whoever has gone on while a document was being shared; a link is lost unless it is told here. */
-export function tellShared(KIV: Kiv, outcome: Outcome, link?: string): void {
-  if (!link || !KIV.isLoggedIn()) {
-    tellDone(KIV, outcome);
-    return;
-  }
-  outcome.tell({ type: "success", msg: t("Dossier Link Made", [escapeMarkup(link)]), ignoreTimeout: true });
-  announceChange(KIV, "documents");
+export function tellShared(KIV: Kiv, outcome: Outcome, { msg, download_sharing_link: link }: ShareAnswer): void {
+  // Once the person has signed out, others may see the screen.
+  const isForEyes = link && KIV.isLoggedIn();
+  tellDone(KIV, outcome, isForEyes ? t("Dossier Link Made", [escapeMarkup(link)]) : msg || undefined);
 }

@@ -1,8 +1,9 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
+import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { stayingHere } from "../app.ts";
 
 class UpdateDialog extends View {
@@ -44,9 +45,13 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
   const isHere = stayingHere(KIV);
   const check = async (episode_legacyid: string) => {
     KIV.execute("KIV:clearAlert");
+    const outcome = awaitAccess(KIV, userid);
     try {
       await KIV.getLoggedUser().confirmDossierTwoFactor({ episode_legacyid }, userid, false);
-      if (!isHere()) return;
+      if (!outcome.isHere()) {
+        tellDone(KIV, outcome);
+        return;
+      }
       KIV.execute("KIV:dialog:destroy");
       KIV.TM.blockLoading();
       // The clinic's own system needs a moment until its answer is the same everywhere.
@@ -55,9 +60,10 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
         if (isHere()) onNew();
       }, KIV.constants.CLUSTER_MAX_DELAY);
     } catch (refusal) {
-      if (!isHere()) return;
-      KIV.execute("KIV:dialog:destroy");
-      tellRefusal(KIV, refusal as Partial<ResponseEnvelope> | undefined, "danger");
+      if (outcome.isHere()) KIV.execute("KIV:dialog:destroy");
+      const answer = (refusal ?? {}) as Partial<ResponseEnvelope>;
+      if (followAppWideRefusal(KIV, answer)) return;
+      outcome.tell({ type: "danger", msg: t(answer.msg || "Something Went Wrong") });
     }
   };
   KIV.execute("KIV:dialog:show", new UpdateDialog(check));

@@ -213,7 +213,7 @@ function conclude(KIV: Kiv, view: SendByEmail, outcome: Outcome, answer: ShareAn
   const { download_sharing_link: link, msg } = answer;
   trackDocument(KIV, "Share");
   if (!outcome.isHere()) {
-    tellShared(KIV, outcome, link);
+    tellShared(KIV, outcome, answer);
   } else if (link) {
     view.clear();
     passOnLink(KIV, link);

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -30,13 +31,20 @@ export function ManualUpdateBlock() {
     setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
     if (!resultId.trim()) return;
     setIsLoading(true);
+    const outcome = awaitAccess(KIV, userid);
     try {
       await KIV.getLoggedUser()._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
+      if (!outcome.isHere()) {
+        tellDone(KIV, outcome);
+        return;
+      }
       // The dialog goes with the old list. Where no new one comes, the page says so.
       await dispatch(fetchEpisodes(KIV));
       setIsOpen(false);
     } catch (refusal) {
-      if (!followAppWideRefusal(KIV, asRefusal(refusal))) setError(refusalText(refusal));
+      if (followAppWideRefusal(KIV, asRefusal(refusal))) return;
+      if (outcome.isHere()) setError(refusalText(refusal));
+      else outcome.tell({ type: "danger", msg: refusalText(refusal) });
     }
     setIsLoading(false);
   };

@@ -82,7 +82,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     }
     trackDocument(KIV, "Share");
     unsent.taken(words);
-    if (!outcome.isHere()) tellShared(KIV, outcome, answer.download_sharing_link);
+    if (!outcome.isHere()) tellShared(KIV, outcome, answer);
     else if (byMail) onSent();
     else setLink(answer.download_sharing_link ?? "");
   };
