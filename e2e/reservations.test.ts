@@ -82,8 +82,9 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   expect(app.platform.log().length).toBe(before);
 });
 
-test("an address that names another patient shows one's own appointments", async () => {
+test("an address that names another patient says so, and shows one's own appointments", async () => {
   const page = await openAppointments(desktop, "reservations/userid/1017");
   await card(page, "Follow-up visit").first().waitFor();
   expect(new URL(page.url()).hash).toBe("#reservations");
+  await page.getByText("The link may be for another account.").waitFor();
 });

@@ -58,7 +58,9 @@ const selectUnlisted =
     // Whoever has gone on meanwhile stays there.
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return;
     if (answer?.result !== "OK" || !answer.return) {
-      const alert = { type: "warning", msg: answer?.msg || t("Something Went Wrong") } as const;
+      const isRefused = answer?.result === "ERROR" && answer.exception !== NO_ANSWER;
+      const msg = [answer?.msg || t("Something Went Wrong"), isRefused && t("Kiv Link Of Another Account")];
+      const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       KIV.changePage("reservations", null, { replace: true, alert });
       return;
     }

@@ -1,9 +1,11 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
+import { t } from "../../../phrases/translator.ts";
 import { isPortalFamilySelectorVisible } from "../../../records/reservation-helpers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
-import { listOwner } from "../person.ts";
+import { isRelative, listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationsList } from "./reservations-list.tsx";
 
@@ -16,4 +18,6 @@ export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, 
   if (!isPortalFamilySelectorVisible(KIV)) followPerson(app.store, userid);
   KIV.mainRegion.show(kitView(KIV, <ReservationsList title={app.title} isCancel={isCancel} />, app.store));
   KIV.trigger("showBack", false);
+  const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
+  if (isStrangers) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
 }
