@@ -1,5 +1,7 @@
 import { readFile } from "node:fs/promises";
+import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
 import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -30,7 +32,23 @@ test("the receipt is a file with text that can be copied, and its writer comes o
   expect(file.startsWith("%PDF")).toBe(true);
   expect(file).toContain("/ToUnicode");
   expect(loaded.filter(isWriter).length).toBeGreaterThan(1);
+  expect(loaded).not.toContainEqual(expect.stringContaining(".woff"));
   expect(loaded.every((address) => address.startsWith(app.platform.url) || /^(blob|data):/.test(address))).toBe(true);
+});
+
+test("a receipt has the whole name, also where its own typeface lacks a part of it", async () => {
+  const patient = people(app.platform.clinic).get("1001");
+  if (patient) Object.assign(patient, { fname: "李", lname: "Łukaszewicz" });
+  const page = await openAppointment(paid);
+  await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
+  const saving = page.waitForEvent("download");
+  const font = page.waitForResponse(/noto-sans-sc.*\.woff$/);
+  await hook(page, "reservation-receipt").click();
+  await font;
+  const data = new Uint8Array(await readFile(await (await saving).path()));
+  const sheet = await (await getDocument({ data }).promise).getPage(1);
+  const { items } = await sheet.getTextContent();
+  expect(items.map((item) => ("str" in item ? item.str : "")).join("")).toContain("李 Łukaszewicz");
 });
 
 test("the calendar file names the moment itself", async () => {

@@ -72,9 +72,15 @@ const styles = StyleSheet.create({
   },
 });
 
-export const ReservationPdfDocument = ({ content }: { content: ReceiptContent }) => (
+interface DocumentProps {
+  content: ReceiptContent;
+  /** Typefaces for what the first one lacks. */
+  fonts: string[];
+}
+
+export const ReservationPdfDocument = ({ content, fonts }: DocumentProps) => (
   <Document title={content.title} author={content.clinic} language={content.language}>
-    <Page size="A4" style={styles.page}>
+    <Page size="A4" style={[styles.page, { fontFamily: ["Roboto", ...fonts] }]}>
       <Head {...content} />
       <Appointment {...content} />
       {content.prices.length > 0 && <Prices rows={content.prices} />}

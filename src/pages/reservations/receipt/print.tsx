@@ -38,6 +38,16 @@ async function print(address: string): Promise<void> {
   frame.contentWindow?.print();
 }
 
+/** Chinese and Japanese characters, which the receipt's own typeface does not have. */
+const FAR_CHARACTER = /[\u2e80-\ua4cf\uf900-\ufaff\uff00-\uffef]|[\u{20000}-\u{3ffff}]/gu;
+
+async function furtherFonts(KIV: Kiv, text: string): Promise<string[]> {
+  const characters = [...new Set(text.match(FAR_CHARACTER))];
+  if (characters.length === 0) return [];
+  const { registerFontsFor } = await KIV.retryLoad(() => import("./further-fonts.ts"));
+  return registerFontsFor(characters);
+}
+
 /** Makes the receipt and opens the browser's own dialog to print it, or to save it as a file. */
 export async function printReceipt(
   KIV: Kiv,
@@ -45,7 +55,9 @@ export async function printReceipt(
   checkinConfigs: ReservationsState["checkinConfigs"],
 ): Promise<void> {
   const content = await receiptContent(KIV, reservation, checkinConfigs);
-  const address = URL.createObjectURL(await pdf(<ReservationPdfDocument content={content} />).toBlob());
+  const fonts = await furtherFonts(KIV, JSON.stringify(content));
+  const document = <ReservationPdfDocument content={content} fonts={fonts} />;
+  const address = URL.createObjectURL(await pdf(document).toBlob());
   if (navigator.pdfViewerEnabled) await print(address);
   // A browser that shows no such files itself hands the receipt to the program that does.
   else saveFile(address, "appointment.pdf");
