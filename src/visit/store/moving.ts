@@ -9,6 +9,7 @@ import { namingPatient } from "../../records/reservation-helpers.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, bookingFieldsOf, startsWith } from "../slot.ts";
 import { SLOT_IS_GONE } from "./choosing.ts";
@@ -84,6 +85,12 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
 function leaveMove(KIV: Kiv, msg?: string, moved?: { resid: Id; userid?: Id | undefined }): "ended" {
   const alert = { type: "warning", msg } as const;
   KIV.clearResponseCacheItemsByJsonFn("reservations");
+  // Opened once more, its page would stand twice in the browser's history, and the first way back seem to do nothing.
+  if (moved && window.history.length > 1 && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`)) {
+    KIV.once("subapp:start", () => KIV.execute("KIV:alert", alert));
+    window.history.back();
+    return "ended";
+  }
   // Going back would only lead here again.
   KIV.navigate("", { trigger: false, replace: true });
   if (moved) KIV.goToPrintReservation(moved.resid, empty(moved.userid) ? undefined : moved.userid, alert);
