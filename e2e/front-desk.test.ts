@@ -163,6 +163,54 @@ test.each(skins)("in the %s console a late answer never stands under the next pa
   expect(await patientBar(page).innerText()).toContain("Petra Lenz");
 });
 
+test("a list that has been open for hours cancels nothing unseen", async () => {
+  const page = await openConsole();
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  const row = rows(page).filter({ hasText: "Follow-up visit" }).first();
+  const one = appointments(app.platform.clinic).get((await row.getAttribute("id")) ?? "");
+  if (!one) throw new Error("The clinic does not know the appointment");
+  one.start += 2 * 3600;
+  const cancel = row.getByRole("button", { name: /^Cancel appointment/ });
+  await cancel.click();
+  await page.getByRole("dialog").getByText("Mon 9 February, 11:00").waitFor();
+  await button(page, "Keep appointment").click();
+  one.is_pending = pending.cancelledByPatient;
+  await cancel.click();
+  await page.getByText("This appointment has been cancelled in the meantime.").waitFor();
+  await row.filter({ hasText: "11:00" }).waitFor({ state: "detached" });
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test("the next caller's form is empty; what was left unfinished says so", async () => {
+  const page = await openConsole();
+  const firstName = page.getByLabel("First name");
+  await button(page, "Register a new patient").click();
+  await firstName.fill("Lucia");
+  await page.reload();
+  await page.getByText("Not saved yet").waitFor();
+  expect(await firstName.inputValue()).toBe("Lucia");
+  await page.goBack();
+  await button(page, "Register a new patient").click();
+  await expect.poll(() => firstName.inputValue()).toBe("");
+  expect(await page.getByText("Not saved yet").count()).toBe(0);
+
+  await page.goBack();
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  // Whoever types on looks for the next patient.
+  await page.getByLabel("Find a patient").click();
+  await page.keyboard.type("Petra");
+  await page.locator(".ui-search__result").first().click();
+  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await button(page, "Edit details").click();
+  await page.getByLabel("Town").fill("Padova");
+  app.platform.control({ delay: 1500 });
+  await button(page, "Save").click();
+  await page.evaluate(() => window.location.assign("#patients/user/1001"));
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await page.getByText("Petra Lenz: The patient has been saved.").waitFor();
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+});
+
 test("data that were being entered when the session ended are saved after the sign-in, and the patient stands there", async () => {
   const page = await openConsole();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);

@@ -6,10 +6,10 @@ import { getPatientCompleteName, patientOf } from "./reservation-helpers.ts";
 /** What a person knows an appointment by: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */
 export function aboutVisit(KIV: Kiv, reservation: ReservationFields): string {
   const { activity_web_title, activityTitle, start_date, startTime } = reservation;
-  // What is told to staff names the patient anyway, and one's own appointments need no name.
-  const isRelatives = !KIV.isAdminLoggedIn() && String(patientOf(KIV, reservation)) !== String(KIV.getLoggedUserId());
+  // One's own appointments need no name.
+  const isOthers = String(patientOf(KIV, reservation)) !== String(KIV.getLoggedUserId());
   const details = [
-    isRelatives && getPatientCompleteName(reservation).trim(),
+    isOthers && getPatientCompleteName(reservation).trim(),
     activity_web_title || activityTitle,
     start_date && formatAppointmentTime(KIV, start_date, startTime),
   ];

@@ -72,11 +72,11 @@ export class User extends HealthRecordUser {
   }
 
   /** Registers a new person, or updates this one. False when `validationError` says what is missing. */
-  save(data: UserData, asRelative = false): Promise<ResponseEnvelope> | false {
+  save(data: UserData, asRelative = false, outcome?: Outcome): Promise<ResponseEnvelope> | false {
     this.validationError = this.validate(data) ?? null;
     if (this.validationError) return false;
     const request = this.isNew() ? this.registration(data, asRelative) : this.update(data);
-    return this.app.ajaxRest({ ...FROM_A_FORM, ...request }).then((answer) => this.takeSaved(answer, data));
+    return this.app.ajaxRest({ ...FROM_A_FORM, ...request, outcome }).then((answer) => this.takeSaved(answer, data));
   }
 
   private registration(data: UserData, asRelative: boolean): RequestOptions {

@@ -57,6 +57,7 @@ test.each([
   const KIV = fakeKiv({
     config,
     isLoggedIn: () => true,
+    getLoggedUserId: () => "201",
     isAdminLoggedIn: () => true,
     localStorage: { get: () => undefined },
     clearResponseCacheItemsByJsonFn: () => true,

@@ -1,7 +1,9 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { announceChange, awaitOutcome } from "../core/page/outcome.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
+import { aboutVisit } from "../records/about-visit.ts";
 import { tellOfCancellation } from "../records/after-cancellation.ts";
 import { refundNow } from "../records/refund.ts";
 import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
@@ -44,16 +46,23 @@ export async function cancelForPatient(
   reservation: ReservationFields,
   reason?: Id,
 ): Promise<CancellationOutcome> {
+  const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
   const tell = (type: "success" | "warning" | "danger", msg: string) =>
-    KIV.execute("KIV:alert", { type, msg: namingPatient(KIV, reservation, msg) });
-  const answer = await cancelReservation(KIV, reservation, reason).catch(() => undefined);
+    outcome.tell({ type, msg: outcome.isHere() ? namingPatient(KIV, reservation, msg) : msg });
+  const answer = await cancelReservation(KIV, reservation, reason, outcome).catch(() => undefined);
   if (answer?.result === "OK") {
     tellOfCancellation(KIV, reservation);
     tell("success", answer.msg || t("Kiv Admin Cancellation Arrived"));
     return "cancelled";
   }
-  if (!answer || !KIV.isLoggedIn()) return "refused";
+  if (!answer) return "refused";
   const isUnanswered = answer.exception === NO_ANSWER;
+  if (!KIV.isLoggedIn()) {
+    // Nobody can look it up any more.
+    if (isUnanswered) tell("warning", t("Kiv Admin Cancellation Unknown"));
+    else tell("danger", answer.msg || t("Something Went Wrong"));
+    return isUnanswered ? "unknown" : "refused";
+  }
   if (isUnanswered) await lateRequestsArrive();
   const isCancelled = await isCancelledNow(KIV, reservation.resid ?? "");
   if (isCancelled) {
@@ -65,6 +74,8 @@ export async function cancelForPatient(
     tell("danger", answer.msg || t("Something Went Wrong"));
     return "refused";
   }
+  // It may still arrive.
+  announceChange(KIV, "appointments");
   tell("warning", isCancelled === false ? t("Kiv Admin Cancellation Lost") : t("Kiv Admin Cancellation Unknown"));
   return isCancelled === false ? "refused" : "unknown";
 }

@@ -3,7 +3,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
 import { decodeQuery } from "../../utilities/query.ts";
-import { listText } from "./day/operations.ts";
+import { fetchReservationsIfNeeded, listText } from "./day/operations.ts";
+import type { AgendaStore } from "./day/store.ts";
 import { showDayList } from "./day/view.tsx";
 import { agendaGuard } from "./guard.ts";
 import { showSummary } from "./summary/view.tsx";
@@ -12,6 +13,8 @@ export interface AgendaApp extends SubApp {
   title: string;
   /** The list that was on show last, to which an appointment leads back. */
   list?: string;
+  /** That of the list, while it stands. */
+  store?: AgendaStore;
 }
 
 declare module "../../core/kiv.ts" {
@@ -28,9 +31,13 @@ export function register(KIV: Kiv): void {
     title: "Kiv Appointments",
     onStop() {
       app.list = undefined;
+      app.store = undefined;
     },
   };
   KIV.registerSubApp(app);
+  KIV.on("data:changed", (data) => {
+    if (data === "appointments") app.store?.dispatch(fetchReservationsIfNeeded(KIV, true));
+  });
   nameBookedPatient(KIV);
 
   const guard = () => agendaGuard(KIV);
@@ -45,8 +52,12 @@ export function register(KIV: Kiv): void {
     KIV.navigate(`agenda/query${query && `/${query}`}`, { replace });
     show(query);
   };
+  const showOne = (id: Id) => {
+    app.store = undefined;
+    showSummary(KIV, id);
+  };
   const summary = (resid?: Id | null) => {
-    if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, id), [resid], guard);
+    if (resid) KIV.executeAction(app.name, showOne, [resid], guard);
     else openList("", true);
   };
 

@@ -10,6 +10,7 @@ import { showClassicConsole } from "./classic/view.tsx";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";
+import { refreshAppointments } from "./operations.ts";
 import { showPrintPage } from "./print/controller.ts";
 
 export type { PatientsApp } from "./module.ts";
@@ -31,6 +32,9 @@ const queryFor = (userid?: Param) => (empty(userid) ? "&" : `&userid=${pathSegme
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
+  KIV.on("data:changed", (data) => {
+    if (data === "appointments") app.store?.dispatch(refreshAppointments(KIV, app));
+  });
   nameBookedPatient(KIV);
 
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));

@@ -34,7 +34,7 @@ export const showAppointments =
 
 /** Fetches the appointments. Of several requests only the latest one counts, whichever console has sent it. */
 export const loadAppointments =
-  (KIV: Kiv, app: PatientsApp, query: ReservationQuery): Operation =>
+  (KIV: Kiv, app: PatientsApp, query: ReservationQuery, isQuiet = false): Operation =>
   async (dispatch, getState) => {
     const request = Symbol("appointments");
     Object.assign(app, { listRequest: request, listQuery: query });
@@ -47,7 +47,8 @@ export const loadAppointments =
     app.selectedReservationId = null;
     if (found?.answer.result !== "OK") {
       const isLost = found?.answer.exception === NO_ANSWER;
-      dispatch(reservationsFailed(isLost ? t("Page Failed Text") : found?.answer.msg));
+      const reason = isLost ? t("Page Failed Text") : found?.answer.msg;
+      dispatch(reservationsFailed({ reason, isOutdated: isQuiet }));
       // Where no list stands, the page itself says what is the matter.
       if (found && getState().reservations.data.future) {
         KIV.execute("KIV:alert", { type: "danger", msg: isLost ? t("Kiv Console List Failed") : found.answer.msg });
@@ -64,6 +65,13 @@ export const reloadAppointments =
   (KIV: Kiv, app: PatientsApp, changes: ReservationQuery = {}): Operation =>
   async (dispatch) => {
     if (app.listQuery) await dispatch(loadAppointments(KIV, app, { ...app.listQuery, ...changes }));
+  };
+
+/** The same behind the page, after something else than the page has changed an appointment. */
+export const refreshAppointments =
+  (KIV: Kiv, app: PatientsApp): Operation =>
+  async (dispatch) => {
+    if (app.listQuery && KIV.isLoggedIn()) await dispatch(loadAppointments(KIV, app, app.listQuery, true));
   };
 
 export const fetchPatientCard =
@@ -100,15 +108,15 @@ export const changeCancelledToo =
     if (data.future) dispatch(showAppointments(KIV, rawData));
   };
 
-/** Cancels on the patient's behalf and shows the list as it is afterwards. */
+/** Cancels on the patient's behalf. The lists hear of what has changed by themselves. */
 export const cancelPatientAppointment =
   (KIV: Kiv, app: PatientsApp, reservation: ReservationFields, reason: Id): Operation =>
   async (dispatch, getState) => {
     const { userid } = getState().global;
     dispatch(reservationsRequested());
-    await cancelForPatient(KIV, reservation, reason);
+    const outcome = await cancelForPatient(KIV, reservation, reason);
     // Whoever has gone on to the next patient keeps that list, and a page opened anew has a store of its own.
     const { store } = app;
-    if (KIV.isLoggedIn() && store?.getState().global.userid === userid)
+    if (outcome === "refused" && KIV.isLoggedIn() && store?.getState().global.userid === userid)
       await store.dispatch(reloadAppointments(KIV, app));
   };

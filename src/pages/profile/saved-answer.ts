@@ -1,6 +1,7 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { t } from "../../phrases/translator.ts";
@@ -25,8 +26,9 @@ export async function sendRecord(
   data: FormValues,
   form: FormHandle,
   asRelative = false,
+  outcome?: Outcome,
 ): Promise<ResponseEnvelope | undefined> {
-  const saving = record.save(data as UserData, asRelative);
+  const saving = record.save(data as UserData, asRelative, outcome);
   if (!saving) {
     const errors = Object.entries(record.validationError as FieldErrors);
     form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
@@ -34,7 +36,8 @@ export async function sendRecord(
   }
   KIV.TM.blockLoading();
   const answer = await saving.catch(() => undefined);
-  KIV.TM.unblockLoading();
+  // The mask of another page is that page's own.
+  if (!outcome || outcome.isHere()) KIV.TM.unblockLoading();
   return answer;
 }
 
@@ -74,6 +77,8 @@ interface Saving {
   /** Said when a unique datum belongs to somebody else. */
   duplicateText: string;
   form: FormHandle;
+  /** Tells the person of a refusal, wherever they are. */
+  outcome?: Outcome;
   /** What was sent; a code goes to the contact that has changed. */
   data?: FormValues;
 }
@@ -88,7 +93,7 @@ const refused: Saved = { isStored: false };
 
 /** An answer that is missing has been told of already. */
 export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, saving: Saving): Saved {
-  const { isOwn, duplicateText, form } = saving;
+  const { isOwn, duplicateText, form, outcome } = saving;
   if (!answer) return refused;
   const { exception = "", msg } = answer;
   if (answer.result === "OK") {
@@ -108,6 +113,8 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
   const errors = answer.return && typeof answer.return === "object" ? (answer.return as FieldErrors) : {};
   const isDuplicate = exception === "VELQUIN_USER_DUPLICATE";
   if (!isDuplicate) form.showErrors(errors);
-  KIV.execute("KIV:alert", { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") });
+  const alert: AlertOptions = { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") };
+  if (outcome) outcome.tell(alert);
+  else KIV.execute("KIV:alert", alert);
   return refused;
 }

@@ -33,11 +33,12 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
   const reservation = reservations?.[resid];
   const store = KIV.localStorage;
   announceChange(KIV, "appointments");
-  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, reservation?.msg ?? answer.msg);
+  const told = reservation?.msg ?? answer.msg;
   if (!outcome.isHere()) {
-    outcome.tell({ type: "success", msg });
+    outcome.tell({ type: "success", msg: told });
     return;
   }
+  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, told);
   if (reservation) {
     const moved = { ...reservation, id: resid };
     store.set("last_reservation_modified", moved);

@@ -44,11 +44,12 @@ export const byStart = (reservations: ReservationFields[]): ReservationFields[] 
     .sort((a, b) => a.day - b.day || a.minutes - b.minutes)
     .map(({ reservation }) => reservation);
 
+/** A quiet request leaves what stands on the page until the answer is there. */
 export const fetchReservationsIfNeeded =
-  (KIV: Kiv): Operation =>
+  (KIV: Kiv, isQuiet = false): Operation =>
   async (dispatch, getState) => {
     const fetchParams = agendaRequest(KIV, getState().reservations.querystring);
-    dispatch(agendaAction({ type: "FETCH_RESERVATIONS", fetchParams }));
+    dispatch(agendaAction({ type: "FETCH_RESERVATIONS", fetchParams, isQuiet }));
     const found = await fetchReservations(KIV, fetchParams).catch(() => undefined);
     if (getState().reservations.fetchParams !== fetchParams) return;
     const hasFailed = found?.answer.result !== "OK";

@@ -6,6 +6,7 @@ import { createAgendaStore } from "./store.ts";
 
 /** The appointments of a day, or of one patient, as the route's query says. */
 export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
-  KIV.mainRegion.show(kitView(KIV, <AgendaPage app={app} />, createAgendaStore(KIV, query)));
+  app.store = createAgendaStore(KIV, query);
+  KIV.mainRegion.show(kitView(KIV, <AgendaPage app={app} />, app.store));
   KIV.trigger("showBack", false);
 }

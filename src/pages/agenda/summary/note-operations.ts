@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
@@ -21,7 +22,7 @@ export interface NoteOperations {
 
 const withoutAnswer = () => undefined;
 
-export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext): NoteOperations {
+export function noteOperations({ KIV, store, set, tell, begin, isLeft }: SummaryContext): NoteOperations {
   /** A list that was asked for before a change must not undo it on the page. */
   let latest = 0;
   /** New notes that were sent and not confirmed: even an error may come from a platform that has stored the note. */
@@ -54,23 +55,28 @@ export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext
 
   /** Sends a change; `found` recognises it among the notes that the clinic has, should the answer be lost. */
   const change = async <Value>(
-    request: () => Promise<ResponseEnvelope<Value>>,
+    request: (outcome: Outcome) => Promise<ResponseEnvelope<Value>>,
     found: (notes: Observation[]) => Value | undefined,
   ): Promise<Value | "unknown" | undefined> => {
+    const outcome = begin();
     set("NOTES_LOADER", true);
     try {
-      const answer = await request().catch(withoutAnswer);
+      const answer = await request(outcome).catch(withoutAnswer);
       latest++;
-      if (answer?.result === "OK" && answer.return) return answer.return;
+      if (answer?.result === "OK" && answer.return) {
+        // On the page the note itself shows it.
+        if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("KIV Note Stored") });
+        return answer.return;
+      }
       if (!answer) return undefined;
       if (answer.exception !== NO_ANSWER) {
-        tell("danger", answer.msg);
+        outcome.tell({ type: "danger", msg: answer.msg });
         return undefined;
       }
       await lateRequestsArrive();
       const notes = await untilAnswered(readNotes);
       const made = notes && found(notes);
-      if (!made) tell("warning", notes ? t("KIV Note Not Saved") : t("KIV Note Unknown"));
+      if (!made) outcome.tell({ type: "warning", msg: notes ? t("KIV Note Not Saved") : t("KIV Note Unknown") });
       return made ?? (notes ? undefined : "unknown");
     } finally {
       set("NOTES_LOADER", false);
@@ -85,11 +91,13 @@ export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext
 
   /** True once for each text that the person does not know yet; the open editor shows it. */
   const isChangedUnseen = async (id: Id, known: string[]): Promise<boolean> => {
+    const outcome = begin();
     const stored = (await readNotes())?.find(({ observationid }) => String(observationid) === String(id));
     if (!stored || [...known, told.get(String(id)) ?? ""].some((text) => sameText(text, stored.body))) return false;
     told.set(String(id), stored.body);
     dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, stored) });
-    if (isLeft()) tell("warning", t("KIV Note Changed Meanwhile", [escapeMarkup(noteText(stored.body))]));
+    const msg = t("KIV Note Changed Meanwhile", [escapeMarkup(noteText(stored.body))]);
+    if (isLeft()) outcome.tell({ type: "warning", msg });
     return true;
   };
 
@@ -101,7 +109,8 @@ export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext
       // The first try may have reached the clinic after all; a second one would write the note twice.
       const arrived = unsure.has(text) ? await readNotes() : undefined;
       const note =
-        (arrived && found(arrived)) ?? (await change(() => createNote(KIV, resid, getState().memberid, text), found));
+        (arrived && found(arrived)) ??
+        (await change((outcome) => createNote(KIV, resid, getState().memberid, text, outcome), found));
       if (!note || note === "unknown") {
         unsure.add(text);
         return false;
@@ -116,7 +125,7 @@ export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext
       const isIt = ({ observationid, body: stored }: Observation) =>
         String(observationid) === String(id) && sameText(stored, body);
       const note = await change(
-        () => changeNote(KIV, id, body),
+        (outcome) => changeNote(KIV, id, body, outcome),
         (notes) => notes.find(isIt),
       );
       if (!note || note === "unknown") return false;
@@ -127,7 +136,7 @@ export function noteOperations({ KIV, store, set, tell, isLeft }: SummaryContext
     async deleteResourceNote(id) {
       const isThere = ({ observationid }: Observation) => String(observationid) === String(id);
       const removed = await change(
-        () => removeNote(KIV, id),
+        (outcome) => removeNote(KIV, id, outcome),
         (notes) => (notes.some(isThere) ? undefined : { observationid: id }),
       );
       if (!removed || removed === "unknown") return false;

@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -39,7 +40,10 @@ export interface SummaryContext {
   KIV: Kiv;
   store: AgendaSummaryStore;
   set(type: Flag, state: boolean): void;
+  /** Speaks of what stands on the page, while it stands there. */
   tell(type: "success" | "warning" | "danger", msg?: string): void;
+  /** To be called before a change is sent: another patient may be on show when it ends. */
+  begin(): Outcome;
   isLeft(): boolean;
 }
 
@@ -54,12 +58,10 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
   const set = (type: Flag, state: boolean) => void store.dispatch({ type, state });
   const tell: SummaryContext["tell"] = (type, msg) => {
-    if (!KIV.isLoggedIn()) return;
-    // Another patient may be on show by now.
-    const whom = isLeft ? `${escapeMarkup(patientName(reservation()))}: ` : "";
-    KIV.execute("KIV:alert", { type, msg: msg && `${whom}${msg}` });
+    if (KIV.isLoggedIn() && !isLeft) KIV.execute("KIV:alert", { type, msg });
   };
-  const context: SummaryContext = { KIV, store, set, tell, isLeft: () => isLeft };
+  const begin = () => awaitOutcome(KIV, { about: patientName(reservation()), isShown: () => !isLeft });
+  const context: SummaryContext = { KIV, store, set, tell, begin, isLeft: () => isLeft };
   const notes = noteOperations(context);
 
   const receive = (found: ReservationFields, silent: boolean) => {
@@ -118,7 +120,11 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   };
 
   /** Answers the platform's message, or nothing when the change was not made and the person knows it. */
-  const change = async (request: Promise<ResponseEnvelope>, isMade: (found: ReservationFields) => boolean) => {
+  const change = async (
+    outcome: Outcome,
+    request: Promise<ResponseEnvelope>,
+    isMade: (found: ReservationFields) => boolean,
+  ) => {
     const answer = await request.catch(withoutAnswer);
     if (answer?.result === "OK") return true;
     if (!answer) {
@@ -129,22 +135,33 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (answer.exception !== NO_ANSWER) {
       // An earlier try, whose answer was lost, may have arrived.
       if (await lookUp(isMade)) return true;
-      tell("danger", answer.msg);
+      outcome.tell({ type: "danger", msg: answer.msg });
       return false;
     }
     await lateRequestsArrive();
-    const outcome = await untilAnswered(() => lookUp(isMade));
-    if (!outcome)
-      tell("warning", outcome === false ? t("KIV Summary Change Not Made") : t("KIV Summary Change Unknown"));
-    return outcome === true;
+    const isDone = await untilAnswered(() => lookUp(isMade));
+    if (!isDone) {
+      // It may still arrive.
+      announceChange(KIV, "appointments");
+      const msg = isDone === false ? t("KIV Summary Change Not Made") : t("KIV Summary Change Unknown");
+      outcome.tell({ type: "warning", msg });
+    }
+    return isDone === true;
+  };
+
+  /** On this page, and on the one to which the doctor has gone. */
+  const showChange = async () => {
+    announceChange(KIV, "appointments");
+    if (!isLeft) await fetchReservationIfNeeded();
   };
 
   /** A message that gets no answer may have been sent: only the person can decide on a second one. */
-  const message = async (data: Parameters<typeof sendMessage>[2]) => {
-    const answer = await sendMessage(KIV, resid, data).catch(withoutAnswer);
-    if (answer?.exception === NO_ANSWER) tell("warning", t("Kiv Message Unknown"));
-    else if (answer && answer.result !== "OK") tell("danger", answer.msg);
-    return answer?.result === "OK" ? answer : undefined;
+  const message = async (data: Parameters<typeof sendMessage>[2], thanks?: string) => {
+    const outcome = begin();
+    const answer = await sendMessage(KIV, resid, data, outcome).catch(withoutAnswer);
+    if (answer?.result === "OK") outcome.tell({ type: "success", msg: thanks ?? answer.msg });
+    else if (answer?.exception === NO_ANSWER) outcome.tell({ type: "warning", msg: t("Kiv Message Unknown") });
+    else if (answer) outcome.tell({ type: "danger", msg: answer.msg });
   };
 
   return {
@@ -155,39 +172,44 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     async cancelReservation() {
       KIV.execute("KIV:clearAlert");
       set("SEND_CANCEL_RES_REQUEST", true);
-      const isCancelled = await change(deleteReservation(KIV, reservation(), certain), isReservationCancelled);
+      const outcome = begin();
+      const request = deleteReservation(KIV, reservation(), { ...certain, outcome });
+      const isCancelled = await change(outcome, request, isReservationCancelled);
       set("TOGGLE_DIALOG_CANCEL_RES", false);
       set("SEND_CANCEL_RES_REQUEST", false);
       if (!isCancelled) return;
-      KIV.clearResponseCacheItemsByJsonFn("reservations");
-      tell("success", t("Kiv Resource Cancel Success", [escapeMarkup(patientName(reservation()))]));
-      await fetchReservationIfNeeded();
+      const whom = escapeMarkup(patientName(reservation()));
+      // Told elsewhere, it begins with the patient's name.
+      const msg = outcome.isHere() ? t("Kiv Resource Cancel Success", [whom]) : t("Kiv Admin Cancellation Arrived");
+      outcome.tell({ type: "success", msg });
+      await showChange();
     },
 
     async updateReservations(fields) {
       set("SEND_NO_SHOWUP_REQUEST", true);
       const isMade = ({ is_pending }: ReservationFields) => String(is_pending) === String(fields.is_pending);
-      const isChanged = await change(updateReservation(KIV, reservation(), { ...fields }, certain), isMade);
+      const outcome = begin();
+      const request = updateReservation(KIV, reservation(), { ...fields }, { ...certain, outcome });
+      const isChanged = await change(outcome, request, isMade);
       set("TOGGLE_DIALOG_NO_SHOWUP", false);
       set("SEND_NO_SHOWUP_REQUEST", false);
-      if (isChanged) await fetchReservationIfNeeded();
+      if (isChanged) await showChange();
     },
 
     async sendLinkRequest({ input, select }) {
       KIV.execute("KIV:clearAlert");
       set("SEND_LINK_REQUEST", true);
       const address = input === undefined ? {} : { address: input };
-      const answer = await message({ reason: "e_resend_join_url", media: select, ...address });
+      const thanks = t("Kiv Resource Send Join Link Success");
+      await message({ reason: "e_resend_join_url", media: select, ...address }, thanks);
       set("TOGGLE_DIALOG_SENDLINK", false);
       set("SEND_LINK_REQUEST", false);
-      if (answer) tell("success", t("Kiv Resource Send Join Link Success"));
     },
 
     async callPatient() {
       set("SET_CALL_PATIENT_LOADER", true);
-      const answer = await message({ reason: "e_summon", media: "sms" });
+      await message({ reason: "e_summon", media: "sms" });
       set("SET_CALL_PATIENT_LOADER", false);
-      if (answer) tell("success", answer.msg);
     },
 
     setSendLinkModalVisibility: (state) => set("TOGGLE_DIALOG_SENDLINK", state),

@@ -1,5 +1,6 @@
 import type { Id, ListReturn, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
 import { ReservationFilter } from "../../../records/reservation-filter.ts";
 import { fetchReservations } from "../../../records/reservation-requests.ts";
@@ -36,15 +37,22 @@ export const fetchNotes = (
     ajax: { options: { method: "GET" } },
   });
 
-export const createNote = (KIV: Kiv, resid: Id, memberid: Id | null, body: string) =>
-  send<Observation>(KIV, "POST", "observations", { resid, memberid, body });
-export const changeNote = (KIV: Kiv, id: Id, body: string) =>
-  send<Observation>(KIV, "PUT", `observations/${pathSegment(id)}`, { body });
-export const removeNote = (KIV: Kiv, id: Id) =>
-  send<Pick<Observation, "observationid">>(KIV, "DELETE", `observations/${pathSegment(id)}`);
+export const createNote = (KIV: Kiv, resid: Id, memberid: Id | null, body: string, outcome: Outcome) =>
+  send<Observation>(KIV, "POST", "observations", { resid, memberid, body }, { ...certain, outcome });
+export const changeNote = (KIV: Kiv, id: Id, body: string, outcome: Outcome) =>
+  send<Observation>(KIV, "PUT", `observations/${pathSegment(id)}`, { body }, { ...certain, outcome });
+export const removeNote = (KIV: Kiv, id: Id, outcome: Outcome) =>
+  send<Pick<Observation, "observationid">>(KIV, "DELETE", `observations/${pathSegment(id)}`, undefined, {
+    ...certain,
+    outcome,
+  });
 
-export const sendMessage = (KIV: Kiv, resid: Id, message: { reason: string; media: string; address?: string }) =>
-  send(KIV, "POST", `reservations/${pathSegment(resid)}/_sendmessage`, message);
+export const sendMessage = (
+  KIV: Kiv,
+  resid: Id,
+  message: { reason: string; media: string; address?: string },
+  outcome: Outcome,
+) => send(KIV, "POST", `reservations/${pathSegment(resid)}/_sendmessage`, message, { ...certain, outcome });
 
 /** `resid` is asked for by one service only. */
 export const requestPrescriptionToken = (KIV: Kiv, resourceid: Id, resid?: Id) =>

@@ -7,7 +7,7 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { UiActionRow, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
-import { forgetNewPatient } from "../../../staff/new-patient.ts";
+import { startNewPatient } from "../../../staff/new-patient.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -131,7 +131,7 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
   const leave = useStoreAction(leaveForProfile);
   const recent = KIV.localStorage.get<RecentPatient>("recentResUser");
   const register = () => {
-    forgetNewPatient(KIV);
+    startNewPatient(KIV);
     leave("admin/profile/new");
   };
   const showsRecent = recent && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));

@@ -1,6 +1,6 @@
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { forgetNewPatient } from "../../../staff/new-patient.ts";
+import { startNewPatient } from "../../../staff/new-patient.ts";
 import { here } from "../bookings.ts";
 import { useConsole } from "../store.ts";
 
@@ -14,7 +14,7 @@ export function RegisterButton() {
       icon="UserPlusSolid"
       disabled={!KIV.config.canChangePatient(KIV)}
       onClick={() => {
-        forgetNewPatient(KIV);
+        startNewPatient(KIV);
         KIV.changePage("profile", "admin/profile/new", { anchor: here(KIV) });
       }}
     >

@@ -138,6 +138,7 @@ it.each<[string, Clinic["settings"], ReservationFields, boolean]>([
   ["by a rule that is not the front desk's", { showCheckinCode: 3 }, { payment_status: 2 }, false],
   ["once paid", { showCheckinCode: 2 }, { payment_status: 5 }, true],
   ["of a visit by video", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
+  ["of a cancelled visit", { showCheckinCode: 1 }, { is_pending: 4 }, false],
 ])("the check-in code stands there %s", (_, settings, fields, isShown) => {
   const values = valuesOf(clinic({ settings }).KIV, { ...fields, payment_required: 0 });
   expect(values.showCheckinReservationBanner).toBe(isShown);

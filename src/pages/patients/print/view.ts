@@ -111,6 +111,7 @@ export class PrintView extends View {
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     KIV.on("reservations:checkin:done", this.markCheckedIn, this);
+    KIV.on("data:changed", this.follow, this);
     this.complete();
     this.refresh();
   }
@@ -118,6 +119,7 @@ export class PrintView extends View {
   override onDestroy(): void {
     this.reservation.off("change", this.redraw);
     this.KIV.off("reservations:checkin:done", undefined, this);
+    this.KIV.off("data:changed", undefined, this);
     if (!this.KIV.isLoggedIn()) this.setHeaderControls("");
   }
 
@@ -145,6 +147,8 @@ export class PrintView extends View {
     if (isSameTime(shown, attributes) && shown.is_pending === attributes.is_pending) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
+
+  private readonly follow = (data: string) => void (data === "appointments" && this.refresh());
 
   private async refresh(): Promise<void> {
     const { KIV, reservation } = this;

@@ -1,15 +1,18 @@
 import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { fullName } from "../../../records/user-fields.ts";
 import { findUser } from "../../../records/user-requests.ts";
-import { patientDraft } from "../../../staff/new-patient.ts";
+import { newPatientDraft } from "../../../staff/new-patient.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle, FormValues } from "../form/types.ts";
+import { asRecord } from "../form/values.ts";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
@@ -32,8 +35,13 @@ function changedData(KIV: Kiv, { values, changes: changed }: Submission): FormVa
 }
 
 /** The patients who might be the new one. Nothing when the operator has been told something else. */
-async function findMatches(KIV: Kiv, data: FormValues, form: FormHandle): Promise<ListedMatch[] | undefined> {
-  const tell = (msg: string) => void KIV.execute("KIV:alert", { type: "danger", msg });
+async function findMatches(
+  KIV: Kiv,
+  data: FormValues,
+  form: FormHandle,
+  outcome: Outcome,
+): Promise<ListedMatch[] | undefined> {
+  const tell = (msg: string) => outcome.tell({ type: "danger", msg });
   const answer = await checkDuplicates(KIV, data);
   if (!answer) return undefined;
   if (answer.result !== "OK") {
@@ -67,24 +75,26 @@ function InsuranceRow({ patient }: { patient: UserFields }) {
   );
 }
 
-function PatientForm({ patient }: { patient?: UserFields }) {
+function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }) {
   const KIV = useKiv();
   const [matches, setMatches] = useState<ListedMatch[]>([]);
   const [conflicts, setConflicts] = useState<Conflict[]>();
   /** What a dialog goes on with. */
   const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
+  /** The operator has pressed the button for these data, and may go on to the next patient. */
+  const begin = (data: FormValues) => awaitOutcome(KIV, { about: fullName({ ...patient, ...asRecord(data) }).trim() });
   /** Those who were like a new patient before the first attempt to save. */
   const known = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
-  const save = async (data: FormValues, form: FormHandle) => {
+  const save = async (data: FormValues, form: FormHandle, outcome = begin(data)) => {
     waiting.current = { data, form };
     const findSaved = async () => {
-      const found = (await findMatches(KIV, data, form)) ?? [];
+      const found = (await findMatches(KIV, data, form, outcome)) ?? [];
       return found.find(({ id }) => !known.current.includes(id))?.id;
     };
-    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, findSaved }));
+    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, outcome, findSaved }));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
@@ -95,12 +105,14 @@ function PatientForm({ patient }: { patient?: UserFields }) {
     }
     const data = withSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
-    const found = await findMatches(KIV, data, form);
+    const outcome = begin(data);
+    const found = await findMatches(KIV, data, form, outcome);
     if (!found) return;
     known.current = found.map(({ id }) => id);
     waiting.current = { data, form };
-    if (found.length > 0) setMatches(found);
-    else await save(data, form);
+    if (found.length === 0) await save(data, form, outcome);
+    else if (outcome.isHere()) setMatches(found);
+    else outcome.tell({ type: "warning", msg: t("Kiv New Patient Not Saved") });
   };
 
   const proceed = (action: DuplicateAction, id: string) => {
@@ -124,7 +136,7 @@ function PatientForm({ patient }: { patient?: UserFields }) {
           extraFields: surveyFields(KIV, { isRequired: false }),
         }}
         user={patient ?? {}}
-        draft={patientDraft(patient)}
+        draft={draft}
         onSubmit={submit}
         onCancel={() => returnWithPatient(KIV, patient?.id)}
         submitLabel={t("Save")}
@@ -150,10 +162,10 @@ function PatientForm({ patient }: { patient?: UserFields }) {
   );
 }
 
-export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm />);
+export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm draft={newPatientDraft(KIV)} />);
 
 export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
   const patient = await findUser(KIV, id);
-  if (patient) return kitView(KIV, <PatientForm patient={patient} />);
+  if (patient) return kitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />);
   return () => returnWithPatient(KIV, id, { type: "danger", msg: t("Something Went Wrong") });
 };

@@ -2,6 +2,7 @@ import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -33,6 +34,7 @@ interface PatientToSave {
   patient?: UserFields;
   data: FormValues;
   form: FormHandle;
+  outcome: Outcome;
   /** Looks a new patient up when the platform's answer was lost. */
   findSaved?(): Promise<Id | undefined>;
 }
@@ -40,34 +42,41 @@ interface PatientToSave {
 /** Saves the patient and leaves. Resolves with the patients who have the same data, when the platform names them. */
 export async function saveUserByAdmin(
   KIV: Kiv,
-  { patient, data, form, findSaved }: PatientToSave,
+  { patient, data, form, outcome, findSaved }: PatientToSave,
 ): Promise<Conflict[] | undefined> {
   const record = KIV.request("user:entity:new");
   if (patient) record.set(patient);
-  const sent = await sendRecord(KIV, record, parseEmptyData(data), form);
+  const sent = await sendRecord(KIV, record, parseEmptyData(data), form, false, outcome);
   const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
   const answer: ResponseEnvelope | undefined = found
     ? { result: "OK", return: found }
     : await settledAnswer(KIV, patient?.id, sent, data);
-  const others = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient ? answer.return : undefined;
+  const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient && outcome.isHere();
+  const others = isAsked ? answer.return : undefined;
   if (Array.isArray(others) && others.length > 0) {
     const known = await fetchPatients(
       KIV,
       others.map(({ user_id }: { user_id: Id }) => user_id),
     );
     if (known) return known.map((user) => conflictOf(user, { ...patient, ...asRecord(data) }));
-    KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Update User Failed") });
+    outcome.tell({ type: "danger", msg: t("KIV Update User Failed") });
     return undefined;
   }
   const duplicateText = answer?.msg || t("User Update Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form });
+  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
   if (!answer || !saved.isStored) return undefined;
+  announceChange(KIV, "patients");
   const id = patient?.id ?? newPersonId(answer);
+  const isPlain = saved.alert.type === "success";
+  const thanks = { type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") };
+  const alert = isPlain ? thanks : saved.alert;
+  if (!outcome.isHere()) {
+    outcome.tell(alert);
+    return undefined;
+  }
   if (KIV.localStorage.has("patientBookingDetails")) {
     KIV.localStorage.set("patientBookingDetails", { ...patient, ...asRecord(data), id, userid: id, memberid: id });
   }
-  const isPlain = saved.alert.type === "success";
-  const thanks = { type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") };
-  returnWithPatient(KIV, id, isPlain ? thanks : saved.alert);
+  returnWithPatient(KIV, id, alert);
   return undefined;
 }

@@ -45,6 +45,8 @@ function usePassword(KIV: Kiv) {
   };
 }
 
+const isSame = (one: FormValues, other: FormValues) => JSON.stringify(one) === JSON.stringify(other);
+
 /** The form's state: what the record says, what has been typed since, and what is wrong with it. */
 export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: ProfileFormProps) {
   const KIV = useKiv();
@@ -100,9 +102,10 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const handle: FormHandle = {
     showErrors,
     markSaved() {
+      // The form may have been left, and the next person's data stand under the same name.
+      if (isSame(readDraft(KIV, draft), latest.current.typed)) forgetDraft(KIV, draft);
       setSaved(latest.current.values);
       setTyped({});
-      forgetDraft(KIV, draft);
     },
     clearPassword: () => password.change(""),
   };

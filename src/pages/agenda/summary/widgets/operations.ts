@@ -25,7 +25,7 @@ export interface WidgetOperations {
 
 const withoutAnswer = () => undefined;
 
-export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryContext): WidgetOperations {
+export function widgetOperations({ KIV, store, set, tell, begin, isLeft }: SummaryContext): WidgetOperations {
   const reservation = () => store.getState().reservation.data;
   const wentWrong = () => tell("danger", t("Something went wrong."));
 
@@ -41,11 +41,14 @@ export function widgetOperations({ KIV, store, set, tell, isLeft }: SummaryConte
   ) => {
     if (empty(KIV.config.getInstanceConfig("importPrescriptionsOnDossier"))) return;
     const isAdded = kind === "memedAddPrescription";
+    const outcome = begin();
     const send: typeof storePrescription = isAdded ? storePrescription : removePrescription;
     const answer = await send(KIV, resourceid ?? "", prescription, { resid: resid ?? "", token }).catch(withoutAnswer);
     set("PRESCRIPTION_LOADER", false);
     if (answer?.result === "OK") KIV.UploadDocument?.loadDocuments({ silent: true, id: "agenda" });
-    else if (isAdded || answer?.exception !== "VELQUIN_DOWNLOAD_NOT_FOUND") wentWrong();
+    else if (isAdded || answer?.exception !== "VELQUIN_DOWNLOAD_NOT_FOUND") {
+      outcome.tell({ type: "danger", msg: t("Something went wrong.") });
+    }
   };
 
   const openMemedWidget = async (token: string) => {
