@@ -116,7 +116,7 @@ function withoutSession(address: string): string {
 export function entryAddress(KIV: Kiv, paid?: Id): string {
   const isFramed = window.parent !== window;
   const parent = isFramed ? KIV.getParentLocation() : undefined;
-  if (isWebAddress(parent)) return parent;
+  if (isWebAddress(parent)) return withoutSession(parent);
   // The provider's page takes the place of the page around the frame, and a browser keeps what it remembers for the
   // frame from the window that the patient comes back to.
   const parameters = isFramed && paid !== undefined ? { [PAID_FROM_FRAME]: String(paid) } : {};
