@@ -26,8 +26,44 @@ export interface SessionRecord {
 /** A list arrives as a record with `results` or as the bare list. */
 export type ListReturn<Item> = { results: Item[] } | Item[];
 
-export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] =>
-  (Array.isArray(list) ? list : list?.results) ?? [];
+/** Once an entry has been taken out of a list, the platform writes it as a record by position. */
+export const asList = (value: object): unknown =>
+  Array.isArray(value) || Object.keys(value).some((key) => !/^\d+$/.test(key)) ? value : Object.values(value);
+
+const LISTS = new Set(
+  "return results availabilities solutions surcharges refund_cancel_policy bundle bundle_set_info areas activity resource insurance reservation activities downloads notes issues segments_info favorite_resources res_custom_policy resources_langs langs synonyms".split(
+    " ",
+  ),
+);
+
+/** What pages count and compare with. */
+const NUMBERS = new Set(
+  "start_date_timestamp start_datetime_timestamp end_datetime_timestamp duration kivBookability".split(" "),
+);
+
+/**
+ * Every answer is read here once, in place: lists are lists from then on, moments are numbers and ids are texts. Flags and
+ * codes keep their form; `empty` and `wholeNumber` read them.
+ */
+export function readFields(record: object): void {
+  const fields = record as Record<string, unknown>;
+  for (const name in fields) {
+    const value = fields[name];
+    if (typeof value === "string") {
+      if (value && NUMBERS.has(name) && Number(value) >= 0) fields[name] = Number(value);
+    } else if (typeof value === "number") {
+      if (name.endsWith("id")) fields[name] = String(value);
+    } else if (value && typeof value === "object") {
+      if (LISTS.has(name)) fields[name] = asList(value);
+      readFields(fields[name] as object);
+    }
+  }
+}
+
+export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] => {
+  const found = asList((list as { results?: Item[] } | undefined)?.results ?? list ?? []);
+  return Array.isArray(found) ? found : [];
+};
 
 /** A list inside a record comes as a record by position once an entry has been taken out of it, or when it is empty. */
 export const entriesOf = <Item>(list: Item[] | null | undefined): Item[] => Object.values(list ?? {});

@@ -64,10 +64,10 @@ export function isRecentDocument(KIV: Kiv, { created }: Pick<DossierDocumentFiel
 }
 
 export const isNewDossierDocument = (KIV: Kiv, document: DossierDocumentFields): boolean =>
-  empty(document.expired) && document.downloads === "0" && isRecentDocument(KIV, document);
+  empty(document.expired) && String(document.downloads) === "0" && isRecentDocument(KIV, document);
 
 export const hasNewDossierDocuments = (KIV: Kiv, { downloads }: { downloads?: DossierDocumentFields[] }): boolean =>
-  (downloads ?? []).some((document) => document.downloads === "0" && isRecentDocument(KIV, document));
+  (downloads ?? []).some((document) => String(document.downloads) === "0" && isRecentDocument(KIV, document));
 
 /** A missing flag counts as set, so that a document is never locked by an answer that says nothing. */
 const isSet = (value: unknown) => Number.parseInt(String(value), 10) !== 0;

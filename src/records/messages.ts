@@ -1,4 +1,4 @@
-import type { Id } from "../core/envelope.ts";
+import { type Id, itemsOf, type ListReturn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 
 /** A message that the clinic sent to a person. */
@@ -18,13 +18,13 @@ export interface UserMessage {
 
 /** Rejects with the answer when it holds no list. */
 export async function getUserMessages(KIV: Kiv, userid: Id, bypassCheck = false): Promise<UserMessage[]> {
-  const answer = await KIV.ajaxRest<{ results?: UserMessage[] }>({
+  const answer = await KIV.ajaxRest<ListReturn<UserMessage>>({
     searchPath: "messages",
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: bypassCheck,
   });
-  return answer?.return?.results ?? Promise.reject(answer);
+  return answer?.return ? itemsOf(answer.return) : Promise.reject(answer);
 }
 
 /** All messages when no channel is named. */

@@ -41,7 +41,7 @@ export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | und
   KIV.setLocalStorageDisposable(KEY);
 }
 
-export const isBooked = ({ booked }: PrescribedActivity): boolean => Number(booked) === 1;
+export const isBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);
 
 /** The search that begins next is for another service. The prescription's own page still knows what it covers. */
 export function leavePrescribed(KIV: Kiv, activityid?: unknown): void {

@@ -56,7 +56,7 @@ function isPaymentDue(reservation: ReservationFields): boolean {
 }
 
 export function isPaymentOpen({ payment_status }: ReservationFields): boolean {
-  return payment_status === undefined || payment_status === null || wholeNumber(payment_status) === 0;
+  return empty(payment_status);
 }
 
 /** The clinic's menu can hide every list of a patient's own appointments. */

@@ -163,5 +163,9 @@ it("knows what can be cancelled and where it takes place", () => {
   expect(status.isReservationCancellable({ ...cancellable, deferred_cancel_enabled: "1" })).toBe(false);
   expect(status.isReservationCancellable({ ...cancellable, insurance_cancellation_disabled: "1" })).toBe(false);
   expect(status.isReservationCancellable({ is_cancellable: "0" })).toBe(false);
-  expect([{}, { isHiddenArea: "0" }, { isHiddenArea: 2 }].map(status.isRemoteReservation)).toEqual([true, false, true]);
+  expect([{}, { isHiddenArea: "0" }, { isHiddenArea: 2 }].map(status.isRemoteReservation)).toEqual([
+    false,
+    false,
+    true,
+  ]);
 });

@@ -90,7 +90,7 @@ export const isReservationCancellable = (reservation: Reservation): boolean =>
   empty(reservation.insurance_cancellation_disabled) &&
   !empty(reservation.is_cancellable);
 
-const remoteness = (reservation: Reservation) => wholeNumber(reservation.isHiddenArea);
+const remoteness = (reservation: Reservation) => wholeOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
   remoteness(reservation) === constants.ACTIVITY_NOT_REMOTE;
 export const isRemoteReservation = (reservation: Reservation) => !isOnSiteReservation(reservation);

@@ -1,8 +1,9 @@
 /** For clocks and dates. */
 export const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
-/** The whole number at the start of a value; NaN for a missing one, which equals no code. */
-export const wholeNumber = (value: unknown): number => Number.parseInt(String(value), 10);
+/** The whole number at the start of a value, 1 for a flag that says "true"; NaN for a missing one, which equals no code. */
+export const wholeNumber = (value: unknown): number =>
+  Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);
 
 export const wholeOrZero = (value: unknown): number => wholeNumber(value) || 0;
 

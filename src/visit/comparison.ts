@@ -3,6 +3,7 @@ import { getHumanDateDaysDiff } from "../core/formats/calendar-days.ts";
 import { formatTodayInstanceDate } from "../core/formats/date-helpers.ts";
 import { showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { groupOf } from "./grouping/key-order.ts";
@@ -66,15 +67,14 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Compari
   const [own, other] = [allSlots(state.availabilities), allSlots(state.comparedAvailabilities)];
   const [first] = other;
   const lowest = (slots: Availability[]) => getMinPropertyValueInObjArray(KIV, slots, "activityPrice");
-  const isDoctorHidden = wholeNumber(
-    otherInsuranceIn(state.availabilities.rawResponse).insurance_comparison_isHiddenResource ?? 0,
+  const isDoctorHidden = !empty(
+    otherInsuranceIn(state.availabilities.rawResponse).insurance_comparison_isHiddenResource,
   );
-  const showsPrice =
-    wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && wholeNumber(first?.insurance_isHiddenPrice) === 0;
+  const showsPrice = wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && empty(first?.insurance_isHiddenPrice);
   return {
     ...comparedTimes(KIV, state),
     comparedInsuranceName: insuranceTitleOf(KIV, first),
-    resourceSelectable: isDoctorHidden === 0 && (!first || !isHiddenResource(KIV, first)),
+    resourceSelectable: !isDoctorHidden && (!first || !isHiddenResource(KIV, first)),
     lowestPriceCompared: lowest(other),
     comparedPriceConvinient: lowest(other) < lowest(own),
     hiddenPriceCompared: first !== undefined && !showsPrice,
@@ -106,7 +106,7 @@ export function groupForComparison(KIV: Kiv, slots: readonly Availability[]): Co
     if (!first) return [];
     const lowest = getMinPropertyValueInObjArray(KIV, own, "activityPrice");
     const isPriceShown =
-      wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && wholeNumber(first.insurance_isHiddenPrice) === 0;
+      wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && empty(first.insurance_isHiddenPrice);
     return {
       title: [first.start_date_day_week, first.start_date].filter(Boolean).join(" "),
       subtitle: (isHiddenResource(KIV, first) ? first.areaTitle : first.resourceName) ?? "",

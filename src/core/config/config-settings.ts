@@ -79,7 +79,8 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   getInstanceConfig<Name extends keyof InstanceSettings>(name: Name): InstanceSettings[Name] | undefined;
   getInstanceConfig(name: string): unknown;
   getInstanceConfig(name: string): unknown {
-    return pageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
+    const value = pageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
+    return value === "0" ? 0 : value;
   }
 
   getAccessPointConfig(name: string) {
@@ -92,9 +93,10 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
 
   isSearchByPrescriptionCodeEnabled = (_KIV?: Kiv) => !empty(this.get("instance")?.search_by_prescription_code_enabled);
   isDossierIntegrated = (_KIV?: Kiv) => !empty(this.get("dossier")?.integrated);
-  isPortalInstance = () => Number(this.getInstanceConfig("isPortal")) === 1;
+  isPortalInstance = () => wholeNumber(this.getInstanceConfig("isPortal")) === 1;
   allowFamilies = () => wholeNumber(this.getInstanceConfig("allowFamilies")) === 1;
-  isLoginFirst = () => Number(this.getInstanceConfig("loginFirst")) === 1 || Number(this.get("loginFirst")) === 1;
+  isLoginFirst = () =>
+    wholeNumber(this.getInstanceConfig("loginFirst")) === 1 || wholeNumber(this.get("loginFirst")) === 1;
   isActivateLocalizationResearch = () => wholeNumber(this.getInstanceConfig("activateLocalizationResearch")) > 0;
 
   isValidationRequired = () => wholeNumber(this.getInstanceConfig("validation_required")) === 1;
@@ -103,7 +105,7 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   isAllowedGuestRegistration = () => !empty(this.getInstanceConfig("allowGuestRegistration"));
 
   isParentsDossierEnabledWithManualUpdate = (_KIV?: Kiv) =>
-    Number(this.getInstanceConfig("parentsDossierEnabled")) === 2;
+    wholeNumber(this.getInstanceConfig("parentsDossierEnabled")) === 2;
   isDossierDropdownEnabled = (_KIV?: Kiv) => !empty(this.getInstanceConfig("parentsDossierEnabled"));
 
   isPrescriptionPriorityConvenzionato = () => !this.getInstanceConfig("kivPriorityOptions");

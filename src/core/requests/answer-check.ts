@@ -52,28 +52,11 @@ export function senderOf(KIV: Kiv, answer: object): string | null {
 
 const describe = ({ exception = "", msg = "" }: ResponseEnvelope) => `${exception}: ${msg}`;
 
-/** The clinic's own system failed behind the platform; another search may avoid what it cannot answer. */
-const CLINIC_SYSTEM_FAILURES = new Set([
-  "PROVIDER_EXCEPTION",
-  "PROVIDER_COMMUNICATION_EXCEPTION",
-  "PROVIDER_UNHEALTHY",
-  "PROVIDER_ERROR",
-  "MEMBERS_EXCEPTION",
-  "MEMBERS_PROVIDER_EXCEPTION",
-  "INTEGRATION_REQUEST_WITHOUT_REQUIRED_PARAMS",
-  "INTEGRATION_RESPONSE_WITHOUT_REQUIRED_PARAMS",
-  "INTEGRATION_RESPONSE_KO_RESULT",
-  "INTEGRATION_RESPONSE_MALFORMED_RESULT",
-  "INTEGRATION_INVALID_API_REQUEST",
-  "INTEGRATION_INVALID_API_RESPONSE",
-  "INTEGRATION_INVALID_INFORMATION",
-  "INTEGRATION_INVALID_SET_CLIENT",
-  "INTEGRATION_FUNCTION_NOT_IMPLEMENTED",
-  "INTEGRATION_INIT_CLIENT_ERROR",
-  "INTEGRATION_TIMEOUT",
-  "INTEGRATION_INTERFACE_NOT_IMPLEMENTED",
-  "INTEGRATION_RESERVATION_NOT_PRESENT",
-]);
+/**
+ * The clinic's own system failed behind the platform; another search may avoid what it cannot answer. A time that
+ * somebody else has taken meanwhile is no failure.
+ */
+const CLINIC_SYSTEM_FAILURE = /^(INTEGRATION|MEMBERS|PROVIDER(?!_RESERVATION))_/;
 
 /** These two end the session whatever `result` they come with. */
 const LOST_SESSION = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
@@ -110,7 +93,7 @@ export function explainException(KIV: Kiv, answer: ResponseEnvelope): string | u
   const { exception = "", msg } = answer;
   const isPlain = exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE";
   if (!isPlain && weAreOnDevelopment(KIV)) return describe(answer);
-  return CLINIC_SYSTEM_FAILURES.has(exception) ? t("Kiv not allowed") : msg;
+  return CLINIC_SYSTEM_FAILURE.test(exception) ? t("Kiv not allowed") : msg;
 }
 
 function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
@@ -119,7 +102,7 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
   else if (!origins.get(answer)?.isStale?.()) {
     const msg = explainException(KIV, answer);
-    const showChangeSearch = CLINIC_SYSTEM_FAILURES.has(exception);
+    const showChangeSearch = CLINIC_SYSTEM_FAILURE.test(exception);
     const alert = { type: "danger" as const, msg, ...(showChangeSearch && { showChangeSearch }) };
     tellSender(KIV, { outcome: origins.get(answer)?.outcome }, alert);
   }

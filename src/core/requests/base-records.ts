@@ -1,7 +1,7 @@
 import Backbone from "backbone";
 import { empty } from "../../utilities/emptiness.ts";
 import { requireApp } from "../app-argument.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { asList, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import type { RequestOptions, TransportOptions } from "./request-types.ts";
 import { answerForRecord } from "./requests.ts";
@@ -259,7 +259,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Lis
   parse(received: Data | Data[] = []): Data[] {
     let list = received as Data[];
     if (isAnswer(received)) {
-      const found = received.result === "OK" ? ((unwrap(received) as Data[] | undefined) ?? []) : undefined;
+      const found = received.result === "OK" && (asList(unwrap(received) ?? []) as Data[]);
       list = found ? this.specializeParseFromAjaxResponse(received, found) : [];
     }
     const parsed = this.specializeParse(list);

@@ -113,7 +113,7 @@ const callers = {
 };
 type Caller = keyof typeof callers;
 
-const ok = { result: "OK", return: { id: 12, areaid: 12 } };
+const ok = { result: "OK", return: { id: "12", areaid: "12" } };
 const refused = { result: "ERROR", msg: "No" };
 const exception = { result: "EXCEPTION", exception: "SOMETHING", msg: "Broken" };
 const maintenance = { result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" };

@@ -1,6 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { Id, ResponseEnvelope } from "../envelope.ts";
+import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { ApiV3Module } from "./api-address.ts";
 
@@ -35,8 +35,6 @@ export interface SuggestionMembers {
   getSearchDynamicUsersAjaxObject: SuggestionFactory;
   getSearchDynamicCitiesAjaxObject: SuggestionFactory;
 }
-
-const itemsOf = <Item>(answer: ResponseEnvelope) => (answer.return as { results?: Item[] } | undefined)?.results ?? [];
 
 const NAMED_BY_ITSELF = ["fname", "social_name", "memberid"];
 
@@ -104,7 +102,7 @@ export function suggestionMembers(KIV: Kiv): SuggestionMembers {
       (answer) => {
         if (answer.result === "ERROR") return [{ id: "client", text: answer.msg ?? "" }];
         if (answer.result !== "OK") return undefined;
-        const users = itemsOf<UserFields>(answer).map(describeUser);
+        const users = itemsOf(answer.return as ListReturn<UserFields>).map(describeUser);
         return users.length > 0 ? users : [{ id: "client", text: t("No results") }];
       },
     ),
@@ -117,7 +115,7 @@ export function suggestionMembers(KIV: Kiv): SuggestionMembers {
       }),
       (answer) =>
         answer.result === "OK"
-          ? itemsOf<{ code: Id; description: string }>(answer).map(({ code, description }) => ({
+          ? itemsOf(answer.return as ListReturn<{ code: Id; description: string }>).map(({ code, description }) => ({
               id: code,
               text: description,
             }))

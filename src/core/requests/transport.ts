@@ -1,5 +1,5 @@
 import { encodeFormData } from "../../utilities/query.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { receive, takeEarlyAnswer } from "./early-answer.ts";
 import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
@@ -28,7 +28,9 @@ function bodyOf(data: TransportOptions["data"], headers: Headers): BodyInit | un
 function parseAnswer(text: string): ResponseEnvelope | undefined {
   try {
     const answer: unknown = JSON.parse(text);
-    return typeof answer === "object" && answer !== null ? answer : undefined;
+    if (typeof answer !== "object" || answer === null) return undefined;
+    readFields(answer);
+    return answer;
   } catch {
     return undefined;
   }

@@ -32,7 +32,7 @@ const ok = (value: Record<string, unknown> = {}): ResponseEnvelope<Record<string
   result: "OK",
   return: value,
 });
-const person = (fields: Partial<UserFields> = {}) => ({ userid: 7, fname: "Ana", ...fields });
+const person = (fields: Partial<UserFields> = {}) => ({ userid: "7", fname: "Ana", ...fields });
 
 beforeEach(() => {
   window.KIV_globals = { dbName: "demo", hostname: "clinic.example" };
@@ -113,7 +113,7 @@ describe("the session after a reload", () => {
     window.history.replaceState(null, "", "?sessionid=s9&lang=it#reservations");
     const { KIV } = await start({ permanent: stored, query: { sessionid: "s9", lang: "it" }, ...situation });
     expect([location.search, location.hash, KIV.getSessionid()]).toEqual(["?lang=it", "#reservations", "s9"]);
-    expect([KIV.getLoggedUserId(), KIV.permanentLocalStorage.get("sessionid")]).toEqual([7, "s9"]);
+    expect([KIV.getLoggedUserId(), KIV.permanentLocalStorage.get("sessionid")]).toEqual(["7", "s9"]);
   });
 
   test.each([
@@ -133,13 +133,13 @@ describe("what was typed and chosen before a link", () => {
 
   test.each<[string, Situation, unknown, boolean]>([
     ["a token, for somebody else", { query, token }, 99, false],
-    ["a token, for the same person", { query, token }, 7, true],
+    ["a token, for the same person", { query, token }, "7", true],
     ["a token, for who was a visitor", { query, token }, undefined, true],
     ["another session, for somebody else", { start: ok({ sessionid: "s2", logged_user: person() }) }, 99, false],
   ])("with %s", async (_, situation, visitorid, isKept) => {
     const before = { visitorid, searchObjects: { activityTitle: "Fertility advice" } };
     const { KIV } = await start({ ...situation, visit: before });
-    expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual([7, isKept]);
+    expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual(["7", isKept]);
   });
 });
 

@@ -6,7 +6,7 @@ import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
@@ -170,6 +170,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.config.unset("sessionid").unset("logged_user");
     const globals = pageGlobals();
     const fromPage = KIV.Utilities.isMobileApp() ? undefined : globals.bootstrapData;
+    if (fromPage) readFields(fromPage);
     if (globals.e2e === true) {
       KIV.config.set({ dbName: globals.dbNameTestE2E, hostname: globals.hostnameTestE2E });
       await requestConfiguration(data, options);

@@ -1,5 +1,5 @@
 import { empty, getTimestamp } from "../../utilities/index.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, User } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { makeRoomFor } from "../session/login.ts";
@@ -37,6 +37,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
     >;
+    readFields(answer);
     // It opens nothing a second time, and a reload would end in the refusal.
     dropFromAddress("token");
     if (answer.result === "OK" && answer.sessionid) {

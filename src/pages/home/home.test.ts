@@ -113,7 +113,7 @@ it("shows the phone app's slides at the first run and after an update, each once
   expect(open()).toBe("home");
 });
 
-it("orders the widgets as the clinic has stored their positions, and keeps personal ones from visitors", () => {
+it("orders the widgets by their positions, and keeps personal ones from visitors", () => {
   const widget = (position: unknown, enabled: unknown = 1) => ({ position, enabled });
   const widgets = {
     campaings: widget("2"),
@@ -122,7 +122,7 @@ it("orders the widgets as the clinic has stored their positions, and keeps perso
     other: widget("1", "0"),
   };
   settings = { kivHomeConfigs: { widgets } };
-  expect(shownWidgets(KIV)).toEqual(["next_appointments", "campaings", "search"]);
+  expect(shownWidgets(KIV)).toEqual(["campaings", "search", "next_appointments"]);
   user = undefined;
   expect(shownWidgets(KIV)).toEqual(["campaings", "search"]);
 });

@@ -1,3 +1,4 @@
+import { itemsOf, type ListReturn } from "../../core/envelope.ts";
 import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -5,6 +6,7 @@ import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import type { Campaign, HomeDispatch, NextAppointment } from "./store.ts";
 
 const SHOWN = 2;
@@ -54,17 +56,16 @@ export async function getReservations(KIV: Kiv, dispatch: HomeDispatch): Promise
 export async function getNewDocument(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
   dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: true });
   const answer = await DownloadRequests.getNewDownloads(KIV).catch(nothing);
-  dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: answer?.result === "OK" && answer.return === true });
+  dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: answer?.result === "OK" && !empty(answer.return) });
 }
 
 export async function getCampaigns(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
   dispatch({ type: "REQUEST_CAMPAIGNS", state: true });
-  const answer = await KIV.ajaxRest<{ results?: Campaign[] }>({
+  const answer = await KIV.ajaxRest<ListReturn<Campaign>>({
     searchPath: "homepagecampaigns",
     ajax: { options: { method: "GET" } },
     preventThrowException: true,
     handlesNoAnswer: true,
   }).catch(nothing);
-  const found = answer?.result === "OK" ? answer.return?.results : undefined;
-  dispatch({ type: "RECEIVE_CAMPAIGNS", state: found ?? [] });
+  dispatch({ type: "RECEIVE_CAMPAIGNS", state: answer?.result === "OK" ? itemsOf(answer.return) : [] });
 }

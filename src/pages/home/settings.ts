@@ -7,7 +7,7 @@ import { wholeNumber } from "../../utilities/numbers.ts";
 type Digits = number | string;
 
 export interface HomeSettings {
-  /** By kind; the position is compared as it is stored. */
+  /** By kind. */
   widgets?: Record<string, { position?: Digits; enabled?: Digits }>;
   logo_alignment?: string;
   greeting_message_color?: string;
@@ -51,7 +51,7 @@ const PERSONAL = ["next_appointments", "new_dossier_document_available"];
 /** The kinds of widgets that this person sees, in their order. */
 export function shownWidgets(KIV: Kiv): string[] {
   return Object.entries(homeSettings(KIV).widgets ?? {})
-    .map(([kind, widget]) => ({ kind, ...widget }))
+    .map(([kind, widget]) => ({ kind, ...widget, position: Number(widget.position) }))
     .sort(sortByProperty("position"))
     .filter(({ enabled }) => wholeNumber(enabled) === 1)
     .map(({ kind }) => kind)

@@ -96,7 +96,8 @@ const slice = createSlice({
     markDocumentKnown({ episodes }, { payload }: PayloadAction<Id>) {
       for (const { downloads } of episodes.data ?? []) {
         for (const document of downloads) {
-          if (String(document.downloadid) === String(payload) && document.downloads === "0") document.downloads = "1";
+          if (String(document.downloadid) === String(payload) && String(document.downloads) === "0")
+            document.downloads = "1";
         }
       }
     },

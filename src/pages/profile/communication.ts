@@ -16,7 +16,7 @@ export function channelOf({
 }
 
 const isWanted = ({ communication }: UserFields, flag: unknown, ...joined: UserFields["communication"][]): boolean =>
-  flag === undefined || flag === null || flag === "" ? joined.includes(communication || "all") : Number(flag) === 1;
+  flag === undefined || flag === null || flag === "" ? joined.includes(communication || "all") : !empty(flag);
 
 /** By which ways the clinic may reach the person. The joined field cannot tell text messages from calls. */
 export const channelsOf = (user: UserFields) => ({

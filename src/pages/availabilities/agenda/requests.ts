@@ -1,4 +1,4 @@
-import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
+import { entriesOf, type Id, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type AgendaBooking, type AgendaGrid, buildAgendaGrid, type WorkingTime } from "./agenda-grid.ts";
 
@@ -31,5 +31,5 @@ export async function loadResourceAgenda(
   start_date_num_week: unknown,
 ): Promise<AgendaGrid> {
   const { return: day } = await fetchResourceAgenda(KIV, resourceid, areaid, start_date);
-  return buildAgendaGrid(KIV, day?.workingtimes ?? [], day?.reservations ?? [], start_date_num_week);
+  return buildAgendaGrid(KIV, entriesOf(day?.workingtimes), entriesOf(day?.reservations), start_date_num_week);
 }

@@ -2,7 +2,7 @@ import { showPrice } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { FadeTransition } from "../../../shell/components/index.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { compareInsurances, otherInsuranceIn } from "../../../visit/comparison.ts";
 import { slotsOf } from "../../../visit/slot.ts";
 import {
@@ -61,13 +61,11 @@ export function InsuranceComparisonBanner() {
   );
 }
 
-const isOff = (value: unknown) => wholeNumber(value) === 0;
-
 /** Whether choosing the other insurance means giving up the choice of the doctor. */
 function assignsDoctor({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
-  const isHiddenThere = !isOff(otherInsuranceIn(rawResponse).insurance_comparison_isHiddenResource);
+  const isHiddenThere = !empty(otherInsuranceIn(rawResponse).insurance_comparison_isHiddenResource);
   const [first] = rawResponse.flatMap(slotsOf);
-  return isHiddenThere && (!first || isOff(first.insurance_isHiddenResource));
+  return isHiddenThere && (!first || empty(first.insurance_isHiddenResource));
 }
 
 /** Another insurance whose appointments the clinic arranges itself. */

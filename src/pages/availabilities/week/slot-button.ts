@@ -5,6 +5,7 @@ import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { selectAvailability, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 
@@ -42,7 +43,7 @@ export function useSlotButton(): SlotButton {
     const look = classes(
       "qv-slot",
       hasConflict && "qv-slot--conflict",
-      slot.reserved === 1 && "qv-slot--reserved",
+      !empty(slot.reserved) && "qv-slot--reserved",
       isHalfButton && "qv-slot--half",
     );
     const note = hasConflict

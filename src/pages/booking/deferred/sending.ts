@@ -42,7 +42,7 @@ const filesOf = ({ uploadDocument }: DeferredState, key: string) =>
 
 /** Staff may leave out what patients must answer, unless the clinic wants the same from them. */
 const answersQuestions = (KIV: Kiv) =>
-  !KIV.isAdminLoggedIn() || Boolean(Number(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules")));
+  !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
 
 /** Marks what is missing; true when the request is complete. */
 const validateRequest =

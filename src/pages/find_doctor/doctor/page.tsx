@@ -5,6 +5,7 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isWebAddress } from "../../../utilities/app-scheme.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { startVisit } from "../../../visit/visit.ts";
 import { areaTitle, type Doctor } from "../doctors.ts";
@@ -12,7 +13,7 @@ import { Screen } from "../lists/screen.tsx";
 import { Favourite } from "./favourite.tsx";
 import { Reviews } from "./reviews.tsx";
 
-const isOne = (value: unknown) => Number(value) === 1;
+const isOne = (value: unknown) => wholeNumber(value) === 1;
 
 const mayBeBooked = (KIV: Kiv, { isHidden, isHiddenResourceByTypology, is_machine }: Doctor) =>
   [isHidden, isHiddenResourceByTypology, is_machine].every(empty) && KIV.TM.isMenuPageVisibileForUserRole("search");

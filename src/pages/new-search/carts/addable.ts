@@ -1,14 +1,13 @@
-import { constants } from "../../../core/constants.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { isNoSelection, isPositionOrAddress } from "../criteria/items.ts";
 import { hasFreeTimes } from "../criteria/keys.ts";
 import type { CartEntry, Criterion, Item } from "../criteria/types.ts";
 
 const MOST_AREAS = 3;
 
-/** Free times can be found for it together with others. */
+/** Free times can be found for it together with others; a remote one has no place that they could share. */
 const canBeCombined = ({ bundle_setid, bookability, isHiddenArea }: Item): boolean =>
-  !bundle_setid && hasFreeTimes(bookability) && wholeNumber(isHiddenArea) === constants.ACTIVITY_NOT_REMOTE;
+  !bundle_setid && hasFreeTimes(bookability) && empty(isHiddenArea);
 
 /** The services that can still be added to a cart, by their groups. */
 export function servicesToAdd({ data }: Criterion, cart: Pick<CartEntry, "activityid">[]): Item[] {

@@ -1,7 +1,6 @@
 import { t } from "../../../phrases/translator.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
   CRITERION_ADDRESS_AREA,
   CRITERION_LOCALIZATION_AREA,
@@ -135,14 +134,14 @@ function withSynonyms(records: PlatformRecord[]): PlatformRecord[] {
   const others = new Map<string, unknown[]>();
   for (const record of records) {
     const { activityTitle: title } = record;
-    if (wholeNumber(record.isActivityWebTitle) !== 1 || empty(title)) continue;
+    if (empty(record.isActivityWebTitle) || empty(title)) continue;
     const id = String(record.activityid);
     const titles = others.get(id);
     if (titles) titles.push(title);
     else others.set(id, [title]);
   }
   return records
-    .filter((record) => wholeNumber(record.isActivityWebTitle) === 0)
+    .filter((record) => empty(record.isActivityWebTitle))
     .map((record) => ({ ...record, synonyms: others.get(String(record.activityid)) ?? [] }));
 }
 

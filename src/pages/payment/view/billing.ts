@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
 const BRAZIL = "+55";
 
 const isBrazilian = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
-const hasStreetNumber = (KIV: Kiv) => KIV.config.getInstanceConfig("showStreetNumberInAddress") === "1";
+const hasStreetNumber = (KIV: Kiv) => wholeNumber(KIV.config.getInstanceConfig("showStreetNumberInAddress")) === 1;
 
 /** Without a list there would be nothing to choose from, and no way to pay. */
 const isRegionTyped = (KIV: Kiv) =>
@@ -28,7 +28,7 @@ const isRegionTyped = (KIV: Kiv) =>
   empty(KIV.config.get("instance")?.regions);
 
 export const isBillingFormShown = (KIV: Kiv): boolean =>
-  KIV.config.getInstanceConfig("kivShowAddressFieldsInPaymentSummary") === "1";
+  wholeNumber(KIV.config.getInstanceConfig("kivShowAddressFieldsInPaymentSummary")) === 1;
 
 export const addressFieldNames = (KIV: Kiv): (keyof UserFields & string)[] => [
   "address",

@@ -10,6 +10,7 @@ import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
 import { amountOf, keepsCards } from "../payment-model.ts";
@@ -136,7 +137,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
     ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
     payLabel: t("Kiv Pay Amount", [showPrice(KIV, payment_model.amount)]),
     textPaymentTerm: safeMarkup(terms).__html,
-    enablePaymentTerm: Number(entity.enablePaymentTerm),
+    enablePaymentTerm: wholeOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),
     ...(type && byKind[type](KIV, entity)),
   };

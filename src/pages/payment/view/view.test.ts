@@ -137,7 +137,7 @@ test.each([
   ["is stored", {}, {}, true, 1],
   ["is not complete", {}, { city: " " }, false, 0],
   ["has a wrong postal code", {}, { cp: "371" }, false, 0],
-  ["is not asked for", { kivShowAddressFieldsInPaymentSummary: 1 }, { city: "" }, true, 0],
+  ["is not asked for", { kivShowAddressFieldsInPaymentSummary: 0 }, { city: "" }, true, 0],
 ])("a billing address that %s", async (_case, settings, changes, mayPay, requests) => {
   const app = paymentKiv({ settings: { ...withForm, ...settings } });
   for (const [name, value] of Object.entries({ ...address, ...changes })) {

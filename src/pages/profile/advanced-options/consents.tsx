@@ -11,7 +11,7 @@ import type { FormField } from "../form/types.ts";
 import { isOn, saveAnswer } from "./settings.ts";
 import { useSaved } from "./use-saved.ts";
 
-const isGiven = (user: UserFields, name: string) => String((user as Record<string, unknown>)[name]) === "1";
+const isGiven = (user: UserFields, name: string) => wholeNumber((user as Record<string, unknown>)[name]) === 1;
 
 /** The clinic's own consents. One that it demands can be given here, and not be taken back. */
 function ownConsents(KIV: Kiv, user: UserFields): FormField[] {

@@ -2,6 +2,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import { listRelatives } from "../relatives/settings.ts";
@@ -102,7 +103,7 @@ export function Overview({ user, hasNewNotifications }: OverviewProps) {
         <LinkRow
           icon="LockLight"
           onClick={() => KIV.navigate("profile/password", { trigger: true })}
-          disabled={Number(user.cannot_edit) === 1}
+          disabled={wholeNumber(user.cannot_edit) === 1}
           e2eid="profile-password"
         >
           {t("Kiv Profile Change Password")}

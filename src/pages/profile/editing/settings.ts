@@ -23,7 +23,12 @@ function sendsInvoices(KIV: Kiv): boolean {
 }
 
 function invoiceFields(user: UserFields): FormField[] {
-  const field = { section: "invoice", error: "", isRequired: false, isLocked: Number(user.cannot_edit) === 1 } as const;
+  const field = {
+    section: "invoice",
+    error: "",
+    isRequired: false,
+    isLocked: wholeNumber(user.cannot_edit) === 1,
+  } as const;
   return [
     { ...field, name: "vat_number", key: "vat_number", kind: "text", label: t("Vat Number") },
     {

@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { LinkRow } from "../link-row.tsx";
 import { storedCard } from "../stored-card/card.ts";
 
@@ -32,7 +33,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
       <LinkRow
         icon="CreditCardRegular"
         className={brand && `card-number-${brand}`}
-        disabled={Number(user.cannot_edit) === 1}
+        disabled={wholeNumber(user.cannot_edit) === 1}
         onClick={() => KIV.trigger("profile:payment_method")}
         about={[card && describe(card), about].filter(Boolean).join("\n")}
         e2eid="profile-stored-card"

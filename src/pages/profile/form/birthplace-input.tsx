@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from "react";
+import { itemsOf, type ListReturn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -18,13 +19,15 @@ const LEAST_LETTERS = 3;
 const MOST_CITIES = 50;
 
 async function findCities(KIV: Kiv, textToSearch: string): Promise<string[]> {
-  const answer = await KIV.ajaxRest<{ results?: { description: string }[] }>({
+  const answer = await KIV.ajaxRest<ListReturn<{ description: string }>>({
     searchPath: "cities",
     querystring: { textToSearch, country: KIV.config.getInstanceConfig("country") },
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: true,
   });
-  return (answer.return?.results ?? []).slice(0, MOST_CITIES).map(({ description }) => description);
+  return itemsOf(answer.return)
+    .slice(0, MOST_CITIES)
+    .map(({ description }) => description);
 }
 
 /** Names of cities that fit what is typed. Without an answer the person types on. */

@@ -1,5 +1,6 @@
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { type FormContext, fieldRule, isBackOfficeForm, isRegistration } from "./policy.ts";
 import type { FormField, FormSettings } from "./types.ts";
 
@@ -28,7 +29,7 @@ export function channelFields(context: FormContext): FormField[] {
       kind: "switch",
       error: "",
       isRequired: false,
-      isLocked: Number(context.user.cannot_edit) === 1,
+      isLocked: wholeNumber(context.user.cannot_edit) === 1,
     }));
 }
 
@@ -48,7 +49,7 @@ export function privacyField({ KIV, user, settings }: FormContext): FormField {
     },
     error: t("Privacy NO"),
     isRequired: true,
-    isLocked: Number(user.cannot_edit) === 1,
+    isLocked: wholeNumber(user.cannot_edit) === 1,
     e2eid: "privacy-checkbox",
   };
 }

@@ -135,7 +135,7 @@ function ownField(context: FormContext, name: OwnQuestionName, question: OwnQues
       error: "",
       description: properties.description,
       isRequired: isCompulsory && (!isBackOfficeForm(context) || bindsBackOffice(context)),
-      isLocked: !isCompletion && (isReadOnly || Number(context.user.cannot_edit) === 1),
+      isLocked: !isCompletion && (isReadOnly || wholeNumber(context.user.cannot_edit) === 1),
       e2eid: `${HOOKS[kind]}-${name}`,
       ...detailsOf(context, question),
     },

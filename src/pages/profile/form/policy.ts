@@ -130,7 +130,7 @@ export function isLocked(context: FormContext, name: keyof UserFields, locks: re
   if (settings.lockedFields?.includes(name)) return true;
   const isAnswered = !empty(name === "gender" ? knownGender(user.gender) : user[name]);
   // Such a record has no "Save" either, so that nobody types in vain.
-  if (Number(user.cannot_edit) === 1) return true;
+  if (wholeNumber(user.cannot_edit) === 1) return true;
   const holds: Record<Lock, boolean> = {
     signOn: settings.variant === "signOn" && isAnswered,
     once: !isNewPerson(context) && isAnswered && !isBackOfficeForm(context),
@@ -141,7 +141,7 @@ export function isLocked(context: FormContext, name: keyof UserFields, locks: re
 export function isDocumentLocked(context: FormContext): boolean {
   const { KIV, settings, user } = context;
   if (settings.variant === "completion") return false;
-  if (Number(user.cannot_edit) === 1) return true;
+  if (wholeNumber(user.cannot_edit) === 1) return true;
   if (empty(user.idnumber)) return false;
   if (settings.variant === "signOn") return !empty(user.idtype);
   const isBound = settings.variant === "editing" || (settings.variant === "relative" && !isNewPerson(context));

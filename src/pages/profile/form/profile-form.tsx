@@ -1,6 +1,7 @@
 import { Fragment, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
 import { goBackFromForm } from "./back.ts";
@@ -82,7 +83,7 @@ function Part({ form, section, isLater = false }: PartProps) {
           }
           hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
           isOptional={passwordKind === "change"}
-          isLocked={Number(context.user.cannot_edit) === 1}
+          isLocked={wholeNumber(context.user.cannot_edit) === 1}
           error={errors.password}
         />
       )}
@@ -148,7 +149,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
-  const maySave = isRegister || BRIEF.includes(settings.variant) || Number(user.cannot_edit) !== 1;
+  const maySave = isRegister || BRIEF.includes(settings.variant) || wholeNumber(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
       {maySave && (

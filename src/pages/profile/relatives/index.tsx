@@ -6,6 +6,7 @@ import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
@@ -77,7 +78,7 @@ function RelativeForm({ relative }: { relative?: UserFields }) {
   useWayBack();
   useBanner(!relative);
   const holder = KIV.getLoggedUserData() ?? {};
-  const mayRemove = relative && Number(relative.cannot_edit) !== 1;
+  const mayRemove = relative && wholeNumber(relative.cannot_edit) !== 1;
   return (
     <ProfileForm
       settings={relativeSettings(KIV, holder, relative)}

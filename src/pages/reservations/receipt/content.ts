@@ -81,7 +81,7 @@ export async function receiptContent(
       paragraphs: paragraphsOf(text),
     })),
     // The clinic's own brand leaves no room for ours.
-    footer: config.getInstanceConfig("whiteKiv") === "0" ? t("Powered by Velquin") : "",
+    footer: String(config.getInstanceConfig("whiteKiv")) === "0" ? t("Powered by Velquin") : "",
   };
 }
 

@@ -1,4 +1,5 @@
 import type { Activity } from "../../../records/catalogue.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
 
 /** "cardio: stress test" looks for the service among those of cardiology. */
@@ -20,7 +21,7 @@ export function readTyped(text: string): TypedText {
 
 const lower = (value: unknown) => String(value ?? "").toLowerCase();
 
-export const isOtherName = (activity: Activity): boolean => Number(activity.get("isActivityWebTitle")) === 1;
+export const isOtherName = (activity: Activity): boolean => !empty(activity.get("isActivityWebTitle"));
 
 /** Decides on one entry; prepared once for a list of thousands. */
 function matcher({ typology, activity }: TypedText): (entry: Activity) => boolean {

@@ -22,7 +22,7 @@ const typologyFilters = ["typologyid", "typologyTitle"] as const;
 /** Criteria that a service may leave without meaning. */
 const dependentTypes = ["resources", "areas", "dates", "times"];
 
-const isOn = (item: Item, field: string) => String(item.get(field)) === "1";
+const isOn = (item: Item, field: string) => !empty(item.get(field));
 
 /**
  * What the patient needs: a group of services first, then one of them. Both lists are always whole, so that the way to
@@ -98,7 +98,7 @@ export class TypologyActivity extends EntityBase<Activities> {
     const { KIV } = this;
     const isPatient = !KIV.isAdminLoggedIn();
     const isRequest = isRequestOnly(KIV, activity);
-    const isRemote = ["1", "2"].includes(String(activity.get("isHiddenArea")));
+    const isRemote = !empty(activity.get("isHiddenArea"));
     if (isPatient && KIV.searchObjects?.length && (isRequest || isRemote)) {
       this.refuse(activity);
       return;

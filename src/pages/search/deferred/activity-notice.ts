@@ -17,7 +17,7 @@ export interface ActivityNotice {
   button?: string;
 }
 
-const isOn = (value: unknown) => String(value) === "1";
+const isOn = (value: unknown) => wholeNumber(value) === 1;
 
 /** The insurance's own way of asking for appointments, which is for patients. */
 export const insuranceRequest = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);

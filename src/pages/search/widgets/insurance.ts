@@ -11,13 +11,11 @@ interface Notices {
 }
 
 const noticeOf = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
-const takesRequestsOnly = (insurance: Item) => String(insurance.get("app_request_enable")) === "1";
+const takesRequestsOnly = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
 /** Not bookable online: the patient only gets to read why. */
 const isWithdrawn = (insurance: Item) =>
-  String(insurance.get("IsHidden")) === "1" &&
-  Number(insurance.get("showNotices")) === 1 &&
-  String(insurance.get("app_request_enable")) === "0";
+  !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !takesRequestsOnly(insurance);
 
 /** What is of no use to patients whose insurance is withdrawn. */
 const dependentTypes = ["activities", "resources", "areas"];

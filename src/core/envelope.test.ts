@@ -1,0 +1,41 @@
+import { describe, expect, it } from "vitest";
+import { itemsOf, readFields } from "./envelope.ts";
+
+/** As it comes out of the transport. */
+const read = (answer: { return: unknown }) => {
+  readFields(answer);
+  return answer.return as never;
+};
+
+describe("An answer", () => {
+  const [one, three] = [{ resid: "1" }, { resid: "3" }];
+
+  it.each([
+    ["a list with `results`", { results: [one, three] }],
+    ["a bare list", [one, three]],
+    ["a list that an entry was taken out of", { results: { 0: { resid: 1 }, 2: { resid: 3 } } }],
+    ["a bare list that an entry was taken out of", { 0: one, 2: three }],
+  ])("gives the items of %s", (_, value) => {
+    expect(itemsOf(read({ return: value }))).toEqual([one, three]);
+  });
+
+  it.each([undefined, null, "", [], {}, { results: {} }, { results: null }])("has no items in %j", (value) => {
+    expect(itemsOf(read({ return: value }))).toEqual([]);
+  });
+
+  it("reads the lists and moments inside its records, and leaves what is kept by id", () => {
+    const slot = { start_datetime_timestamp: "1770000000", surcharges: { 1: { amount: "5" } }, startTime: "09:00" };
+    const value = { solutions: { 1: { duration: "5400", availabilities: { 1: slot } } }, parents: { 12: "Leo" } };
+    expect(read({ return: value })).toEqual({
+      solutions: [
+        {
+          duration: 5400,
+          availabilities: [
+            { start_datetime_timestamp: 1_770_000_000, surcharges: [{ amount: "5" }], startTime: "09:00" },
+          ],
+        },
+      ],
+      parents: { 12: "Leo" },
+    });
+  });
+});
