@@ -42,9 +42,9 @@ export function ManualUpdateBlock() {
       await dispatch(fetchEpisodes(KIV));
       setIsOpen(false);
     } catch (refusal) {
-      if (followAppWideRefusal(KIV, asRefusal(refusal))) return;
-      if (outcome.isHere()) setError(refusalText(refusal));
-      else outcome.tell({ type: "danger", msg: refusalText(refusal) });
+      const isFollowed = followAppWideRefusal(KIV, asRefusal(refusal));
+      if (!isFollowed && outcome.isHere()) setError(refusalText(refusal));
+      else if (!isFollowed) outcome.tell({ type: "danger", msg: refusalText(refusal) });
     }
     setIsLoading(false);
   };
