@@ -9,7 +9,7 @@ import { UiIcon } from "./display/icon.tsx";
 import type { UiIconName } from "./display/icons.ts";
 import { UiText } from "./display/text.tsx";
 import { UiSearchBox, UiSearchResultItem } from "./inputs/search-box.tsx";
-import { withClickOutside } from "./with-click-outside.tsx";
+import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
 
 afterEach(() => {
   cleanup();
@@ -142,4 +142,21 @@ test.each([
   ["", "a", []],
 ])("in %j the searched %j is marked", (text, searched, runs) => {
   expect(highlightRuns(text, searched).map((run) => (run.found ? "+" : "-") + run.text)).toEqual(runs);
+});
+
+test("Escape gives the focus back to the button that opened, whatever stands before it", () => {
+  const Menu = withClickOutside(({ open, onClick, hocRef }: ClickOutsideProps) => (
+    <div ref={hocRef}>
+      <button type="button">Cancel</button>
+      <button type="button" aria-expanded={open} onClick={onClick}>
+        More
+      </button>
+      {open && <button type="button">Entry</button>}
+    </div>
+  ));
+  render(<Menu />);
+  click("More");
+  screen.getByRole("button", { name: "Entry" }).focus();
+  fireEvent.keyDown(document, { key: "Escape" });
+  expect(document.activeElement?.textContent).toBe("More");
 });

@@ -18,6 +18,8 @@ export function start(
   cleanup?: () => void,
   fromNewPatientsPage = false,
 ): undefined {
+  // This code may come after the sign-out.
+  if (!KIV.isLoggedIn()) return;
   if (!navigator.mediaDevices) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Browser Not Support Media Device") });
     cleanup?.();

@@ -57,6 +57,8 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
         <div className={`qv-call__text qv-call__text--${state}`} role="status">
           {state === "started" ? <SvgSpinner size="xsmall" /> : <UiIcon name="PhoneSolid" size="medium" />}
           <span>
+            {/* The other texts name the patient, who may not be the page's any more. */}
+            {known && !UNDER_WAY.includes(known) && `${callInfo.name}: `}
             {known && t(texts[known], [callInfo.name])}
             {state === "ringing" && <LoaderEllipsis />}
           </span>

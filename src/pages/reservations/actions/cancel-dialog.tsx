@@ -1,9 +1,11 @@
 import { useEffect, useState } from "react";
+import { announceChange } from "../../../core/page/outcome.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { asksForReason, cancellationReasons, isImmediate } from "../../../records/cancellation-reasons.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
@@ -33,6 +35,12 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
       if (answer?.result !== "OK") {
         onClose();
         KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
+        return;
+      }
+      if (answer.return && isReservationCancelled(answer.return)) {
+        onClose();
+        announceChange(KIV, "appointments");
+        KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Cancelled Meanwhile") });
         return;
       }
       setReservation({ ...shown, ...answer.return, resid: shown.resid });
