@@ -6,6 +6,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { carouselImages, carouselType, carouselView } from "./carousel/carousel.tsx";
 import { firstAccessView, isFirstAccessAccepted, pageAfterFirstAccess } from "./first-access.tsx";
 import { homeView } from "./page/home.tsx";
+import { getReservations } from "./requests.ts";
 import { createHomeStore, type HomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
@@ -28,6 +29,11 @@ export function register(KIV: Kiv): void {
   let owner: Id | undefined;
   KIV.vent.on("session:reset", () => {
     app.store = undefined;
+  });
+
+  KIV.on("data:changed", (data) => {
+    const isShown = KIV.getCurrentPage() === app.page && app.store?.getState().reservations.isKnown;
+    if (app.store && isShown && data === "appointments") void getReservations(KIV, app.store.dispatch);
   });
 
   const showHome = () => {
