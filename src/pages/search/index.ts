@@ -11,7 +11,7 @@ import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { searchProgress } from "./engine/progress.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
-import type { SearchApp, SearchEntity } from "./page-state.ts";
+import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
 import { sendWaitingRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
 
@@ -59,8 +59,8 @@ export function register(KIV: Kiv): void {
 
   const known = (entity: string | null | undefined): SearchEntity => {
     const standard = KIV.config.getDefaultSearchEntity();
-    if (isEntity(entity)) return entity;
-    return isEntity(standard) ? standard : "activity";
+    const wanted = isEntity(entity) ? entity : isEntity(standard) ? standard : "activity";
+    return canBeginWith(KIV, wanted) ? wanted : "activity";
   };
 
   const guard = menuGuard(KIV, "search", "search");

@@ -1,3 +1,4 @@
+import type { Kiv } from "../../core/kiv.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import type { SearchObjectList } from "../../records/search-object-list.ts";
 import type { SubApp } from "../../screen/index.ts";
@@ -38,3 +39,7 @@ declare module "../../core/kiv.ts" {
     insuranceDeferredSelected: InsuranceRequest | null;
   }
 }
+
+/** A clinic that does not ask for doctors or places cannot be searched by them either. */
+export const canBeginWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
+  entity === "activity" || config.isSearchWidgetEnabled(entity === "area" ? "areas" : "resources");

@@ -31,11 +31,18 @@ test.each([
   [`search/query/activityid%3D4/forceQuery/${encodeQuery("areaid=2")}`, "activity", { activityid: "4", areaid: "2" }],
   [`search_area/query/${encodeQuery("areaid=2")}`, "area", { areaid: "2" }],
 ])("the address %s", (route, entity, expected) => {
-  const { KIV } = visit(route);
+  const { KIV } = visit(route, { areas: {}, resources: {} });
   expect(KIV.SearchApp.entity).toBe(entity);
   expect(criteria(KIV)).toMatchObject({ activityid: "", ...expected });
   expect(criteria(KIV)).not.toHaveProperty("foo");
   expect(document.querySelector("#typology_activity_widget-region")).not.toBeNull();
+});
+
+test.each([
+  ["resource", { areas: {} }],
+  ["area", { resources: {} }],
+])("a clinic that does not ask for it cannot be searched by %s", (entity, settings) => {
+  expect(visit(`search/${entity}`, settings).KIV.SearchApp.entity).toBe("activity");
 });
 
 test.each([
@@ -44,7 +51,7 @@ test.each([
 ])("the way to search at %s stays that for the relative, and asks the rest anew", (tab, second, page, before) => {
   const changePage = vi.fn();
   const query = encodeQuery("activityid=4&areaid=2&userid=6");
-  const { KIV } = searchKiv({}, { changePage });
+  const { KIV } = searchKiv({ resources: {} }, { changePage });
   KIV.config.getSecondSearchPage = () => second;
   KIV.start();
   window.location.hash = `search/activity/query/${query}`;

@@ -19,6 +19,8 @@ export function HeaderBlock({ reservation }: { reservation: ReservationFields })
 function Facts({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const site = siteName(reservation);
+  const doctor = resourceName(KIV, reservation);
+  const speciality = typologyTitle(KIV, reservation);
   // On a wide screen it stands beside the map, in sight.
   const address = KIV.config.isMobile() && site && streetAddress(KIV, reservation);
   const lines: { text: string; icon: UiIconName; e2eid: string }[] = [
@@ -35,12 +37,14 @@ function Facts({ reservation }: { reservation: ReservationFields }) {
       <UiText size="large" e2eid="print-activity-title">
         {activityTitle(reservation)}
       </UiText>
-      <UiAvatarText
-        imgSrc={pictureAddress(KIV, reservation)}
-        title={resourceName(KIV, reservation) || site}
-        text={typologyTitle(KIV, reservation)}
-        e2eid="print-resource-name"
-      />
+      {(doctor || speciality) && (
+        <UiAvatarText
+          imgSrc={pictureAddress(KIV, reservation)}
+          title={doctor || speciality}
+          text={doctor && speciality}
+          e2eid="print-resource-name"
+        />
+      )}
       {lines.map(
         ({ text, icon, e2eid }) =>
           text && (

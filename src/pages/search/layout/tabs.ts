@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { prescriptionSearch } from "../../../records/prescription-search.ts";
+import { canBeginWith } from "../page-state.ts";
 
 const kinds = {
   resource: "Search the Doctor",
@@ -29,7 +30,11 @@ export function searchTabs(KIV: Kiv) {
   const first = config.getDefaultSearchPage();
   const second = otherPage(KIV, first);
   const isForeignOperator = KIV.isAdminLoggedIn() && !KIV.fromBackOffice();
-  if (!second || isForeignOperator) return undefined;
+  const isOffered = (page: string) => {
+    const kind = kindOf(page);
+    return kind === "prescriptions" || canBeginWith(KIV, kind);
+  };
+  if (!second || isForeignOperator || !isOffered(first) || !isOffered(second)) return undefined;
 
   const prescription = prescriptionSearch(KIV);
   const isFirstActive = prescription?.activityid
