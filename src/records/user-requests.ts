@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
+import { keepOwnCookie } from "../core/session/frame-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
@@ -73,17 +74,19 @@ export const sendLoginOtp = (KIV: Kiv, userid: Id): Answer =>
   accepted(users(KIV, person(userid, "/_otp"), "POST", {}, unchecked));
 
 /** Rejects with the platform's refusal, whose `msg` says why. */
-export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string): Answer =>
-  accepted(users(KIV, person(userid, "/_otp_verification"), "POST", { otp }, unchecked));
+export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string, outcome?: Outcome): Answer =>
+  accepted(users(KIV, person(userid, "/_otp_verification"), "POST", { otp }, { ...unchecked, outcome }));
 
 /** Registers a person whom a public digital identity vouches for. Rejects without an answer after an exception. */
-export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData): UserAnswer =>
+export const registerSpidUser = (KIV: Kiv, tokenid: string, fields: RequestData, outcome?: Outcome): UserAnswer =>
   accepted(
     KIV.ajaxRest<UserFields>({
       searchPath: "spid/users",
       ajax: { options: { method: "POST" }, data: { tokenid, ...fields } },
       preventThrowException: true,
       ...masked,
+      outcome,
+      onWithheld: () => keepOwnCookie(KIV),
     }),
   );
 

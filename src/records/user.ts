@@ -72,11 +72,14 @@ export class User extends HealthRecordUser {
   }
 
   /** Registers a new person, or updates this one. False when `validationError` says what is missing. */
-  save(data: UserData, asRelative = false, outcome?: Outcome): Promise<ResponseEnvelope> | false {
+  save(data: UserData, asRelative = false, options: Partial<RequestOptions> = {}): Promise<ResponseEnvelope> | false {
     this.validationError = this.validate(data) ?? null;
     if (this.validationError) return false;
+    const { id } = this;
     const request = this.isNew() ? this.registration(data, asRelative) : this.update(data);
-    return this.app.ajaxRest({ ...FROM_A_FORM, ...request, outcome }).then((answer) => this.takeSaved(answer, data));
+    return this.app
+      .ajaxRest({ ...FROM_A_FORM, ...request, ...options })
+      .then((answer) => (this.id === id ? this.takeSaved(answer, data) : answer));
   }
 
   private registration(data: UserData, asRelative: boolean): RequestOptions {
@@ -108,29 +111,32 @@ export class User extends HealthRecordUser {
     return announce(this, answer, isStored);
   }
 
-  /** The signed-in record takes the data too when it is the same person's. */
-  protected take(data: UserFields): void {
+  /** The signed-in record takes the data too when it is the same person's. Whoever has signed out since leaves none. */
+  protected take(data: UserFields, id = this.id): void {
+    if (this.id !== id) return;
     this.set(data);
     const signedIn = this.app.getLoggedUser();
     if (signedIn !== this && sameId(signedIn.id, this.id)) signedIn.set(data);
   }
 
-  async completeProfile(data: UserData, userid: Id): Promise<ResponseEnvelope> {
+  async completeProfile(data: UserData, userid: Id, outcome?: Outcome): Promise<ResponseEnvelope> {
     const answer = await this.app.ajaxRest({
       searchPath: `users/${pathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
       ...FROM_A_FORM,
       handlesNoAnswer: true,
+      outcome,
     });
     const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
     return isStored && !sameId(userid, this.app.getLoggedUserId()) ? answer : this.takeSaved(answer, data);
   }
 
-  async destroy(): Promise<ResponseEnvelope> {
+  async destroy(options: Partial<RequestOptions> = {}): Promise<ResponseEnvelope> {
     const answer = await this.app.ajaxRest({
       searchPath: `users/${pathSegment(this.id)}`,
       ajax: { options: { method: "DELETE" } },
       ...FROM_A_FORM,
+      ...options,
     });
     return announce(this, answer);
   }
@@ -139,32 +145,33 @@ export class User extends HealthRecordUser {
     this.app.ajaxRest(this.put("", deviceData, { bypassCheckResponse: true }));
   }
 
-  async updateUserData(data: UserData, loading = false): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: loading } };
+  async updateUserData(data: UserData, loading = false, outcome?: Outcome): Promise<ResponseEnvelope> {
+    const { id } = this;
+    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: loading }, outcome };
     const answer = await this.app.ajaxRest(this.put("", data, options));
-    if (answer.result === "OK") this.take(data);
+    if (answer.result === "OK") this.take(data, id);
     return answer;
   }
 
   /** Rejects with a refusal, or with the answer `NO_ANSWER`. */
-  async updatePhone(data: UserData): Promise<ResponseEnvelope> {
-    const answer = await this.app.ajaxRest(this.put("", data, { bypassCheckResponse: true, handlesNoAnswer: true }));
+  async updatePhone(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
+    const { id } = this;
+    const options = { bypassCheckResponse: true, handlesNoAnswer: true, outcome };
+    const answer = await this.app.ajaxRest(this.put("", data, options));
     if (answer.result !== "OK" && answer.exception !== "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED") {
       return Promise.reject(answer);
     }
-    this.set({ ...data, validated: "" });
+    if (this.id === id) this.set({ ...data, validated: "" });
     return answer;
   }
 
-  updateUserAfterInvitation(data: UserData): Promise<ResponseEnvelope> {
-    return this.changePassword(
-      data,
-      this.put("/_pwd_and_privacy", data, { loading: { enabled: true }, ...FROM_A_FORM }),
-    );
+  updateUserAfterInvitation(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
+    const options = { loading: { enabled: true }, ...FROM_A_FORM, outcome };
+    return this.changePassword(data, this.put("/_pwd_and_privacy", data, options));
   }
 
-  async updatePassword(data: UserData): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: true } };
+  async updatePassword(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
+    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: true }, outcome };
     const answer = await this.changePassword(data, this.put("/_password", data, options));
     const kept = this.app.getLoginData();
     if (kept && data.password) this.app.setLoginData({ ...kept, password: data.password });
@@ -172,21 +179,23 @@ export class User extends HealthRecordUser {
   }
 
   private async changePassword(data: UserData, request: RequestOptions): Promise<ResponseEnvelope> {
+    const { id } = this;
     const answer = await accepted(this.app.ajaxRest(request));
     const validated = this.app.isValidationEnabled() && { validated: Math.floor(Date.now() / 1000) };
-    this.take({ ...asStored(data), ...validated, pwd_expired: 0 });
+    this.take({ ...asStored(data), ...validated, pwd_expired: 0 }, id);
     return answer;
   }
 
   /** Hides the person's past appointments or health record from others. */
-  async hideHistory(data: {
-    hide_history: "partial" | "full" | "dossier";
-    hide_relatives_history?: 0 | 1;
-  }): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, preventThrowException: true };
+  async hideHistory(
+    data: { hide_history: "partial" | "full" | "dossier"; hide_relatives_history?: 0 | 1 },
+    outcome?: Outcome,
+  ): Promise<ResponseEnvelope> {
+    const { id } = this;
+    const options = { bypassCheckResponse: true, preventThrowException: true, outcome };
     const request = this.put("/_hide_history", data, options);
     const answer = await accepted(this.app.ajaxRest<{ results?: UserFields }>(request));
-    this.take(answer.return?.results ?? {});
+    this.take(answer.return?.results ?? {}, id);
     return answer;
   }
 

@@ -1,7 +1,9 @@
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import type { Outcome } from "../core/page/outcome.ts";
 import { senderOf } from "../core/requests/answer-check.ts";
+import { tellSender } from "../core/requests/request-sender.ts";
 import { t } from "../phrases/translator.ts";
 
 /** What concerns the whole app and not the screen that asked: a session that is over, or a clinic in maintenance. */
@@ -22,8 +24,13 @@ export function followAppWideRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope>
 }
 
 /** For a screen that examines its answers by itself: says why the platform refused, or leads to where that is mended. */
-export function tellRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope> | undefined, type: AlertOptions["type"]): void {
+export function tellRefusal(
+  KIV: Kiv,
+  answer: Partial<ResponseEnvelope> | undefined,
+  type: AlertOptions["type"],
+  outcome?: Outcome,
+): void {
   if (followAppWideRefusal(KIV, answer)) return;
   const { msg } = answer ?? {};
-  KIV.execute("KIV:alert", { type, msg: msg ? t(msg) : t("Something Went Wrong") });
+  tellSender(KIV, { outcome }, { type, msg: msg ? t(msg) : t("Something Went Wrong") });
 }

@@ -8,6 +8,7 @@ import { ConfigModel } from "../config/config.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { noteLeftPage } from "../page/left-page.ts";
+import { awaitOutcome } from "../page/outcome.ts";
 import { fakeKiv } from "../testing.ts";
 import { answerCheckMembers, HandledException } from "./answer-check.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
@@ -198,9 +199,10 @@ describe("what a caller hears", () => {
     expect(await outcomeOf(callers[caller](options))).toEqual(outcome);
   });
 
+  const recover = () => validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", awaitOutcome(KIV, { about: "" }));
   it.each<[string, () => unknown, () => Promise<unknown>]>([
     ["the sign-in's code", connectionLostOnTheWay, () => verifyLoginOtp(KIV, 7, "123456")],
-    ["a recovery code", connectionLostOnTheWay, () => validateForgotOtp(KIV, "ana", { key: "", value: null }, "1")],
+    ["a recovery code", connectionLostOnTheWay, () => recover()],
     ["the record's code", connectionLostOnTheWay, () => verifyDossierOtpRequest(KIV, 7, "123456")],
     ["the record's terms", connectionLostOnTheWay, () => confirmDossierPrivacyRequest(KIV, 7)],
     ["a password's check", connectionLostOnTheWay, () => validateStrength(KIV, "quercia-27", "admin")],

@@ -3,6 +3,7 @@ import { routeForUser } from "../../utilities/index.ts";
 import { newPersonId } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { keepAnchorBehind } from "../navigation/navigation.ts";
+import { announceChange, awaitOutcome } from "../page/outcome.ts";
 import { keepDraft, NEW_RELATIVE } from "./drafts.ts";
 
 type Relative = Partial<UserFields>;
@@ -30,10 +31,13 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
+  const outcome = awaitOutcome(KIV, { about: `${relative.fname ?? ""} ${relative.lname ?? ""}`.trim() });
   const openForm = (msg?: string) => {
     // What was typed for the relative waits in the form where it can be mended.
     keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
-    KIV.changePage("profile", "profile/family/new", { alert: msg ? { type: "danger", msg } : null });
+    const alert = msg ? { type: "danger" as const, msg } : null;
+    if (alert && !outcome.isHere()) outcome.tell(alert);
+    else KIV.changePage("profile", "profile/family/new", { alert });
   };
   if (KIV.isLoginCodePending()) {
     // Whoever knows the password only must not change the family. The code page leads on to the form.
@@ -43,17 +47,21 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
 
   const fields = { ...relative, parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
-  const saving = record.save(fields, true);
+  const saving = record.save(fields, true, { outcome });
   const answer = await (saving || undefined)?.catch(() => undefined);
   const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
   if (!id) {
     const errors = saving ? undefined : (record.validationError as Record<string, string>);
-    return openForm(errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong"));
+    const msg = errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong");
+    return openForm(msg);
   }
   KIV.updateLoggedUserDataParents(id, fields);
+  announceChange(KIV, "family");
+  const alert = { type: "success" as const, msg: t("Successfull Relative Registration") };
+  if (!outcome.isHere()) return outcome.tell(alert);
   // The appointment that is being booked is for the person who wanted to register.
   if (KIV.localStorage.get("anchorPage") === "availabilities") {
     KIV.localStorage.set("anchorPageRoute", routeForUser(String(KIV.localStorage.get("anchorPageRoute")), id));
   }
-  KIV.goToAnchorPage({ type: "success", msg: t("Successfull Relative Registration") }, "profile");
+  KIV.goToAnchorPage(alert, "profile");
 }

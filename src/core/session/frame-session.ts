@@ -21,3 +21,14 @@ export function keepFrameSession(KIV: Kiv, sessionid?: string | null): void {
 
 export const keptFrameSession = (KIV: Kiv): string | undefined =>
   isWithoutCookies(KIV) ? Cookies.get(NAME) : undefined;
+
+/**
+ * A sign-in that is answered too late has left its cookie all the same. The next start must go on with whoever is signed
+ * in now, or with nobody.
+ */
+export function keepOwnCookie(KIV: Kiv): void {
+  const sessionid = KIV.getSessionid();
+  if (isMobileApp()) return;
+  if (sessionid) Cookies.set(NAME, sessionid, { path: "/", sameSite: "Lax", secure: location.protocol === "https:" });
+  else KIV.resetSessionCookies();
+}

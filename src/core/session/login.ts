@@ -9,12 +9,14 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { ANCHOR } from "../navigation/navigation.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { awaitOutcome } from "../page/outcome.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { forgetDrafts } from "./drafts.ts";
+import { keepOwnCookie } from "./frame-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -248,7 +250,13 @@ export function loginModule(KIV: Kiv): LoginModule {
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
+      const outcome = awaitOutcome(KIV, { about: "" });
       const answer = await ask(data, hidden || showError);
+      if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
+        KIV.TM.unblockLoading();
+        keepOwnCookie(KIV);
+        return neverSettles();
+      }
       if (answer.result !== "OK" || empty(answer.sessionid)) {
         if (answer.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(analyticsEvents.LOGIN_FAILED);
         // Without an answer the next start may try again with what the phone has kept.

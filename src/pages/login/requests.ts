@@ -1,5 +1,7 @@
 import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
+import { keepOwnCookie } from "../../core/session/frame-session.ts";
 import { accepted } from "../../records/accepted-answer.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
@@ -7,12 +9,13 @@ import { type ForgotPasswordAnswer, getForgotPasswordAjaxParams } from "../../se
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 
-const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, unknown>) =>
+const users = <Value>(KIV: Kiv, userid: Id, path: string, data: Record<string, unknown>, outcome: Outcome) =>
   KIV.ajaxRest<Value>({
     searchPath: `users/${pathSegment(userid)}/${path}`,
     ajax: { options: { method: "PUT" }, data },
     loading: { enabled: true },
     handlesNoAnswer: true,
+    outcome,
   });
 
 type Validation = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
@@ -21,17 +24,18 @@ type Validation = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
  * A code that was taken before is refused: in another window, or when only the answer was lost. The person's record
  * tells.
  */
-export async function validateContact(KIV: Kiv, userid: Id, vcode: string): Promise<Validation> {
-  const answer: Validation = await users(KIV, userid, "_validate", { vcode, userid });
+export async function validateContact(KIV: Kiv, userid: Id, vcode: string, outcome: Outcome): Promise<Validation> {
+  const before = Number(KIV.getLoggedUserDataField("validated") || 0);
+  const answer: Validation = await users(KIV, userid, "_validate", { vcode, userid }, outcome);
   if (answer.result === "OK") return answer;
   const validated = (await lookUpUser(KIV, userid))?.validated;
-  const isNew = Number(validated ?? 0) > Number(KIV.getLoggedUserDataField("validated") || 0);
+  const isNew = Number(validated ?? 0) > before;
   return isNew ? { result: "OK", return: { validated } } : answer;
 }
 
 /** Sends another code; to a corrected contact, where one is given. */
-export const sendContactCode = (KIV: Kiv, userid: Id, newPhone?: string) =>
-  users<{ receiver?: string }>(KIV, userid, "_vcode", { userid, ...(newPhone && { newPhone }) });
+export const sendContactCode = (KIV: Kiv, userid: Id, outcome: Outcome, newPhone?: string) =>
+  users<{ receiver?: string }>(KIV, userid, "_vcode", { userid, ...(newPhone && { newPhone }) }, outcome);
 
 /** `datum` is what the platform asked for besides the name, by its field. */
 type Datum = { key: string; value: string | null };
@@ -43,8 +47,8 @@ export interface RecoverySent extends ForgotPasswordAnswer {
 }
 
 /** Asks for the code that stands in for a forgotten password. Rejects with the refusal. */
-export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum) {
-  const request = getForgotPasswordAjaxParams(KIV, { username, ...given(datum) });
+export function requestForgotPassword(KIV: Kiv, username: string, datum: Datum, outcome: Outcome) {
+  const request = { ...getForgotPasswordAjaxParams(KIV, { username, ...given(datum) }), outcome };
   return accepted(
     KIV.ajaxRest({ ...request, loading: undefined, bypassCheckResponse: true, handlesNoAnswer: true }) as Promise<
       ResponseEnvelope & RecoverySent
@@ -59,13 +63,15 @@ export const requestNewPassword = (KIV: Kiv, data: Record<string, unknown>) =>
   >;
 
 /** Signs in with the code. Rejects with the refusal, whose `return` may tell the attempts left. */
-export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp: string) =>
+export const validateForgotOtp = (KIV: Kiv, username: string, datum: Datum, otp: string, outcome: Outcome) =>
   accepted(
     KIV.ajaxRest<UserFields>({
       searchPath: "users/_forgot_otp_validation",
       ajax: { options: { method: "PUT" }, data: { username, otp, ...given(datum) } },
       bypassCheckResponse: true,
       handlesNoAnswer: true,
+      outcome,
+      onWithheld: () => keepOwnCookie(KIV),
     }),
   );
 

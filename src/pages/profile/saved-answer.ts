@@ -2,8 +2,10 @@ import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
+import { tellSender } from "../../core/requests/request-sender.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
+import { keepOwnCookie } from "../../core/session/frame-session.ts";
 import { t } from "../../phrases/translator.ts";
 import type { User, UserData } from "../../records/user.ts";
 import { asStored } from "../../records/user-fields.ts";
@@ -28,7 +30,9 @@ export async function sendRecord(
   asRelative = false,
   outcome?: Outcome,
 ): Promise<ResponseEnvelope | undefined> {
-  const saving = record.save(data as UserData, asRelative, outcome);
+  // That of a one-time user opens a session.
+  const onWithheld = () => data.onetime_user && keepOwnCookie(KIV);
+  const saving = record.save(data as UserData, asRelative, { outcome, onWithheld });
   if (!saving) {
     const errors = Object.entries(record.validationError as FieldErrors);
     form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
@@ -64,7 +68,10 @@ export async function settledAnswer(
   if (isLost && !(stored && holdsData(stored, data))) return { ...answer, msg: t("Kiv Profile Change Unknown") };
   if (!stored) return answer;
   const { validated = "" } = stored;
-  if (isOwn) KIV.updateLoggedUserData({ ...asStored(data), validated });
+  // Somebody else may have signed in meanwhile.
+  if (isOwn && String(userid) === String(KIV.getLoggedUserId())) {
+    KIV.updateLoggedUserData({ ...asStored(data), validated });
+  }
   if (isContactChanged && empty(validated)) {
     return { result: "ERROR", exception: CODE_SENT[0], msg: t("Vcode Pending Validation") };
   }
@@ -105,6 +112,11 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
     const alert: AlertOptions = { type: "info", msg };
     if (isOwn && !empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
     if (!isOwn || exception === RECORD_CLOSED) return { isStored: true, alert };
+    if (outcome && !outcome.isHere()) {
+      // The guard asks for the code wherever the clinic insists on it.
+      outcome.tell(alert);
+      return refused;
+    }
     const [changed, another] = CONTACTS.filter((name) => name in (saving.data ?? {}));
     KIV.localStorage.set("contactToConfirm", another ? undefined : changed);
     KIV.changePage("login", "vcode", { alert });
@@ -113,8 +125,6 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
   const errors = answer.return && typeof answer.return === "object" ? (answer.return as FieldErrors) : {};
   const isDuplicate = exception === "VELQUIN_USER_DUPLICATE";
   if (!isDuplicate) form.showErrors(errors);
-  const alert: AlertOptions = { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") };
-  if (outcome) outcome.tell(alert);
-  else KIV.execute("KIV:alert", alert);
+  tellSender(KIV, saving, { type: "danger", msg: isDuplicate ? duplicateText : msg || t("Something Went Wrong") });
   return refused;
 }

@@ -7,7 +7,6 @@ import { createHeaderStore, type HeaderStore } from "./state.ts";
 export interface HeaderActions {
   setLoggedUser(user: UserFields | null): void;
   setRightPage(): void;
-  familyItemChanged(): void;
   updateShowback(show: boolean): void;
   getUnreadNotifications(): Promise<void>;
   setUnreadNotifications(count: number): void;
@@ -37,7 +36,7 @@ export function headerStore(KIV: Kiv, forceDisabled = false): HeaderStore {
   });
 }
 
-export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): HeaderActions {
+export function headerActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderActions {
   const actions: HeaderActions = {
     setLoggedUser: (state) => dispatch({ type: "SET_LOGGED_USER", state }),
     setDisabled: (state) => dispatch({ type: "SET_DISABLED", state }),
@@ -52,11 +51,6 @@ export function headerActions(KIV: Kiv, { dispatch, getState }: HeaderStore): He
       const state = describePage(KIV.pages, KIV.getCurrentPage(), route, KIV.isLoggedIn());
       if (state.route === "otp") actions.setDisabled(true);
       dispatch({ type: "SET_ACTIVE_PAGE", state });
-    },
-
-    familyItemChanged() {
-      const hasRelatives = Object.keys(getState().loggedUser?.parents ?? {}).length > 0;
-      KIV.changePage("profile", hasRelatives ? "profile/family/list" : "profile/edit");
     },
 
     async getUnreadNotifications() {

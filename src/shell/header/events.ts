@@ -86,8 +86,6 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
       actions.setUnreadNotifications(0);
       if (user && isMobile) actions.getUnreadNotifications();
       for (const name of personalLists) KIV.clearResponseCacheItemsByJsonFn(name);
-    } else if (user && loggedUser.hasChanged("parents")) {
-      actions.familyItemChanged();
     }
   };
   loggedUser.on("change", followUser);

@@ -181,7 +181,7 @@ test("unread messages put a dot on the menu that leads to the profile", async ()
   expect(refused.KIV.ajaxRest).not.toHaveBeenCalled();
 });
 
-test("the menus follow whoever is signed in, and a changed family opens its page", () => {
+test("the menus follow whoever is signed in, and a changed family leads nobody away", () => {
   const { KIV, loggedUser } = show(undefined);
   const { changePage } = KIV;
   find("[data-e2eid=menu-bottom-bar]")?.click();
@@ -189,13 +189,9 @@ test("the menus follow whoever is signed in, and a changed family opens its page
 
   loggedUser.set({ sessionid: "s", userid: 5, fname: "Ada", lname: "Riva", parents: { 6: "Leo" } });
   expect(find("[data-e2eid=side-menu-user-info]")?.textContent).toContain("Ada Riva");
-  expect(changePage).not.toHaveBeenCalled();
   loggedUser.set({ parents: { 6: "Leo", 7: "Mia" } });
   loggedUser.set({ parents: {} });
-  expect(vi.mocked(changePage).mock.calls).toEqual([
-    ["profile", "profile/family/list"],
-    ["profile", "profile/edit"],
-  ]);
+  expect(changePage).not.toHaveBeenCalled();
 
   loggedUser.set({ pwd_expired: 1 });
   expect(find(".js-logout")).not.toBeNull();

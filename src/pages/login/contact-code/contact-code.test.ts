@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { shellKiv } from "../../../shell/testing.ts";
 import { validateContact } from "../requests.ts";
@@ -12,8 +13,8 @@ test.each([
 ])("a code is refused, and another window %s", async (_, validated, outcome) => {
   const ajaxRest = async ({ ajax }: RequestOptions) =>
     ajax?.options?.method === "PUT" ? refusal : { result: "OK", return: { validated } };
-  const { KIV } = shellKiv({ members: { ajaxRest, getLoggedUserDataField: () => "" } });
-  expect(await validateContact(KIV, "7", "123456")).toEqual(outcome);
+  const { KIV } = shellKiv({ members: { ajaxRest, getLoggedUserDataField: () => "", getLoggedUserId: () => 7 } });
+  expect(await validateContact(KIV, "7", "123456", awaitOutcome(KIV, { about: "" }))).toEqual(outcome);
 });
 
 test("nobody is asked for a code whose contact another window has confirmed", () => {

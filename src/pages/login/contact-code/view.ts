@@ -1,6 +1,7 @@
 import "../../../shell/dialogs/index.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -124,15 +125,17 @@ class Vcode extends View {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    const answer = await validateContact(KIV, KIV.getLoggedUserId() ?? "", vcode);
-    if (this.isDestroyed) return;
+    const userid = KIV.getLoggedUserId();
+    const outcome = awaitOutcome(KIV, { about: t("Contact Validation Title") });
+    const answer = await validateContact(KIV, userid ?? "", vcode, outcome);
     if (answer.result !== "OK") {
-      KIV.execute("KIV:alert:danger", { msg: answer.msg });
+      outcome.tell({ type: "danger", msg: answer.msg });
       field?.focus({ preventScroll: true });
       return;
     }
-    KIV.updateLoggedUserData({ validated: answer.return?.validated });
-    this.leave();
+    if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ validated: answer.return?.validated });
+    if (outcome.isHere() && !this.isDestroyed) this.leave();
+    else outcome.tell({ type: "success", msg: t("Kiv Vcode Phone Verified") });
   }
 
   private leave(): void {
@@ -174,25 +177,29 @@ class Vcode extends View {
   private async vcodeRequest(corrected?: string): Promise<void> {
     const { KIV } = this;
     KIV.execute("KIV:clearAlert");
-    const answer = await sendContactCode(KIV, KIV.getLoggedUserId() ?? "", corrected);
-    if (this.isDestroyed) return;
+    const userid = KIV.getLoggedUserId();
+    const outcome = awaitOutcome(KIV, { about: t("Contact Validation Title") });
+    const answer = await sendContactCode(KIV, userid ?? "", outcome, corrected);
     if (answer.result !== "OK") {
-      this.reportRefusal(answer);
+      this.reportRefusal(answer, outcome);
       return;
     }
+    // Signed out since.
+    if (KIV.getLoggedUserId() !== userid) return;
     if (corrected) {
       this.typedAddress = "";
       KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
       KIV.localStorage.set("fromRegister", corrected);
       KIV.localStorage.unset("contactToConfirm");
     }
-    if (corrected) KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") });
-    if (this.isRequired) this.tellReceiver(answer.return?.receiver ?? "", !corrected);
+    if (corrected) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
+    if (this.isRequired && !this.isDestroyed) this.tellReceiver(answer.return?.receiver ?? "", !corrected);
   }
 
-  private reportRefusal({ exception, msg }: ResponseEnvelope): void {
+  private reportRefusal({ exception, msg }: ResponseEnvelope, outcome: Outcome): void {
     const isTooEarly = exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
-    this.KIV.execute("KIV:alert", { type: isTooEarly ? "warning" : "danger", msg: msg || t("Alert Title") });
+    outcome.tell({ type: isTooEarly ? "warning" : "danger", msg: msg || t("Alert Title") });
+    if (this.isDestroyed) return;
     // Asking again stays possible, or somebody without a code would be stuck here.
     this.startVcodeTimer();
   }

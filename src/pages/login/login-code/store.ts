@@ -1,6 +1,7 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { t } from "../../../phrases/translator.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
@@ -76,13 +77,16 @@ export const otpVerification =
   async (dispatch) => {
     dispatch(setLoader(true));
     KIV.execute("KIV:clearAlert");
+    const outcome = awaitOutcome(KIV, { about: t("KIV Login OTP Page Title") });
     try {
-      await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code);
+      await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code, outcome);
     } catch (refusal) {
       dispatch(setLoader(false));
-      tellRefusal(KIV, refusal as ResponseEnvelope, "danger");
+      tellRefusal(KIV, refusal as ResponseEnvelope, "danger", outcome);
       return;
     }
+    // Whoever has signed out since owes the next code anew.
+    if (!KIV.isLoggedIn()) return;
     KIV.acceptLoginCode();
-    leaveLoginCode(KIV);
+    if (outcome.isHere()) leaveLoginCode(KIV);
   };

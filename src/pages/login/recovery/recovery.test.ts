@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
+import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { StorageModel } from "../../../core/session/storage.ts";
 import { shellKiv } from "../../../shell/testing.ts";
 import { createForgotStore, verifyForgotCode } from "./store.ts";
 
-test.each([
+test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
   ["leads to a new password", {}, [["profile", "profile/expired"]], []],
   [
     "saves the relative who waited for it, before the new password",
@@ -11,7 +12,9 @@ test.each([
     [],
     ["Zoe"],
   ],
-])("a sign-in with a recovery code %s", async (_case, kept, changes, saved) => {
+  ["signs nobody in who has gone on", {}, [], [], true],
+])("a sign-in with a recovery code %s", async (_case, kept, changes, saved, isLeft = false) => {
+  const setSession = vi.fn();
   const changePage = vi.fn();
   const saveFamilyAfterLogin = vi.fn();
   const localStorage = new StorageModel({ id: "recovery", type: "sessionStorage" }, kept);
@@ -20,13 +23,21 @@ test.each([
     members: {
       localStorage,
       changePage,
-      setSession: vi.fn(),
+      setSession,
+      getSessionid: () => undefined,
+      getLoggedUserId: () => undefined,
+      isLoggedIn: () => false,
+      isKioskKiv: () => false,
+      resetSessionCookies: vi.fn(),
       LM: { saveFamilyAfterLogin },
       ajaxRest: async () => answer,
     },
   });
-  KIV.commands.setHandlers({ "KIV:clearAlert": () => {} });
-  await createForgotStore(KIV).dispatch(verifyForgotCode(KIV, "123456"));
+  KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
+  const verifying = createForgotStore(KIV).dispatch(verifyForgotCode(KIV, "123456"));
+  if (isLeft) noteLeftPage();
+  await verifying;
+  expect(setSession).toHaveBeenCalledTimes(isLeft ? 0 : 1);
   expect(changePage.mock.calls).toEqual(changes);
   expect(saveFamilyAfterLogin.mock.calls.map(([relative]) => relative.fname)).toEqual(saved);
   expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : undefined);

@@ -2,6 +2,8 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { keepOwnCookie } from "../../../core/session/frame-session.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { waitingRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -120,19 +122,19 @@ const refusedViews: Record<string, RecoveryView | undefined> = {
 };
 
 /** What else the person is told when no code was sent. */
-function tellSendingRefusal(KIV: Kiv, answer: ResponseEnvelope): void {
+function tellSendingRefusal(KIV: Kiv, answer: ResponseEnvelope, outcome: Outcome): void {
   switch (answer?.exception) {
     case "VELQUIN_FORGOT_PASSWORD_WAITING":
-      KIV.execute("KIV:alert", { type: "warning", msg: t("KIV New Vcode Sent Waiting") });
+      outcome.tell({ type: "warning", msg: t("KIV New Vcode Sent Waiting") });
       break;
     case "VELQUIN_FORGOT_PASSWORD_DUPLICATED":
-      KIV.execute("KIV:alert:danger", { msg: t("KIV Forgot User Not Retrieved") });
+      outcome.tell({ type: "danger", msg: t("KIV Forgot User Not Retrieved") });
       break;
     case "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND":
-      tellRefusal(KIV, answer, "warning");
+      tellRefusal(KIV, answer, "warning", outcome);
       break;
     default:
-      tellRefusal(KIV, answer, "danger");
+      tellRefusal(KIV, answer, "danger", outcome);
   }
 }
 
@@ -147,19 +149,20 @@ export const forgotPassword =
     dispatch(changed({ isPending: true }));
     KIV.execute("KIV:clearAlert");
     const { username, additionalField } = getState();
+    const outcome = awaitOutcome(KIV, { about: t("Password Recovery Title") });
     try {
-      const answer = await requestForgotPassword(KIV, username, additionalField);
+      const answer = await requestForgotPassword(KIV, username, additionalField, outcome);
       const isBooking = !empty(KIV.localStorage.get("last_availabilities_searched"));
       AnalyticsSender.send(
         isBooking ? analyticsEvents.PASSWORD_RECOVERY_WHILE_BOOKING : analyticsEvents.PASSWORD_RECOVERY,
       );
       if (empty(answer.is_new_otp_flow)) {
-        explainOnSignIn(KIV, answer, username);
+        if (outcome.isHere()) explainOnSignIn(KIV, answer, username);
         return;
       }
       dispatch(changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV) }));
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
-      KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") });
+      outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
       const view = refusedViews[answer?.exception ?? ""];
@@ -169,7 +172,7 @@ export const forgotPassword =
       }
       if (answer?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA")
         dispatch(additionalFieldChanged({ show: true }));
-      else if (!view || view === "FORGOT_VCODE_VIEW") tellSendingRefusal(KIV, answer);
+      else if (!view || view === "FORGOT_VCODE_VIEW") tellSendingRefusal(KIV, answer, outcome);
     }
     dispatch(changed({ isPending: false }));
   };
@@ -181,9 +184,17 @@ export const verifyForgotCode =
     dispatch(changed({ isPending: true }));
     KIV.execute("KIV:clearAlert");
     const { username, additionalField } = getState();
+    const outcome = awaitOutcome(KIV, { about: t("Password Recovery Title") });
     try {
-      const { sessionid, session, return: user = {} } = await validateForgotOtp(KIV, username, additionalField, code);
+      const answer = await validateForgotOtp(KIV, username, additionalField, code, outcome);
+      const { sessionid, session, return: user = {} } = answer;
       KIV.localStorage.unset(KEPT);
+      if (!outcome.isHere()) {
+        // Whoever has gone on is not signed in behind their back.
+        keepOwnCookie(KIV);
+        outcome.tell({ type: "warning", msg: t("Kiv Forgot Left") });
+        return;
+      }
       const { page, route } = pageToReturnTo(KIV);
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
@@ -204,7 +215,9 @@ export const verifyForgotCode =
         dispatch(changed({ resendAt: nextSending(KIV) }));
         dispatch(openView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
       } else if (!isWrong) {
-        tellRefusal(KIV, answer, "danger");
+        tellRefusal(KIV, answer, "danger", outcome);
+      } else if (!outcome.isHere()) {
+        outcome.tell({ type: "danger", msg: t("KIV Wrong Vcode Inserted") });
       }
     }
   };

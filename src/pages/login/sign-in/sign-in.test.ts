@@ -3,8 +3,9 @@ import type { View } from "../../../screen/index.ts";
 import { type ShellState, shellKiv } from "../../../shell/testing.ts";
 import { panelTitleKey, type SignInParameters } from "./context.ts";
 import { signInController } from "./controller.ts";
-// Comes late in the app; on a busy machine a test would wait too long for it.
+// These come late in the app; on a busy machine a test would wait too long for it.
 import "../sent-password/controls.ts";
+import "../../../kit/markup.ts";
 
 beforeEach(() => {
   window.scrollTo = vi.fn();

@@ -1,5 +1,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
+import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { sessionKiv } from "../../../core/session/session-testing.ts";
@@ -69,6 +71,7 @@ it.each([
 });
 
 it("looks a removal up whose answer was lost", async () => {
-  await requestRemoval(withoutAnswers({ hide_history: 3 }), "full", false);
-  await expect(requestRemoval(withoutAnswers({ hide_history: 0 }), "full", false)).rejects.toBeDefined();
+  const remove = (KIV: Kiv) => requestRemoval(KIV, "full", false, awaitOutcome(KIV, { about: "" }));
+  await remove(withoutAnswers({ hide_history: 3 }));
+  await expect(remove(withoutAnswers({ hide_history: 0 }))).rejects.toBeDefined();
 });

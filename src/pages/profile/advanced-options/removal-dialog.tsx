@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
 import { isSessionLost } from "../../../core/requests/answer-check.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
@@ -39,23 +40,29 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
 
   const confirm = async () => {
     setStep({ name: "sending" });
+    const outcome = awaitOutcome(KIV, { about: confirmLabel[removal]() });
     try {
-      await requestRemoval(KIV, removal, withRelatives);
+      await requestRemoval(KIV, removal, withRelatives, outcome);
     } catch (refusal) {
       const answer = (refusal ?? {}) as ResponseEnvelope;
       if (isSessionLost(answer)) {
         onClose();
-        tellRefusal(KIV, answer, "danger");
+        tellRefusal(KIV, answer, "danger", outcome);
+      } else if (!outcome.isHere()) {
+        // The dialog has gone with its page.
+        outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
       } else {
         setStep({ name: "refused", msg: answer.msg || t("Something Went Wrong") });
       }
       return;
     }
+    announceChange(KIV, "appointments");
     if (removal === "full") {
       onClose();
       await leaveRemovedAccount(KIV);
       return;
     }
+    if (!outcome.isHere()) return outcome.tell({ type: "success", msg: successText(removal) });
     setStep({ name: "done" });
     onDone();
   };

@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { forgetVisit } from "../../../core/session/login.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -19,15 +20,21 @@ const requestCodes: Record<Removal, number> = {
 };
 
 /** Asks for a removal. Rejects with the refusal; a request whose answer was lost may have been taken all the same. */
-export async function requestRemoval(KIV: Kiv, removal: Removal, withRelatives: boolean): Promise<void> {
+export async function requestRemoval(
+  KIV: Kiv,
+  removal: Removal,
+  withRelatives: boolean,
+  outcome: Outcome,
+): Promise<void> {
+  const userid = KIV.getLoggedUserId();
   const more = removal === "full" ? {} : { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
   try {
-    await KIV.getLoggedUser().hideHistory({ hide_history: removal, ...more });
+    await KIV.getLoggedUser().hideHistory({ hide_history: removal, ...more }, outcome);
   } catch (refusal) {
     if ((refusal as ResponseEnvelope | undefined)?.exception !== NO_ANSWER) throw refusal;
-    const { hide_history, results_privacy_denied } = (await lookUpUser(KIV, KIV.getLoggedUserId() ?? "")) ?? {};
+    const { hide_history, results_privacy_denied } = (await lookUpUser(KIV, userid ?? "")) ?? {};
     if (wholeNumber(hide_history) !== requestCodes[removal]) throw refusal;
-    KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
+    if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
   }
 }
 
@@ -42,12 +49,16 @@ export function canRequest(removal: Removal, hide_history: unknown, isRecordActi
 
 /** The account is gone, so nobody may stay signed in with it, whatever becomes of the request. */
 export async function leaveRemovedAccount(KIV: Kiv): Promise<void> {
+  const sessionid = KIV.getSessionid();
+  if (!sessionid) return;
   await KIV.ajaxRest({
     fetch_fn: "logout",
     bypassCheckResponse: true,
     preventThrowException: true,
     loading: { enabled: true },
   }).catch(KIV.log);
+  // A slow answer must not sign out whoever has signed in since.
+  if (KIV.getSessionid() !== sessionid) return;
   KIV.resetSession();
   KIV.changePage("login", null, { alert: { type: "info", msg: t("Kiv Privacy Remove Account Success") } });
   forgetVisit(KIV);

@@ -1,5 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { t } from "../../../phrases/translator.ts";
 import type { UserData } from "../../../records/user.ts";
 import { holdsData, lookUpUser } from "../../../records/user-requests.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
@@ -28,15 +30,17 @@ export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.con
 export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
   // What was said of an earlier attempt is no longer true.
   KIV.execute("KIV:clearAlert");
+  const userid = KIV.getLoggedUserId();
+  const outcome = awaitOutcome(KIV, { about: t("Kiv Profile Privacy") });
   const answer = await KIV.getLoggedUser()
-    .updateUserData(data)
+    .updateUserData(data, false, outcome)
     .catch(() => undefined);
   if (answer?.result === "OK") return true;
-  const stored = answer?.exception === NO_ANSWER && (await lookUpUser(KIV, KIV.getLoggedUserId() ?? ""));
-  if (stored && holdsData(stored, data)) {
+  const stored = answer?.exception === NO_ANSWER && (await lookUpUser(KIV, userid ?? ""));
+  if (stored && holdsData(stored, data) && KIV.getLoggedUserId() === userid) {
     KIV.updateLoggedUserData(data);
     return true;
   }
-  tellRefusal(KIV, answer, "danger");
+  tellRefusal(KIV, answer, "danger", outcome);
   return false;
 }

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -36,14 +37,16 @@ interface CompleteProps {
 async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
   const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const outcome = awaitOutcome(KIV, { about: t("Fields To Update") });
   const sent = await KIV.getLoggedUser()
-    .completeProfile(values, userid)
+    .completeProfile(values, userid, outcome)
     .catch(() => undefined);
   const answer = await settledAnswer(KIV, userid, sent, values);
   KIV.TM.unblockLoading();
   const duplicateText = t("User Update Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values });
+  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values, outcome });
   if (!saved.isStored) return;
+  if (!outcome.isHere()) return outcome.tell(saved.alert);
   const isPlain = saved.alert.type === "success";
   if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
     completProfileFlowToAddReservation(KIV, isPlain ? null : saved.alert);

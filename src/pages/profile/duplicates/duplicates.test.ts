@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
 import { listedMatches, passDuplicateCheck, readMatch } from "./index.ts";
@@ -11,6 +12,7 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
   const dialogs: string[] = [];
   const KIV = fakeKiv({
     ajaxRest: async () => answer,
+    getLoggedUserId: () => undefined,
     changePage,
     config: { allowFamilies: () => families },
     localStorage: { get: () => undefined, set: remember },
@@ -29,7 +31,8 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
   });
   const refused: string[] = [];
   const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn() };
-  const pass = () => passDuplicateCheck(KIV, data, form, (reason) => refused.push(reason));
+  const outcome = awaitOutcome(KIV, { about: "" });
+  const pass = () => passDuplicateCheck(KIV, data, form, (reason) => refused.push(reason), outcome);
   return { pass, alert, changePage, remember, showErrors, dialogs, refused };
 }
 

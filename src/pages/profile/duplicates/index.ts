@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
@@ -86,9 +87,15 @@ export async function passDuplicateCheck(
   data: FormValues,
   form: FormHandle,
   onRefused: (reason: string) => void,
+  outcome: Outcome,
 ): Promise<FormValues | undefined> {
   const answer = await checkDuplicates(KIV, data);
   if (!answer) return undefined;
+  // Nothing is made yet, and a question would stand over another page.
+  if (!outcome.isHere()) {
+    outcome.tell({ type: "warning", msg: t("Kiv Registration Left") });
+    return undefined;
+  }
   if (answer.result !== "OK") {
     const errors = typeof answer.return === "object" ? answer.return : {};
     const names = Object.keys(errors);

@@ -102,7 +102,7 @@ it("leaves whoever has gone elsewhere meanwhile where they are", async () => {
   await saving;
   expect(steps).toEqual([
     ["save", { city: "Roma" }],
-    ["alert", "success", "Saved"],
+    ["alert", "success", expect.stringMatching(/: Saved$/)],
   ]);
 });
 

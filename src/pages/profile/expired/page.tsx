@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -53,22 +54,29 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
   const [pending, setPending] = useState<"update" | "code">();
 
   // The form stays while the platform answers, with what was typed.
-  const run = async (kind: "update" | "code", request: () => Promise<unknown>, done: () => void) => {
+  const run = async (kind: "update" | "code", request: (outcome: Outcome) => Promise<unknown>, done: () => void) => {
     if (pending) return;
     setPending(kind);
     KIV.execute("KIV:clearAlert");
+    const outcome = awaitOutcome(KIV, { about: t("Setup New Password") });
     try {
-      await request();
-      done();
+      await request(outcome);
+      if (outcome.isHere()) done();
+      else outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
       const isTooEarly = answer?.exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
-      tellRefusal(KIV, answer, isTooEarly ? "warning" : "danger");
+      tellRefusal(KIV, answer, isTooEarly ? "warning" : "danger", outcome);
     }
     setPending(undefined);
   };
   const save = () => {
-    if (password) run("update", () => updatePassword(KIV, password, withCode ? code.trim() : undefined), onCompleted);
+    if (password)
+      run(
+        "update",
+        (outcome) => updatePassword(KIV, password, withCode ? code.trim() : undefined, outcome),
+        onCompleted,
+      );
   };
   const sendCode = () =>
     run(

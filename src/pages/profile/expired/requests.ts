@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { accepted } from "../../../records/accepted-answer.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
@@ -15,14 +16,22 @@ async function isStored(KIV: Kiv): Promise<boolean> {
 }
 
 /** Stores the new password of the signed-in person, for the phone's own sign-in too. Rejects with the refusal. */
-export async function updatePassword(KIV: Kiv, password: string, otp?: string): Promise<void> {
+export async function updatePassword(
+  KIV: Kiv,
+  password: string,
+  otp: string | undefined,
+  outcome: Outcome,
+): Promise<void> {
+  const userid = KIV.getLoggedUserId();
   const answer = await KIV.ajaxRest({
     searchPath: ownPath(KIV, "_password"),
     ajax: { options: { method: "PUT" }, data: { password, pwd_expired: 0, ...(otp && { forgot_vcode: otp }) } },
     bypassCheckResponse: true,
     handlesNoAnswer: true,
+    outcome,
   });
   if (answer.result !== "OK" && !(answer.exception === NO_ANSWER && (await isStored(KIV)))) throw answer;
+  if (KIV.getLoggedUserId() !== userid) return;
   KIV.updateLoggedUserData({
     pwd_expired: 0,
     // Whoever has come as far as this has used a code that went to the contact.

@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
@@ -31,8 +32,10 @@ export function selectCorrectVerificationField(KIV: Kiv, configValue: unknown): 
 }
 
 /** A doctor only chooses a password; everybody else also proves who they are. */
-const update = (KIV: Kiv, user: User, data: UserData): Promise<ResponseEnvelope> =>
-  KIV.getLoggedUser().isResourceLoggedIn() ? user.updatePassword(data) : user.updateUserAfterInvitation(data);
+const update = (KIV: Kiv, user: User, data: UserData, outcome: Outcome): Promise<ResponseEnvelope> =>
+  KIV.getLoggedUser().isResourceLoggedIn()
+    ? user.updatePassword(data, outcome)
+    : user.updateUserAfterInvitation(data, outcome);
 
 const identityField = ({ name, type, placeholder, dataValidationError }: VerificationField): FormField => ({
   name,
@@ -67,16 +70,18 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
     ...(isDoctor ? values : { ...others, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
+  const outcome = awaitOutcome(KIV, { about: t("Save New Password") });
   try {
-    await update(KIV, user, data as UserData);
+    await update(KIV, user, data as UserData, outcome);
   } catch (refusal) {
     // Without an answer the request layer has told why.
     const answer = refusal as ResponseEnvelope | undefined;
-    if (answer) tellRefusal(KIV, answer, "danger");
+    if (answer) tellRefusal(KIV, answer, "danger", outcome);
     return;
   }
   form.markSaved();
-  goOn(KIV);
+  if (outcome.isHere()) goOn(KIV);
+  else outcome.tell({ type: "success", msg: t("Kiv Invite User Validation Success") });
 }
 
 /** Somebody whom the clinic has registered chooses a password and becomes the account's owner. */

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -30,15 +31,19 @@ const phoneField = (): FormField => ({
 
 async function savePhone(KIV: Kiv, phone: string): Promise<void> {
   const user = KIV.getLoggedUser();
-  const sent = await user.updatePhone({ phone }).catch((refusal: ResponseEnvelope) => refusal);
-  const answer = await settledAnswer(KIV, user.id, sent, { phone });
+  const outcome = awaitOutcome(KIV, { about: t("Mobile") });
+  const { id } = user;
+  const sent = await user.updatePhone({ phone }, outcome).catch((refusal: ResponseEnvelope) => refusal);
+  const answer = await settledAnswer(KIV, id, sent, { phone });
   const isCodeSent = answer?.exception === CODE_SENT;
   if (!isCodeSent && answer?.result !== "OK") {
-    tellRefusal(KIV, answer, "danger");
+    tellRefusal(KIV, answer, "danger", outcome);
     return;
   }
   const msg = isCodeSent ? t("Admin First Access KIV Insert Vcode") : answer.msg;
-  KIV.changePage("login", "vcode", { alert: { type: "success", msg } });
+  const alert = { type: "success" as const, msg };
+  if (outcome.isHere()) KIV.changePage("login", "vcode", { alert });
+  else outcome.tell(alert);
 }
 
 function AddPhone() {

@@ -15,6 +15,7 @@ function open(answer: object) {
     getLoggedUserId: () => "1001",
     getDbName: () => "demo",
     isUserHeld: () => false,
+    isLoggedIn: () => true,
     isOneTimeUser: () => false,
     isSSOUser: () => false,
     checkUserLanguage: () => undefined,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import {
   kitView,
   UiButton,
@@ -16,17 +17,18 @@ import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 
 /** Resolves with true when the platform has taken note; otherwise the person knows why not. */
-async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
+async function acceptPrivacy(KIV: Kiv, outcome: Outcome): Promise<boolean> {
   const answer = await KIV.ajaxRest<number | string>({
     searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
     ajax: { options: { method: "PUT" } },
     preventThrowException: true,
+    outcome,
   }).catch(() => undefined);
   if (answer?.result === "OK" && answer.return) {
-    KIV.setPrivacyHistoryPrivacyModified(answer.return);
+    if (KIV.isLoggedIn()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
     return true;
   }
-  if (answer) KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+  if (answer) outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
   return false;
 }
 
@@ -49,8 +51,9 @@ export function UpdatePrivacyForm() {
 
   const update = async () => {
     setPending(true);
-    if (await acceptPrivacy(KIV)) KIV.goToLastPage(null, "search");
-    else setPending(false);
+    const outcome = awaitOutcome(KIV, { about: t("KIV Updated Privacy Policy") });
+    if (!(await acceptPrivacy(KIV, outcome))) setPending(false);
+    else if (outcome.isHere()) KIV.goToLastPage(null, "search");
   };
 
   if (isPending) {

@@ -10,7 +10,7 @@ import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
-import { saveNewUser, saveSpidUser, welcome } from "./save.ts";
+import { awaitRegistration, saveNewUser, saveSpidUser, welcome } from "./save.ts";
 import { calledFrom, type Identity, leaveExpiredSignOn, readIdentity, takeBookingText } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
@@ -63,13 +63,14 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const register = async (data: FormValues, form: FormHandle) => {
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
-    if (variant === "oneTime") return void (await saveNewUser(KIV, sent, form));
+    const outcome = awaitRegistration(KIV, sent);
+    if (variant === "oneTime") return void (await saveNewUser(KIV, sent, form, outcome));
     const isMadeAlready = async () => isUnconfirmed.current && (await isRegistered(KIV, sent));
-    if (await isMadeAlready()) return welcome(KIV, sent, form);
-    const cleared = await passDuplicateCheck(KIV, sent, form, reportRefusal);
+    if (await isMadeAlready()) return welcome(KIV, sent, form, outcome);
+    const cleared = await passDuplicateCheck(KIV, sent, form, reportRefusal, outcome);
     if (!cleared) return;
-    isUnconfirmed.current = !(await saveNewUser(KIV, cleared, form));
-    if (await isMadeAlready()) welcome(KIV, sent, form);
+    isUnconfirmed.current = !(await saveNewUser(KIV, cleared, form, outcome));
+    if (await isMadeAlready()) welcome(KIV, sent, form, outcome);
   };
 
   const submit = async (values: FormValues, form: FormHandle) => {

@@ -1,10 +1,11 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { newProfile } from "./index.tsx";
-import { saveNewUser, saveSpidUser } from "./save.ts";
+import { awaitRegistration, saveNewUser, saveSpidUser } from "./save.ts";
 import { takeBookingText } from "./start.ts";
 
 /** What the person sees happen, in order. */
@@ -20,7 +21,11 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
     request: () => ({ save }),
     ajaxRest: async () => answer,
-    execute: (_: string, alert: { msg: string }) => seen.push(["alert", alert.msg]),
+    getLoggedUserId: () => undefined,
+    getSessionid: () => undefined,
+    isLoggedIn: () => false,
+    isKioskKiv: () => false,
+    resetSessionCookies: note("no cookie"),
     localStorage: {
       get: (key: string) => stored[key],
       has: (key: string) => stored[key] !== undefined,
@@ -44,6 +49,7 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     changePage: note("page"),
   });
   const form = { showErrors: note("errors"), markSaved: note("saved"), clearPassword: () => {} };
+  KIV.commands.setHandler("KIV:alert", (alert) => seen.push(["alert", alert?.msg]));
   return { KIV, seen, stored, form };
 }
 
@@ -52,7 +58,7 @@ const ana: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", passw
 describe("after registering", () => {
   it("signs in at once, where a contact is confirmed", async () => {
     const { KIV, seen, stored, form } = clinic({ result: "OK", return: "9" });
-    await saveNewUser(KIV, ana, form);
+    await saveNewUser(KIV, ana, form, awaitRegistration(KIV, ana));
     expect(seen).toEqual([
       ["saved"],
       ["sign in", { user: "ana@x.example", password: "Secret-1", wait_for_requested: 1 }],
@@ -65,26 +71,34 @@ describe("after registering", () => {
     ["availabilities", {}],
   ])("leads to the sign-in elsewhere, and from there to the search or back to %s", async (anchorPage, anchor) => {
     const { KIV, seen, form } = clinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
-    await saveNewUser(KIV, { ...ana, language: "it" }, form);
+    await saveNewUser(KIV, { ...ana, language: "it" }, form, awaitRegistration(KIV, ana));
     expect(seen).toEqual([["saved"], ["page", "login", null, { ...anchor, language: "it" }]]);
   });
 
   it("opens the session of somebody who comes once, or says why there is none", async () => {
     const once = { ...ana, onetime_user: "1" };
     const opened = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    await saveNewUser(opened.KIV, once, opened.form);
+    await saveNewUser(opened.KIV, once, opened.form, awaitRegistration(opened.KIV, ana));
     expect(opened.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
     const refused = clinic({ result: "OK", msg: "Not today", return: {} });
-    await saveNewUser(refused.KIV, once, refused.form);
+    await saveNewUser(refused.KIV, once, refused.form, awaitRegistration(refused.KIV, ana));
     expect(refused.seen).toEqual([["alert", "Not today"]]);
+  });
+
+  it("opens no session for a visitor who has gone on, and says so", async () => {
+    const { KIV, seen, form } = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
+    const outcome = awaitRegistration(KIV, ana);
+    noteLeftPage();
+    await saveNewUser(KIV, { ...ana, onetime_user: "1" }, form, outcome);
+    expect(seen).toEqual([["no cookie"], ["alert", expect.stringMatching(/^Ana: .*Left/)]]);
   });
 
   it("keeps the form after a refusal or without an answer", async () => {
     const refused = clinic({ result: "ERROR", msg: "No" });
-    await saveNewUser(refused.KIV, ana, refused.form);
+    await saveNewUser(refused.KIV, ana, refused.form, awaitRegistration(refused.KIV, ana));
     expect(refused.seen).toEqual([["alert", "No"]]);
     const lost = clinic(undefined);
-    await saveNewUser(lost.KIV, ana, lost.form);
+    await saveNewUser(lost.KIV, ana, lost.form, awaitRegistration(lost.KIV, ana));
     expect(lost.seen).toEqual([]);
   });
 });
@@ -109,7 +123,12 @@ it("leads somebody who comes once back to the free times of their link", async (
     { anchorPage: "availabilities" },
   );
   const goToAnchorPage = vi.fn();
-  await saveNewUser(Object.assign(KIV, { goToAnchorPage }), { ...ana, onetime_user: "1" }, form);
+  await saveNewUser(
+    Object.assign(KIV, { goToAnchorPage }),
+    { ...ana, onetime_user: "1" },
+    form,
+    awaitRegistration(KIV, ana),
+  );
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 

@@ -1,7 +1,9 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { keepOwnCookie } from "../../../core/session/frame-session.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";
@@ -14,7 +16,12 @@ import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "..
 import { sendRecord } from "../saved-answer.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
-const refuse = (KIV: Kiv, msg?: string) => KIV.execute("KIV:alert:danger", { msg: msg || t("Something Went Wrong") });
+const refuse = (outcome: Outcome, msg?: string) =>
+  outcome.tell({ type: "danger", msg: msg || t("Something Went Wrong") });
+
+/** Taken when the form is sent, for all that follows from it. */
+export const awaitRegistration = (KIV: Kiv, { fname = "", lname = "" }: FormValues): Outcome =>
+  awaitOutcome(KIV, { about: `${fname} ${lname}`.trim() });
 
 /** The language that the person has chosen, when the app has to change to it. */
 function languageOf(KIV: Kiv, { language }: FormValues): string | undefined {
@@ -38,12 +45,20 @@ function goToSignIn(KIV: Kiv, data: FormValues): void {
   KIV.changePage("login", null, { ...anchorAfterRegistration(KIV), language: languageOf(KIV, data) });
 }
 
-function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues): boolean {
+const unfinished = (KIV: Kiv, outcome: Outcome): false => {
+  // The session that the answer has opened belongs to nobody who is still here.
+  keepOwnCookie(KIV);
+  outcome.tell({ type: "warning", msg: t("Kiv Registration Left") });
+  return false;
+};
+
+function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues, outcome: Outcome): boolean {
   const { sessionid, memberid } = (answer.return ?? {}) as { sessionid?: string; memberid?: Id };
   if (empty(sessionid) || empty(memberid)) {
-    refuse(KIV, answer.msg);
+    refuse(outcome, answer.msg);
     return false;
   }
+  if (!outcome.isHere()) return unfinished(KIV, outcome);
   const validated = Math.floor(getTimestamp());
   KIV.setSession(sessionid, { ...asRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
@@ -56,8 +71,19 @@ function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues
 }
 
 /** Leads the owner of a new account on. */
-export function welcome(KIV: Kiv, data: FormValues, form: FormHandle, answer: ForgotPasswordAnswer = {}): void {
+export function welcome(
+  KIV: Kiv,
+  data: FormValues,
+  form: FormHandle,
+  outcome: Outcome,
+  answer: ForgotPasswordAnswer = {},
+): void {
   AnalyticsSender.send(analyticsEvents.REGISTERED);
+  if (!outcome.isHere()) {
+    form.markSaved();
+    outcome.tell({ type: "success", msg: t("Kiv Registration Made") });
+    return;
+  }
   const user = String(data.phone || data.email || "");
   KIV.localStorage.set({ fromRegister: user, forgotPasswordOptions: extractForgotPasswordOptions(answer) });
   form.markSaved();
@@ -69,16 +95,16 @@ export function welcome(KIV: Kiv, data: FormValues, form: FormHandle, answer: Fo
  * Creates the account and leads its owner on. The form stays until that has worked. False when nobody knows whether
  * there is an account now.
  */
-export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<boolean> {
-  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form);
+export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle, outcome: Outcome): Promise<boolean> {
+  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form, false, outcome);
   if (!answer) return true;
   if (answer.exception === NO_ANSWER) return false;
   if (answer.result !== "OK") {
-    refuse(KIV, answer.msg);
+    refuse(outcome, answer.msg);
     if (answer.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((answer.return ?? {}) as FieldErrors);
   } else if (!data.onetime_user) {
-    welcome(KIV, data, form, answer as ForgotPasswordAnswer);
-  } else if (openOneTimeSession(KIV, answer, data)) {
+    welcome(KIV, data, form, outcome, answer as ForgotPasswordAnswer);
+  } else if (openOneTimeSession(KIV, answer, data, outcome)) {
     AnalyticsSender.send(analyticsEvents.REGISTERED);
     form.markSaved();
   }
@@ -93,11 +119,12 @@ export async function saveSpidUser(
   { forcedPage, forcedRoute }: Identity,
   form: FormHandle,
 ): Promise<void> {
-  const answer = await registerSpidUser(KIV, tokenid, data).catch(async (refusal?: ResponseEnvelope) => {
+  const outcome = awaitRegistration(KIV, data);
+  const answer = await registerSpidUser(KIV, tokenid, data, outcome).catch(async (refusal?: ResponseEnvelope) => {
     AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
     if (!refusal) return;
-    refuse(KIV, refusal.msg);
-    if (refusal.exception === NO_ANSWER) return;
+    refuse(outcome, refusal.msg);
+    if (refusal.exception === NO_ANSWER || !outcome.isHere()) return;
     // A sign-on is good for one account, also for one whose making was never confirmed: its owner signs on once more.
     if (!(await readIdentity(KIV, tokenid))) leaveExpiredSignOn(KIV);
     else if (refusal.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((refusal.return ?? {}) as FieldErrors);
@@ -105,6 +132,11 @@ export async function saveSpidUser(
   if (!answer) return;
   AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTERED);
   form.markSaved();
+  if (!outcome.isHere()) {
+    keepOwnCookie(KIV);
+    outcome.tell({ type: "success", msg: t("Kiv Registration Made") });
+    return;
+  }
   KIV.setSession(answer.sessionid, answer.return);
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {

@@ -1,4 +1,5 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
+import type { SharedData } from "../../../core/page/outcome.ts";
 import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -27,6 +28,12 @@ function useWayBack(): void {
 function Relatives() {
   const KIV = useKiv();
   useWayBack();
+  const [, redraw] = useState(0);
+  useEffect(() => {
+    const follow = (data: SharedData) => data === "family" && redraw((count) => count + 1);
+    KIV.on("data:changed", follow);
+    return () => void KIV.off("data:changed", follow);
+  }, [KIV]);
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
   return (
     <div className="qv-page-stack">

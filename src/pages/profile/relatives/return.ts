@@ -9,10 +9,7 @@ const anchor = (KIV: Kiv) => ({
   route: String(KIV.localStorage.get("anchorPageRoute") || ""),
 });
 
-/**
- * How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. To be
- * asked before the family changes, since the header then opens the family's page.
- */
+/** How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. */
 export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => void) | undefined {
   const { page, route } = anchor(KIV);
   const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";

@@ -1,10 +1,11 @@
 import { newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { watchPage } from "../../../core/page/left-page.ts";
+import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { fullName } from "../../../records/user-fields.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
@@ -14,8 +15,8 @@ import { findAdded, refreshFamily } from "./family.ts";
 import { awaitedReturn } from "./return.ts";
 
 /** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
-function showFamily(KIV: Kiv, isLeft: () => boolean, alert: AlertOptions): void {
-  if (isLeft()) KIV.execute("KIV:alert", alert);
+function showFamily(KIV: Kiv, outcome: Outcome, alert: AlertOptions): void {
+  if (!outcome.isHere()) outcome.tell(alert);
   else KIV.changePage("profile", "profile/family/list", { alert });
 }
 
@@ -35,30 +36,31 @@ export async function saveRelative(
     return;
   }
 
-  const isLeft = watchPage();
+  const outcome = awaitOutcome(KIV, { about: fullName({ ...relative, ...asRecord(data) }).trim() });
   const record = KIV.request("user:entity:new");
   if (relative) record.set(relative);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
-  const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true);
+  const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true, outcome);
   const isDoubtful = !relative && [NO_ANSWER, "VELQUIN_USER_DUPLICATE"].includes(sent?.exception ?? "");
   const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
   const answer: ResponseEnvelope | undefined = added
     ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
     : await settledAnswer(KIV, relative?.id, sent, data);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
-    showFamily(KIV, isLeft, { type: "danger", msg: answer.msg });
+    showFamily(KIV, outcome, { type: "danger", msg: answer.msg });
     return;
   }
   const duplicateText = relative
     ? t("Family Member Update Unique Matching")
     : t("Family Member Signup Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form });
+  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
   if (!answer || !saved.isStored) return;
   const id = relative?.id ?? newPersonId(answer);
   if (id) KIV.updateLoggedUserDataParents(id, { ...relative, ...asRecord(data), id });
-  if (id && goOn && !isLeft()) goOn(id, saved.alert);
+  announceChange(KIV, "family");
+  if (id && goOn && outcome.isHere()) goOn(id, saved.alert);
   // Not the form again: a second "Save" would add the same person once more.
-  else showFamily(KIV, isLeft, saved.alert);
+  else showFamily(KIV, outcome, saved.alert);
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
@@ -67,19 +69,22 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);
   if (choice !== "remove") return;
-  const isLeft = watchPage();
+  const outcome = awaitOutcome(KIV, { about: fullName(relative).trim() });
+  const unblock = () => KIV.TM.unblockLoading();
   KIV.TM.blockLoading();
   const record = KIV.request("user:entity:new").set(relative);
-  const answer = await record.destroy().catch(() => undefined);
-  KIV.TM.unblockLoading();
+  const answer = await record.destroy({ outcome, onWithheld: unblock }).catch(() => undefined);
+  unblock();
   if (!answer) return;
   const id = String(relative.id ?? "");
   if (answer.result === "OK") {
     KIV.updateLoggedUserDataParents(newPersonId(answer) || id);
-    showFamily(KIV, isLeft, { type: "success", msg: answer.msg });
+    announceChange(KIV, "family");
+    showFamily(KIV, outcome, { type: "success", msg: answer.msg });
   } else if (id in (await refreshFamily(KIV))) {
-    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+    outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
   } else {
-    showFamily(KIV, isLeft, { type: "success", msg: t("Kiv Relative Removed") });
+    announceChange(KIV, "family");
+    showFamily(KIV, outcome, { type: "success", msg: t("Kiv Relative Removed") });
   }
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -8,12 +9,13 @@ import { ScreenCard } from "../../../shell/components/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { PasswordField } from "../password/index.tsx";
 
-const renewPassword = (KIV: Kiv, userid: Id, old_password: string, password: string) =>
+const renewPassword = (KIV: Kiv, userid: Id, old_password: string, password: string, outcome: Outcome) =>
   KIV.ajaxRest({
     searchPath: `users/${pathSegment(userid)}/_renewpassword`,
     ajax: { options: { method: "PUT" }, data: { old_password, password } },
     loading: { enabled: true },
     handlesNoAnswer: true,
+    outcome,
   });
 
 export const renewPasswordPage = (userid: Id): ReactNode => <RenewPassword userid={userid} />;
@@ -35,19 +37,21 @@ function RenewPassword({ userid }: { userid: Id }) {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    const answer = await renewPassword(KIV, userid, old, password);
+    const outcome = awaitOutcome(KIV, { about: t("New Password Label") });
+    const answer = await renewPassword(KIV, userid, old, password, outcome);
     if (answer.exception === NO_ANSWER) {
       // Nobody is signed in who could look it up, but a sign-in tells: it takes the new password, or leads back here.
       setUncertain(true);
-      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Expired Password Update Unknown") });
+      outcome.tell({ type: "warning", msg: t("Kiv Expired Password Update Unknown") });
       return;
     }
     if (answer.result !== "OK") {
-      KIV.execute("KIV:alert:danger", { msg: answer.msg });
+      outcome.tell({ type: "danger", msg: answer.msg });
       return;
     }
     const alert = { type: "success" as const, msg: t("Kiv Expired Password Update Success") };
-    KIV.changePage("login", null, { alert });
+    if (outcome.isHere()) KIV.changePage("login", null, { alert });
+    else outcome.tell(alert);
   };
 
   return (

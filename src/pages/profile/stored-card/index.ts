@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { StoredPayment } from "../../../records/user.ts";
@@ -32,13 +33,14 @@ function cardModel(KIV: Kiv): CardModel {
 }
 
 /** Nothing when the person has been told already why there is no answer. */
-function storeCard(KIV: Kiv, card: CardModel): Promise<ResponseEnvelope<StoredPayment> | undefined> {
+function storeCard(KIV: Kiv, card: CardModel, outcome: Outcome): Promise<ResponseEnvelope<StoredPayment> | undefined> {
   const data = Object.fromEntries(Object.entries(card).filter(([name]) => !NOT_SENT.includes(name)));
   const request = {
     searchPath: "user_payments",
     ajax: { options: { method: "POST" as const }, data },
     loading: { enabled: true },
     preventThrowException: true,
+    outcome,
   };
   return KIV.ajaxRest<StoredPayment>(request).catch(() => undefined);
 }
@@ -64,11 +66,19 @@ export const paymentMethod: Screen<void> = async (KIV) => {
   };
 
   async function save(view: View, card: CardModel): Promise<void> {
-    const answer = await storeCard(KIV, card);
+    const userid = KIV.getLoggedUserId();
+    const outcome = awaitOutcome(KIV, { about: t("Kiv Profile Payment Card") });
+    const answer = await storeCard(KIV, card, outcome);
     const found = answer?.exception === NO_ANSWER ? await findNewCard(KIV) : undefined;
     const isStored = answer?.result === "OK" || found !== undefined;
-    if (isStored) KIV.updateLoggedUserData({ user_payment: found ?? answer?.return });
-    if (view.isDestroyed) return;
+    if (isStored && KIV.getLoggedUserId() === userid) {
+      KIV.updateLoggedUserData({ user_payment: found ?? answer?.return });
+    }
+    if (!outcome.isHere() || view.isDestroyed) {
+      if (isStored) outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+      else if (answer) outcome.tell({ type: "danger", msg: answer.msg });
+      return;
+    }
     if (!isStored) {
       // What the provider has made of the refused card is good for one attempt only.
       KIV.mainRegion.show(cardForm());
