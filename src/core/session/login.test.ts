@@ -5,6 +5,8 @@ import type { ResponseEnvelope } from "../envelope.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
+// Comes late in the app; on a busy machine a test would wait too long for it.
+import "./add-relative.ts";
 
 const data = { user: "ana", password: "secret" };
 const accepted = (user: Partial<UserFields> = {}) => ({

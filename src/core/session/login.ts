@@ -253,7 +253,6 @@ export function loginModule(KIV: Kiv): LoginModule {
       const outcome = awaitOutcome(KIV, { about: "" });
       const answer = await ask(data, hidden || showError);
       if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
-        KIV.TM.unblockLoading();
         keepOwnCookie(KIV);
         return neverSettles();
       }

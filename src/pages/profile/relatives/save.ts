@@ -70,11 +70,10 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
   ]);
   if (choice !== "remove") return;
   const outcome = awaitOutcome(KIV, { about: fullName(relative).trim() });
-  const unblock = () => KIV.TM.unblockLoading();
   KIV.TM.blockLoading();
   const record = KIV.request("user:entity:new").set(relative);
-  const answer = await record.destroy({ outcome, onWithheld: unblock }).catch(() => undefined);
-  unblock();
+  const answer = await record.destroy({ outcome }).catch(() => undefined);
+  if (outcome.isHere()) KIV.TM.unblockLoading();
   if (!answer) return;
   const id = String(relative.id ?? "");
   if (answer.result === "OK") {
