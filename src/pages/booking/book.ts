@@ -7,6 +7,7 @@ import { pathSegment } from "../../utilities/path-segment.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../visit/store/index.ts";
 import { insertReservation } from "./insert.ts";
 import { keepRequests, leaveForProfile, proceedOnReturn } from "./kept-booking.ts";
+import { bookingOutcome } from "./outcome.ts";
 import { getPatientRecord } from "./requests.ts";
 import { buildRequests } from "./reservation-request.ts";
 import { isCardMissing, isSummaryOpen } from "./rules.ts";
@@ -47,10 +48,14 @@ export const book =
     dispatch(setLoader(true));
     const state = getState();
     const requests = buildRequests(KIV, state);
+    const outcome = bookingOutcome(KIV, state);
     try {
       const profile = await profileDetour(KIV, state);
-      // Whoever has left the summary meanwhile has also left the wish to book.
-      if (!isSummaryOpen(KIV, getState())) return stop();
+      // Whoever has left the summary meanwhile has also left the wish to book, and must not rely on it.
+      if (!isSummaryOpen(KIV, getState())) {
+        outcome.tell({ type: "warning", msg: t("Kiv Booking Left") });
+        return stop();
+      }
       if (profile || isCardMissing(KIV, state)) {
         keepRequests(KIV, requests);
         dispatch(advance("leave"));
@@ -61,7 +66,7 @@ export const book =
       KIV.log(error);
       // An ended session has led to the sign-in page already.
       if (KIV.isLoggedIn() && !(error instanceof HandledException))
-        KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+        outcome.tell({ type: "danger", msg: t("Something Went Wrong") });
       return stop();
     }
     dispatch(setRequests(requests));
