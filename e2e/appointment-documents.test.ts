@@ -7,7 +7,10 @@ const app = journeys({ clock: "2026-02-06T09:00:00Z", isWindowed: true });
 test("a patient sends a document for a visit, opens it and takes it back", async () => {
   const page = await app.open("#reservations", phone);
   await app.signIn(page);
-  await page.getByRole("article").filter({ hasText: "Follow-up visit" }).click();
+  await page
+    .getByRole("article")
+    .filter({ hasText: /Anna Rinaldi.*Follow-up visit/s })
+    .click();
   const dialog = page.getByRole("dialog");
   const content = Buffer.from("%PDF-1.4\n%%EOF\n");
   await page
@@ -30,7 +33,10 @@ test("a patient sends a document for a visit, opens it and takes it back", async
 test("a document that cannot be sent or removed leaves its dialog usable", async () => {
   const page = await app.open("#reservations", phone);
   await app.signIn(page);
-  await page.getByRole("article").filter({ hasText: "Follow-up visit" }).click();
+  await page
+    .getByRole("article")
+    .filter({ hasText: /Anna Rinaldi.*Follow-up visit/s })
+    .click();
   const dialog = page.getByRole("dialog");
   await page
     .locator("input[type=file]")

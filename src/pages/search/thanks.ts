@@ -1,7 +1,14 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
-import { alertOf, goOnAfterRequest, isSent, sendRequest, tellOutcome } from "../../visit/deferred/sending.ts";
+import {
+  alertOf,
+  goOnAfterRequest,
+  isSent,
+  mayWaitFor,
+  sendRequest,
+  tellOutcome,
+} from "../../visit/deferred/sending.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 /** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
@@ -12,19 +19,20 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
     return;
   }
   changeVisit(KIV, { request: undefined });
+  const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome)) {
     goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
     return;
   }
+  // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
+  if (outcome.kind !== "unanswered" && mayWaitFor(KIV, ownerid)) changeVisit(KIV, { request: outcome.left ?? request });
+  // The page that has told why offers another try.
+  if (outcome.kind === "told") return;
   if (!outcome.sender?.isHere()) {
     tellOutcome(KIV, outcome);
     return;
   }
-  // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
-  if (outcome.kind !== "unanswered") changeVisit(KIV, { request: outcome.left ?? request });
-  // The page that has told why offers another try.
-  if (outcome.kind === "told") return;
   // With what was searched for, so that it can be asked for again.
   const { activityid, activityTitle, typologyid, insuranceid, areaid } = outcome.left ?? request;
   const criteria = Object.entries({ typologyid, activityid, activityTitle, insuranceid, areaid });

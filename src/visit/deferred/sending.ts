@@ -80,6 +80,13 @@ export function goOnAfterRequest(
   else KIV.changePage("search", route, { alert, replace: true });
 }
 
+/**
+ * Whether a request may wait here for whoever has sent it: also when their session has ended and the sign-in leads back,
+ * but not after they have signed out, nor for somebody else.
+ */
+export const mayWaitFor = (KIV: Kiv, ownerid: Id | undefined): boolean =>
+  KIV.isLoggedIn() ? KIV.getLoggedUserId() === ownerid : !empty(KIV.localStorage.get("anchorPage"));
+
 export interface FilledIn {
   /** Beyond the request itself, for the platform. */
   answers?: Record<string, unknown>;

@@ -13,6 +13,7 @@ import { omitKeys } from "../../../utilities/record-keys.ts";
 import {
   alertOf,
   goOnAfterRequest,
+  mayWaitFor,
   openOwnForm,
   relativeFields,
   sendRequest,
@@ -147,7 +148,7 @@ export const bookDeferred =
       const { left } = outcome;
       if (left) dispatch(setDeferredObject({ deferredObject: left, summaryInfo: buildSummaryInfo(KIV, left) }));
       // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
-      if (KIV.getLoggedUserId() === ownerid && !readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
+      if (mayWaitFor(KIV, ownerid) && !readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
       settle(ApiStatus.rejected);
       tellOutcome(KIV, outcome);
       return;

@@ -4,6 +4,7 @@ import {
   alertOf,
   goOnAfterRequest,
   isSent,
+  mayWaitFor,
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
@@ -26,11 +27,13 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
     goOn();
     return;
   }
+  const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender, route);
-  else if (!outcome.sender?.isHere()) tellOutcome(KIV, outcome);
   // The page that has told why offers another try.
-  else if (outcome.kind === "told")
-    changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });
+  else if (outcome.kind === "told") {
+    if (mayWaitFor(KIV, ownerid))
+      changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });
+  } else if (!outcome.sender?.isHere()) tellOutcome(KIV, outcome);
   else goOn(alertOf(outcome));
 }

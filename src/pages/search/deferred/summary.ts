@@ -13,6 +13,7 @@ import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred
 import { visitedPerson } from "../../../visit/deferred/person.ts";
 import {
   goOnAfterRequest,
+  mayWaitFor,
   type Outcome,
   relativeFields,
   sendRequest,
@@ -113,7 +114,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     isSending = false;
     unsent = outcome.left ?? unsent;
     // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
-    if (KIV.getLoggedUserId() === ownerid && !readVisit(KIV, "request")) {
+    if (mayWaitFor(KIV, ownerid) && !readVisit(KIV, "request")) {
       isUnanswered ||= outcome.kind === "unanswered";
       changeVisit(KIV, { request: unsent });
       keep(form);
