@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { noteLeftPage } from "../../core/page/left-page.ts";
 import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
 import { found } from "../../visit/testing.ts";
 import { book } from "./book.ts";
@@ -132,6 +133,44 @@ describe("a connection that breaks while the booking is sent", () => {
     await app.comeBack({ activityid: "13" }, "s1");
     expect(app.visits[0]?.[0]).toBe("900");
     expect(app.posts()).toHaveLength(2);
+  });
+});
+
+describe("a booking whose patient has gone on", () => {
+  const booked = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", is_pending: 0 };
+  const at9 = { ...booked, start_date: "28/03/2026", startTime: "09:00" };
+
+  it("is found, and not made again at another time, when it arrives after all", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    expect([app.step(), app.alerts.length]).toEqual(["form", 1]);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [at9] } };
+    await app.comeBack({ activityid: "13" }, "s2");
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.posts()).toHaveLength(1);
+  });
+
+  it("leads nobody away, and keeps nobody else waiting", async () => {
+    const app = await opened();
+    let answer = (_: ReturnType<typeof accepted>) => {};
+    app.replies["POST reservations"] = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    await app.book();
+    noteLeftPage();
+    const { getLoggedUserId } = app.KIV;
+    app.KIV.getLoggedUserId = () => "77";
+    const next = await app.comeBack({}, "s2");
+    expect(next.getState()).toMatchObject({ bookingStep: "form", loader: false, bookingData: { userid: "77" } });
+
+    app.KIV.getLoggedUserId = getLoggedUserId;
+    answer(accepted());
+    await settled();
+    expect(app.visits).toEqual([]);
+    expect(app.alerts).toMatchObject([{ type: "success", msg: expect.stringContaining(": Booked") }]);
   });
 });
 
