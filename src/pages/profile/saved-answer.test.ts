@@ -30,6 +30,14 @@ it.each<[string, ResponseEnvelope, object, object | undefined, Partial<ResponseE
   },
 );
 
+it("whoever has left the form is not told that the changes still stand there", async () => {
+  const KIV = fakeKiv({ getLoggedUserId: () => "1", isValidationEnabled: () => false, ajaxRest: async () => lost });
+  const outcome = { isHere: () => false, isOurs: () => true, tell: () => {} };
+  expect(await settledAnswer(KIV, 1, lost, { city: "Roma" }, outcome)).toMatchObject({
+    msg: "Kiv Profile Change Unseen",
+  });
+});
+
 it.each<[string, Partial<ResponseEnvelope>, boolean, object]>([
   ["accepted", { result: "OK" }, true, { stored: true, alert: { type: "success", msg: "Text" } }],
   ["a code for the user", { exception: code }, true, { stored: false, led: [["login", "vcode", { alert: info }]] }],

@@ -56,6 +56,7 @@ export async function settledAnswer(
   userid: Id | undefined,
   answer: ResponseEnvelope | undefined,
   data: FormValues,
+  outcome?: Outcome,
 ): Promise<ResponseEnvelope | undefined> {
   // Somebody new has no record yet that could be looked up.
   if (!userid) return answer;
@@ -65,7 +66,11 @@ export async function settledAnswer(
   if (!answer || !(isLost || (answer.result === "OK" && isContactChanged))) return answer;
   const stored = await lookUpUser(KIV, userid).catch(() => undefined);
   // The clinic may also have written the data in another way: whoever saves them again is on the safe side.
-  if (isLost && !(stored && holdsData(stored, data))) return { ...answer, msg: t("Kiv Profile Change Unknown") };
+  if (isLost && !(stored && holdsData(stored, data))) {
+    // Only in front of the form there is something to save again.
+    const isFormHere = !outcome || outcome.isHere();
+    return { ...answer, msg: t(isFormHere ? "Kiv Profile Change Unknown" : "Kiv Profile Change Unseen") };
+  }
   if (!stored) return answer;
   const { validated = "" } = stored;
   // Somebody else may have signed in meanwhile.

@@ -194,7 +194,7 @@ test.each([
 ])("a waiting request to be called back, %s, is sent once", async (_outcome, answer, type, isKept) => {
   const [ajaxRest, changePage] = [vi.fn(async () => answer), vi.fn()];
   const route = "search/activity/thanks/auto";
-  const { KIV, store } = searchKiv({}, { ajaxRest, changePage, getLoggedUserId: () => 1 });
+  const { KIV, store } = searchKiv({}, { ajaxRest, changePage, getLoggedUserId: () => 1, isLoggedIn: () => true });
   store.set("deferredObject", { activityid: "12" });
   KIV.start();
   const reload = async () => {

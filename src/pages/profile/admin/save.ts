@@ -50,7 +50,7 @@ export async function saveUserByAdmin(
   const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
   const answer: ResponseEnvelope | undefined = found
     ? { result: "OK", return: found }
-    : await settledAnswer(KIV, patient?.id, sent, data);
+    : await settledAnswer(KIV, patient?.id, sent, data, outcome);
   const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient && outcome.isHere();
   const others = isAsked ? answer.return : undefined;
   if (Array.isArray(others) && others.length > 0) {

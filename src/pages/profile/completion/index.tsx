@@ -41,7 +41,7 @@ async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHand
   const sent = await KIV.getLoggedUser()
     .completeProfile(values, userid, outcome)
     .catch(() => undefined);
-  const answer = await settledAnswer(KIV, userid, sent, values);
+  const answer = await settledAnswer(KIV, userid, sent, values, outcome);
   KIV.TM.unblockLoading();
   const duplicateText = t("User Update Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values, outcome });

@@ -48,7 +48,7 @@ export async function saveEditedProfile(KIV: Kiv, changes: FormValues, form: For
 
   const userid = KIV.getLoggedUserId();
   const sent = await sendRecord(KIV, KIV.getLoggedUser(), parseEmptyData(data), form, false, outcome);
-  const answer = await settledAnswer(KIV, userid, sent, data);
+  const answer = await settledAnswer(KIV, userid, sent, data, outcome);
   const duplicateText = t("User Update Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn: true, duplicateText, form, data, outcome });
   if (!saved.isStored) return;

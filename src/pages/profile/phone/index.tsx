@@ -34,7 +34,7 @@ async function savePhone(KIV: Kiv, phone: string): Promise<void> {
   const outcome = awaitOutcome(KIV, { about: t("Mobile") });
   const { id } = user;
   const sent = await user.updatePhone({ phone }, outcome).catch((refusal: ResponseEnvelope) => refusal);
-  const answer = await settledAnswer(KIV, id, sent, { phone });
+  const answer = await settledAnswer(KIV, id, sent, { phone }, outcome);
   const isCodeSent = answer?.exception === CODE_SENT;
   if (!isCodeSent && answer?.result !== "OK") {
     tellRefusal(KIV, answer, "danger", outcome);

@@ -45,7 +45,7 @@ export async function saveRelative(
   const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
   const answer: ResponseEnvelope | undefined = added
     ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
-    : await settledAnswer(KIV, relative?.id, sent, data);
+    : await settledAnswer(KIV, relative?.id, sent, data, outcome);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, outcome, { type: "danger", msg: answer.msg });
     return;
