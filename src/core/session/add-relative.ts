@@ -32,17 +32,13 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
   const outcome = awaitOutcome(KIV, { about: `${relative.fname ?? ""} ${relative.lname ?? ""}`.trim() });
-  const openForm = (msg?: string) => {
-    // What was typed for the relative waits in the form where it can be mended.
-    keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
-    const alert = msg ? { type: "danger" as const, msg } : null;
-    if (alert && !outcome.isHere()) outcome.tell(alert);
-    else KIV.changePage("profile", "profile/family/new", { alert });
-  };
+  // What was typed for the relative waits in the form where it can be mended.
+  const keep = () => keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
   if (KIV.isLoginCodePending()) {
     // Whoever knows the password only must not change the family. The code page leads on to the form.
+    keep();
     keepAnchorBehind(KIV);
-    return openForm();
+    return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
   const fields = { ...relative, parentid: KIV.getLoggedUserId() };
@@ -53,7 +49,11 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
   if (!id) {
     const errors = saving ? undefined : (record.validationError as Record<string, string>);
     const msg = errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong");
-    return openForm(msg);
+    const alert = { type: "danger" as const, msg };
+    keep();
+    if (outcome.isHere()) KIV.changePage("profile", "profile/family/new", { alert });
+    else outcome.tell(alert);
+    return;
   }
   KIV.updateLoggedUserDataParents(id, fields);
   announceChange(KIV, "family");

@@ -83,17 +83,18 @@ describe("a relative who waits for the holder of a contact", () => {
     expect(JSON.stringify({ ...sessionStorage })).not.toContain("Leo");
   });
 
-  test.each<[string, ResponseEnvelope, object, string | undefined]>([
-    ["once refused", { result: "ERROR", msg: "Known already" }, {}, "Known already"],
+  test.each<[string, ResponseEnvelope, object, string, string | undefined]>([
+    ["once refused", { result: "ERROR", msg: "Known already" }, {}, "profile profile/family/new", "Known already"],
     [
       "until the sign-in code is given",
       added["users/7/children"],
       { externalUserOTPValidation: { enabled: 1 } },
+      "login otp",
       undefined,
     ],
-  ])("waits in the form %s", async (_until, answer, settings, msg) => {
+  ])("waits in the form %s", async (_until, answer, settings, page, msg) => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, children(answer), settings);
-    expect([place(), alert?.msg]).toEqual(["profile profile/family/new", msg]);
+    expect([place(), alert?.msg]).toEqual([page, msg]);
     expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
   });
