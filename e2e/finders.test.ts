@@ -197,7 +197,7 @@ test("a search for a relative stays that, with a prescription and without", asyn
   await page.waitForURL(/#search\/activity\/query\/.*userid%3D1002/);
   await page.getByRole("link", { name: "By prescription" }).click();
   await page.getByLabel("Prescription number").fill("050A00987654321");
-  await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+  await page.getByLabel("ID number").fill("RNLLEO16P03L781K");
   await page.getByRole("button", { name: "Search", exact: true }).click();
   await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
 });
