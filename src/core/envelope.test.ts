@@ -38,4 +38,8 @@ describe("An answer", () => {
       parents: { 12: "Leo" },
     });
   });
+
+  it("keeps what is held by id, as the keys of single results are", () => {
+    expect(read({ return: { 9201: "key" } })).toEqual({ 9201: "key" });
+  });
 });

@@ -1,4 +1,5 @@
 import { constants } from "../core/constants.ts";
+import { itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -36,5 +37,6 @@ const commonReasons = phraseKeys([
 export async function cancellationReasons(KIV: Kiv): Promise<CancellationReason[]> {
   const answer = await getCancellationReasons(KIV);
   if (answer.result !== "OK") return [];
-  return answer.return?.length ? answer.return : commonReasons.map((key) => ({ value: key, label: t(key) }));
+  const own = itemsOf(answer.return);
+  return own.length > 0 ? own : commonReasons.map((key) => ({ value: key, label: t(key) }));
 }

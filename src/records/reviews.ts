@@ -1,4 +1,4 @@
-import type { Id } from "../core/envelope.ts";
+import { type Id, itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -43,5 +43,5 @@ export async function resourceReviews(KIV: Kiv, resourceid: Id, page: number): P
     },
     background: true,
   });
-  return answer?.result === "OK" ? (answer.return ?? []).map(toReview) : Promise.reject(answer);
+  return answer?.result === "OK" ? itemsOf(answer.return).map(toReview) : Promise.reject(answer);
 }

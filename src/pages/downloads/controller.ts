@@ -1,4 +1,4 @@
-import type { ResponseEnvelope } from "../../core/envelope.ts";
+import { itemsOf, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
@@ -58,7 +58,7 @@ export function showDownloads(KIV: Kiv): void {
     const answer = await ask(findResults(KIV, slip), "info");
     if (!answer) return;
     const results = KIV.request("download:entities:new");
-    results.reset(answer.return ?? []);
+    results.reset(itemsOf(answer.return));
     const view = new ExecuteDownloads(KIV, layout, results, answer.msg);
     view.on("request:click", find);
     view.on("execute:click", async ({ password }: { password: string }) => {

@@ -1,4 +1,5 @@
 import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { itemsOf } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
@@ -81,7 +82,8 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
     setSending(false);
     if (KIV.getCurrentPage() !== "prescriptions" || !answer) return;
     if (answer.result !== "OK") KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
-    else onFound({ ...search, providerSessionId: answer.providerSessionId ?? null, activities: answer.return ?? [] });
+    else
+      onFound({ ...search, providerSessionId: answer.providerSessionId ?? null, activities: itemsOf(answer.return) });
   };
 
   return (
