@@ -121,8 +121,9 @@ export function answerCheckMembers(KIV: Kiv): AnswerCheckMembers {
       }
       // Somebody else has signed in since, or the session is known to have ended: this answer is not about them.
       if (asksToSignIn(answer) && sentBy !== (KIV.getSessionid() ?? null)) throw new HandledException(answer);
-      // Such a page says itself what the exception is.
-      if (!asksToSignIn(answer) && !origins.get(answer)?.outcome) offerAnotherTry(KIV);
+      // Such a page says itself what the exception is. Whoever has left a change needs no other page than theirs.
+      const isLeft = origins.get(answer)?.outcome?.isHere() === false;
+      if (!asksToSignIn(answer) && !isLeft) offerAnotherTry(KIV);
       handleException(KIV, answer);
       KIV.TM.unblockLoading(false);
       throw new HandledException(answer);
