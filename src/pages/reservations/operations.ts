@@ -155,17 +155,22 @@ interface Change {
 
 /** Looks at the appointment itself: true or false for what has become of a change, nothing when nobody can tell. */
 const lookUp =
-  (KIV: Kiv, wanted: Change, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
+  (KIV: Kiv, wanted: Change, outcome: Outcome, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
   async (dispatch, getState) => {
     const { reservation, isMade } = wanted;
     KIV.clearResponseCacheItemsByJsonFn("reservations");
-    if (!(await dispatch(fetchReservationList(KIV)))) return undefined;
-    const found = getState().reservations.data.find((one) => one.resid === reservation.resid);
-    if (found && isMade(found)) return true;
+    // Whoever has opened another appointment, or its question, keeps it in sight.
+    if (!(await dispatch(fetchReservationList(KIV, undefined, !outcome.isHere())))) return undefined;
+    const { resid } = reservation;
+    // The list may be another member's of the family by now, and lacks what is long past.
+    const listed = getState().reservations.data.find((one) => one.resid === resid);
+    const found = listed ?? (await readReservation(KIV, resid ?? ""))?.return;
+    if (!found) return undefined;
+    if (isMade(found)) return true;
     if (!isUnderWay) return false;
-    dispatch(setRequesting(true));
+    if (outcome.isHere()) dispatch(setRequesting(true));
     await lateRequestsArrive();
-    return dispatch(lookUp(KIV, wanted, false));
+    return dispatch(lookUp(KIV, wanted, outcome, false));
   };
 
 /** Sends a change of an appointment, tells what has become of it and shows the appointments as they are afterwards. */
@@ -200,7 +205,7 @@ const change =
       return;
     }
     // A refusal may mean that an earlier try, whose answer was lost, has arrived.
-    const isMade = await dispatch(lookUp(KIV, wanted, isUnanswered));
+    const isMade = await dispatch(lookUp(KIV, wanted, outcome, isUnanswered));
     tellOtherPages();
     if (isMade || (isUnanswered && isMade === false)) {
       tellOutcome(isMade);
@@ -211,7 +216,7 @@ const change =
       const sender = KIV.getLoggedUserId();
       const isSender = () => KIV.getLoggedUserId() === sender;
       const lookAgain = async () => {
-        const found = isSender() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, false))) : undefined;
+        const found = isSender() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, outcome, false))) : undefined;
         if (found === undefined || !isSender()) return;
         tellOutcome(found);
         tellOtherPages();
