@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { itemsOf } from "../src/core/envelope.ts";
 import { expectNoBarriers, hook, journeys, phone, sizes, workPerText } from "./journey.ts";
 
 const run = journeys();
@@ -207,7 +208,7 @@ test("two thousand doctors follow the typing without a pause, on a slow phone to
   await book(page).waitFor();
   await page.route("**/resources?*", async (route) => {
     const answer = await (await route.fetch()).json();
-    const [doctor] = answer.return.results;
+    const [doctor] = itemsOf<{ resourceName: string }>(answer.return);
     const many = Array.from({ length: 2000 }, (_, id) => ({ ...doctor, machid: id + 1, resourceid: id + 1 }));
     for (const one of many) one.resourceName = `Dr. José Number ${one.machid}`;
     await route.fulfill({ json: { ...answer, return: { results: many } } });

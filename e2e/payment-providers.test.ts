@@ -40,7 +40,7 @@ const statusOf = (page: Page, resid: string): Promise<number> =>
       headers: { authorization: `Bearer ${sessionid}` },
     });
     const { return: found } = await answer.json();
-    return (found.results ?? found).payment_status;
+    return Number((found.results ?? found).payment_status);
   }, resid);
 
 async function typeHostedCard(page: Page, number: string): Promise<void> {

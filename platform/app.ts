@@ -11,6 +11,7 @@ import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
 import { text } from "./kernel/fields.ts";
+import { inItsForms } from "./kernel/manner.ts";
 import { requestedPart } from "./kernel/partial.ts";
 import { addPages } from "./pages/index.ts";
 import { endpoints } from "./resources/index.ts";
@@ -90,7 +91,8 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       envelope = error instanceof Refusal ? error.envelope : brokenStandIn(error);
       isMistake = !(error instanceof Refusal) || error.mistake;
     }
-    return record(context.json(inTheirLanguage(context, envelope)), envelope, isMistake);
+    const answer = options.plain ? envelope : inItsForms(envelope);
+    return record(context.json(inTheirLanguage(context, answer)), envelope, isMistake);
   };
 
   app.use("*", async (context, next) => {

@@ -26,7 +26,7 @@ const { rest, signIn } = clientOf(() => platform);
 
 beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
 });
 
 afterEach(() => platform.close());

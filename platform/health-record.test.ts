@@ -10,7 +10,7 @@ type Document = { downloadid: string; url: string; is_downloadable: number; down
 type Episode = { episodeid: string; description: { activityTitle: string }; downloads: Document[] };
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
 });
 beforeEach(() => platform.control({ reset: true }));
 afterAll(() => platform.close());

@@ -7,7 +7,7 @@ import { clientOf, friday, recordOf, results } from "./testing.ts";
 let platform: Platform;
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
 });
 afterAll(() => platform.close());
 

@@ -9,7 +9,7 @@ let platform: Platform;
 beforeEach(async () => {
   // What the app should not have sent is also printed, for people who work on it.
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
 });
 
 afterEach(() => platform.close());

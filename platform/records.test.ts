@@ -18,7 +18,7 @@ let platform: Platform;
 let KIV: Kiv;
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
   window.KIV_globals = { dbName: "demo", hostname: platform.url.replace("http://", "") };
   KIV = fakeKiv({
     environment: "production",

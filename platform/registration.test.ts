@@ -6,7 +6,7 @@ let platform: Platform;
 const { call, rest, signIn } = clientOf(() => platform);
 
 beforeAll(async () => {
-  platform = await startPlatform({ port: 0, now: () => new Date(friday) });
+  platform = await startPlatform({ port: 0, plain: true, now: () => new Date(friday) });
 });
 beforeEach(() => platform.control({ reset: true }));
 afterAll(() => platform.close());

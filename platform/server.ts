@@ -22,6 +22,8 @@ export interface PlatformOptions {
   /** Folder with the built app. */
   dist?: string;
   now?: () => Date;
+  /** Numbers, flags and lists in one form each, for tests of what an answer says and not of how it is written. */
+  plain?: boolean;
   /** An unused server to listen with, for whoever has to hear of its connections too. */
   server?: Server;
   /** Makes the app's page from the request, in place of the built one. */

@@ -7,7 +7,7 @@ let platform: Platform;
 
 beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  platform = await startPlatform({ port: 0 });
+  platform = await startPlatform({ port: 0, plain: true });
 });
 
 afterEach(() => platform.close());
