@@ -4,11 +4,14 @@ import { empty } from "../../utilities/emptiness.ts";
 /** Pages for someone who is signed in but still owes a code. */
 const CODE_ROUTES = ["login/vcode", "login/otp"];
 
+/** From an e-mail to a person who may well be signed in on that phone: the address wants confirming all the same. */
+const CONTACT_LINK = "login/email-validation-code/";
+
 /** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
   if (KIV.isLoggedIn()) {
-    if (CODE_ROUTES.includes(route)) return true;
+    if (CODE_ROUTES.includes(route) || route.startsWith(CONTACT_LINK)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
     else if (KIV.localStorage.has("anchorPage") && !KIV.isUserHeld()) KIV.goToAnchorPage();

@@ -57,8 +57,9 @@ class ValidateEmail extends View {
       return;
     }
     const alert = { type: "success" as const, msg: t("Email Valid Registration Code Successful Message") };
-    // The link is open to visitors, whom the appointments would send on to the sign-in without the good news.
-    KIV.changePage("login", null, { anchor: { page: "reservations" }, alert });
+    // Visitors would be sent on from the appointments to the sign-in without the good news.
+    if (KIV.isLoggedIn()) KIV.changePage("reservations", null, { alert });
+    else KIV.changePage("login", null, { anchor: { page: "reservations" }, alert });
   }
 }
 
