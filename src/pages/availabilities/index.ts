@@ -17,6 +17,11 @@ import { showSlotList } from "./list/controller.tsx";
 
 type Segment = string | null | undefined;
 
+interface MovedCriteria {
+  reservationid?: Id;
+  userid?: Id;
+}
+
 /** Links get cut short on their way; what is left of the query still counts. */
 function queryText(segment: Segment): string {
   try {
@@ -63,6 +68,12 @@ export function register(KIV: Kiv): void {
   const app = createApp();
   KIV.AvailabilitiesApp = app;
   KIV.registerSubApp(app);
+  // An earlier move of the same appointment may be answered only now: "Keep 09:00" must name the time that it has.
+  KIV.on("data:changed", (data) => {
+    const { reservationid, userid } = (app.store?.getState().querystring ?? {}) as MovedCriteria;
+    const isMoving = KIV.getCurrentPage() === app.page && reservationid && !empty(reservationid);
+    if (data === "appointments" && isMoving && KIV.isLoggedIn()) void recallMoved(KIV, reservationid, userid);
+  });
 
   const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>
     KIV.executeAction(app.name, action, parameters);
@@ -77,7 +88,7 @@ export function register(KIV: Kiv): void {
       rememberForced(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
     };
-    const { reservationid, userid } = querystringObj as { reservationid?: Id; userid?: Id };
+    const { reservationid, userid } = querystringObj as MovedCriteria;
     run(async () => {
       if (!reservationid || empty(reservationid)) return open();
       const route = KIV.getCurrentRoute() ?? "";

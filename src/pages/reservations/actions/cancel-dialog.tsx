@@ -51,6 +51,13 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
     };
   }, [KIV, open]);
 
+  // A move that was still on its way has arrived: the answer to this question would cancel another time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the time behind the dialog counts
+  useEffect(() => {
+    const isMoved = shown.start_date !== reservation.start_date || shown.startTime !== reservation.startTime;
+    if (open && isCurrent && isMoved) onClose();
+  }, [shown.start_date, shown.startTime]);
+
   useEffect(() => {
     if (!open || !asks) return;
     let isCurrent = true;
