@@ -190,7 +190,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   const problem = await uploadBookingDocuments(KIV, { [resid]: files });
   const { alert: own, isKept } = singleAlert(KIV, reservation, answer.warnings);
   const told = withProblem(own, problem);
-  const alert = { ...told, msg: namingPatient(KIV, reservation, told.msg) };
+  const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, reservation, told.msg) } : told;
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => tellWorkingList(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
@@ -228,7 +228,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
   const told = withProblem(isPaymentDue ? { type: "warning", msg: due } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
-  const alert = { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) };
+  const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) } : told;
   if (outcome.isHere()) finishMultipleBooking(KIV, booking, alert);
   else outcome.tell(alert);
 }

@@ -11,12 +11,15 @@ export function awaitEarlierBooking(isShown: () => boolean): void {
   isAwaited = isShown;
 }
 
-type Booking = Pick<AvailabilitiesState, "selectedAvailabilities" | "bookingData" | "usersList">;
+type Booking = Pick<AvailabilitiesState, "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient">;
 
-function aboutBooking(KIV: Kiv, { selectedAvailabilities: slots, bookingData, usersList }: Booking): string {
+function aboutBooking(KIV: Kiv, booking: Booking): string {
+  const { selectedAvailabilities: slots, bookingData, usersList, searchPatient } = booking;
   const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
   const memberid = bookingData.userid ?? undefined;
-  const fname = usersList.find(({ id }) => String(id) === String(memberid))?.name;
+  // Staff have looked the patient up.
+  const fname =
+    usersList.find(({ id }) => String(id) === String(memberid))?.name ?? searchPatient.selectedUser?.firstRow;
   const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
   return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
 }
