@@ -137,7 +137,10 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
   await hook(page, "summary-book-btn").click();
-  await page.getByRole("dialog").getByRole("button").last().click();
+  await hook(page, "summary-book-dialog-proceed").waitFor();
+  // A click that follows at once counts as part of a double click.
+  await page.waitForTimeout(600);
+  await hook(page, "summary-book-dialog-proceed").click();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
   await page.getByText("What is not paid within 24 hours will be cancelled.").waitFor();
