@@ -257,6 +257,19 @@ it("does not say what has become of a cancellation as long as nobody can tell, a
   expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Change Arrived" });
 });
 
+it("finds a cancellation whose answer was lost also while another relative's list is open", async () => {
+  const { dispatch } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  cancel.mockResolvedValueOnce(silence);
+  reading = Promise.resolve({ result: "OK", return: { resid: "5", is_pending: 3 } });
+  dispatch(cancelAppointment(KIV, visit, "ill"));
+  dispatch(setUser("2"));
+  await settled();
+  requests[0]?.answer(listOf({ resid: "20" }));
+  await settled();
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Change Arrived" });
+});
+
 it("stays with the appointment that was opened while another one was being cancelled", async () => {
   const { dispatch, getState } = createReservationsStore(KIV);
   const both = listOf({ resid: "5" }, { resid: "6" });

@@ -57,9 +57,14 @@ const selectUnlisted =
     const answer = await readReservation(KIV, resid);
     // Whoever has gone on meanwhile stays there.
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return;
-    if (answer?.result !== "OK" || !answer.return) {
-      const isRefused = answer?.result === "ERROR" && answer.exception !== NO_ANSWER;
-      const msg = [answer?.msg || t("Something Went Wrong"), isRefused && t("Kiv Link Of Another Account")];
+    if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) {
+      // It may well be there: another try finds it.
+      showFailedPage(KIV, "reservations", route ?? "reservations");
+      return;
+    }
+    if (answer.result !== "OK" || !answer.return) {
+      const isRefused = answer.result === "ERROR";
+      const msg = [answer.msg || t("Something Went Wrong"), isRefused && t("Kiv Link Of Another Account")];
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       KIV.changePage("reservations", null, { replace: true, alert });
       return;
