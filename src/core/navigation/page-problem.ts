@@ -66,9 +66,9 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
 }
 
 /** A failure is told once: where its page stands, that says why. Answers whether it does. */
-export function explainProblem(KIV: Kiv, { type, msg }: AlertOptions): boolean {
+export function explainProblem(KIV: Kiv, { type, msg, isOfLeftPage }: AlertOptions): boolean {
   const page = shownPage(KIV);
-  const isToldThere = type === "danger" && page instanceof PageProblem && !msg?.includes("<");
+  const isToldThere = !isOfLeftPage && type === "danger" && page instanceof PageProblem && !msg?.includes("<");
   if (isToldThere && msg) page.explain(msg);
   return isToldThere;
 }

@@ -15,6 +15,8 @@ export interface AlertOptions {
   /** Keeps a success alert until the person closes it. */
   ignoreTimeout?: boolean;
   hideCloseAlertButton?: boolean;
+  /** It tells nothing about the page that stands there. */
+  isOfLeftPage?: boolean;
 }
 
 export interface DialogOptions {

@@ -36,8 +36,9 @@ export function awaitOutcome(KIV: Kiv, { about, isShown = () => true }: Subject)
     tell(alert) {
       if (!isOurs()) return;
       // Whoever has signed out knows what it was; others who see the screen need not.
-      const isNamed = about && alert.msg && isSender() && !isHere();
-      KIV.execute("KIV:alert", isNamed ? { ...alert, msg: `${escapeMarkup(about)}: ${alert.msg}` } : alert);
+      const isNamed = about && alert.msg && isSender();
+      const msg = isNamed ? `${escapeMarkup(about)}: ${alert.msg}` : alert.msg;
+      KIV.execute("KIV:alert", isHere() ? alert : { ...alert, msg, isOfLeftPage: true });
     },
   };
 }
