@@ -66,37 +66,52 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   await button(page, "Book again").waitFor();
 });
 
-test("a move that is answered after the patient has gone back shows where the appointment stands, and is told", async () => {
-  const page = await openTimes();
-  await times(page).first().click();
-  await app.signIn(page);
-  await book(page);
-  const appointment = page.url();
-  let answer = () => {};
-  const isDue = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
-  await page.route(/reservations\/\d+\?/, async (route) => {
-    if (route.request().method() === "PUT") await isDue;
-    await route.continue();
-  });
-  await button(page, "Change date").click();
-  await times(page).first().waitFor();
-  const second = await nextWeek(page);
-  await times(page).first().click();
-  const isSent = page.waitForRequest((request) => request.method() === "PUT");
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^Move to/ })
-    .click();
-  await isSent;
-  await page.goBack();
-  await page.waitForURL(appointment);
-  await button(page, "Change date").waitFor();
-  answer();
-  await page.getByText(/^Follow-up visit, .*: /).waitFor();
-  await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
-});
+test.each(["the appointment", "the question before a cancellation", "other free times"])(
+  "a move that is answered late, with %s open, is told, and shows the new time there",
+  async (open) => {
+    const page = await openTimes();
+    // Nobody cancels a visit of today.
+    await nextWeek(page);
+    await times(page).first().click();
+    await app.signIn(page);
+    await book(page);
+    const appointment = page.url();
+    let answer = () => {};
+    const isDue = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(/reservations\/\d+\?/, async (route) => {
+      if (route.request().method() === "PUT") await isDue;
+      await route.continue();
+    });
+    await button(page, "Change date").click();
+    await times(page).first().waitFor();
+    const second = await nextWeek(page);
+    await times(page).first().click();
+    const isSent = page.waitForRequest((request) => request.method() === "PUT");
+    await page
+      .getByRole("dialog")
+      .getByRole("button", { name: /^Move to/ })
+      .click();
+    await isSent;
+    await page.goBack();
+    await page.waitForURL(appointment);
+    await button(page, "Change date").waitFor();
+    const question = page.getByRole("dialog").getByText("Do you want to cancel this appointment?");
+    if (open === "other free times") {
+      await button(page, "Change date").click();
+      await times(page).first().waitFor();
+    } else if (open !== "the appointment") {
+      await button(page, "Cancel appointment").click();
+      await question.waitFor();
+    }
+    answer();
+    await page.getByText(/^Follow-up visit, .*: /).waitFor();
+    await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
+    // It asked about the old time.
+    await expect.poll(() => question.count()).toBe(0);
+  },
+);
 
 test.each(sizes)(
   "on %s a patient books a visit, moves it, cancels it, and its times are free again",

@@ -70,9 +70,12 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp(app);
   // An earlier move of the same appointment may be answered only now: "Keep 09:00" must name the time that it has.
   KIV.on("data:changed", (data) => {
-    const { reservationid, userid } = (app.store?.getState().querystring ?? {}) as MovedCriteria;
-    const isMoving = KIV.getCurrentPage() === app.page && reservationid && !empty(reservationid);
-    if (data === "appointments" && isMoving && KIV.isLoggedIn()) void recallMoved(KIV, reservationid, userid);
+    const { querystring, rescheduling } = app.store?.getState() ?? {};
+    const { reservationid, userid } = (querystring ?? {}) as MovedCriteria;
+    const isOpen = KIV.getCurrentPage() === app.page && KIV.isLoggedIn() && !rescheduling?.loading;
+    if (data === "appointments" && isOpen && reservationid && !empty(reservationid)) {
+      void recallMoved(KIV, reservationid, userid);
+    }
   });
 
   const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>

@@ -143,13 +143,14 @@ export const confirmUpdate =
     const isUnanswered = answer?.exception === NO_ANSWER;
     // "Taken" may mean: by this very appointment, which an earlier try has moved.
     const current = answer?.result === "OK" ? undefined : await findMoved(KIV, resid, nextReservation, isUnanswered);
-    dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
-    if (answer?.result === "OK") {
-      showMoved(KIV, getState(), resid, answer as MovedAnswer, outcome);
-    } else if (current) {
-      const moved = { ...current, msg: t("Kiv Move Arrived") };
-      const additional_return = { reservations: { [resid]: moved } };
-      showMoved(KIV, getState(), resid, { result: "OK", additional_return }, outcome);
+    const isMoved = answer?.result === "OK" || Boolean(current);
+    dispatch(changeRescheduling({ loading: isMoved, confirmDialog: false }));
+    if (isMoved) {
+      const found = current && { reservations: { [resid]: { ...current, msg: t("Kiv Move Arrived") } } };
+      const moved = found ? { result: "OK" as const, additional_return: found } : (answer as MovedAnswer);
+      showMoved(KIV, getState(), resid, moved, outcome);
+      // Only now, so that this page, which leads on, does not ask what has become of its own move.
+      dispatch(changeRescheduling({ loading: false }));
     } else if (answer) {
       const isTaken = SLOT_IS_GONE.includes(answer.exception);
       if (isUnanswered) {
