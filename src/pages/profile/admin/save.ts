@@ -1,5 +1,5 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
-import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
+import { type Id, itemsOf, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
@@ -52,11 +52,11 @@ export async function saveUserByAdmin(
     ? { result: "OK", return: found }
     : await settledAnswer(KIV, patient?.id, sent, data, outcome);
   const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient && outcome.isHere();
-  const others = isAsked ? answer.return : undefined;
-  if (Array.isArray(others) && others.length > 0) {
+  const others = isAsked ? itemsOf(answer.return as { user_id: Id }[] | undefined) : [];
+  if (others.length > 0) {
     const known = await fetchPatients(
       KIV,
-      others.map(({ user_id }: { user_id: Id }) => user_id),
+      others.map(({ user_id }) => user_id),
     );
     if (known) return known.map((user) => conflictOf(user, { ...patient, ...asRecord(data) }));
     outcome.tell({ type: "danger", msg: t("KIV Update User Failed") });
