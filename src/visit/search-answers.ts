@@ -46,8 +46,9 @@ export const areaStatesOf = (answers: readonly SlotAnswer[]): Record<string, Are
   Object.fromEntries(
     answers
       .filter(({ result }) => result === "OK")
-      .map(({ requestId = "", return: { searchid, nextResults, providerSessionId } = {} }) => [
-        requestId,
-        { searchid, nextResults, providerSessionId },
-      ]),
+      .map(({ requestId = "", return: answer }) => {
+        // Where nothing is free there may be no record at all.
+        const { searchid, nextResults, providerSessionId } = answer ?? {};
+        return [requestId, { searchid, nextResults, providerSessionId }];
+      }),
   );

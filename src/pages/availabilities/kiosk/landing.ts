@@ -56,5 +56,10 @@ class KioskLanding extends View {
 /** The last page of a booking, or of a request to the clinic, on a device that one person after another uses. */
 export function showKioskLanding(KIV: Kiv, done?: string | null): void {
   KIV.TM.unblockLoading();
+  // A copied address tells nobody on a device of their own that something is booked, and signs nobody out there.
+  if (!KIV.isKioskKiv()) {
+    KIV.changePage("search", null, { replace: true });
+    return;
+  }
   KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
 }
