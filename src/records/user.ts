@@ -229,11 +229,11 @@ export class User extends HealthRecordUser {
     return answer;
   }
 
-  async deleteUserPayments(): Promise<ResponseEnvelope> {
+  async deleteUserPayments(outcome?: Outcome): Promise<ResponseEnvelope> {
     const payment = this.app.getLoggedUser().get("user_payment");
     if (empty(payment?.user_paymentid)) return Promise.reject();
     const searchPath = `user_payments/${pathSegment(payment?.user_paymentid)}`;
-    const request = { searchPath, ajax: { options: { method: "DELETE" as const } }, ...FROM_A_FORM };
+    const request = { searchPath, ajax: { options: { method: "DELETE" as const } }, ...FROM_A_FORM, outcome };
     const answer = await accepted(this.app.ajaxRest(request)).catch(async (refusal): Promise<ResponseEnvelope> => {
       // Removed all the same when only the answer was lost, or before in another window.
       const now = await lookUpUser(this.app, this.app.getLoggedUserId() ?? "").catch(() => undefined);
