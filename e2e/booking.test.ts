@@ -74,23 +74,28 @@ test("a booking whose answer is lost is found, and not made twice", async () => 
   expect(bookings()).toBe(1);
 });
 
-test("nobody books again before it is known what has become of the first try", async () => {
-  const page = await chooseTime(FOLLOW_UP);
-  await app.signIn(page);
-  await bookButton(page).waitFor();
-  await page.route("**/reservations?*", async (route) => {
-    if (route.request().method() === "POST") await route.fetch();
-    await page.context().setOffline(true);
-    await route.abort();
-  });
-  await bookButton(page).click();
-  await hook(page, "summary-look-again").waitFor();
-  expect(await bookButton(page).count()).toBe(0);
-  await page.unroute("**/reservations?*");
-  await page.context().setOffline(false);
-  await page.waitForURL(/print\/\d+/);
-  expect(bookings()).toBe(1);
-});
+test.each(["waits there", "has gone on"])(
+  "nobody books again before it is known what has become of the first try; who %s hears of it",
+  async (who) => {
+    const page = await chooseTime(FOLLOW_UP);
+    await app.signIn(page);
+    await bookButton(page).waitFor();
+    await page.route("**/reservations?*", async (route) => {
+      if (route.request().method() === "POST") await route.fetch();
+      await page.context().setOffline(true);
+      await route.abort();
+    });
+    await bookButton(page).click();
+    await hook(page, "summary-look-again").waitFor();
+    expect(await bookButton(page).count()).toBe(0);
+    if (who === "has gone on") await hook(page, "goto-myReservations").first().click();
+    await page.unroute("**/reservations?*");
+    await page.context().setOffline(false);
+    if (who === "has gone on") await page.getByText(/^Follow-up visit, .*: Your appointment is booked/).waitFor();
+    else await page.waitForURL(/print\/\d+/);
+    expect(bookings()).toBe(1);
+  },
+);
 
 /** Holds bookings back; what it answers lets them go on, or loses them. */
 async function holdBookings(page: Page): Promise<(isLost?: boolean) => void> {

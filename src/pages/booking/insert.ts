@@ -17,7 +17,7 @@ import {
   setLoader,
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
-import { forgetSent, rememberSent } from "./kept-booking.ts";
+import { findSent, forgetSent, rememberSent } from "./kept-booking.ts";
 import { bookingOutcome } from "./outcome.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
@@ -206,6 +206,11 @@ export const findOut =
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
+      // The summary looks again by itself; whoever leaves it without a connection hears of the booking all the same.
+      const lookAgain = () => {
+        if (!outcome.isHere() && isSignedIn() && findSent(KIV)) void dispatch(findOut(KIV, refusal, outcome));
+      };
+      if (!isUnseen) window.addEventListener("online", lookAgain, { once: true });
       if (!outcome.isHere())
         outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {
