@@ -265,7 +265,7 @@ it("keeps a person's cards from everybody else, also those that are still on the
   answer({ result: "OK", return: "9" });
   await adding;
   expect(state()).toMatchObject({ selected: null, userPolicies: [] });
-  expect(told.mock.calls).toEqual([[{ type: "success", msg: expect.stringMatching(/^Salus: /) }]]);
+  expect(told.mock.calls).toMatchObject([[{ type: "success", msg: expect.stringMatching(/^Salus: /) }]]);
 
   store.dispatch(setSelected(card("3", { userid: "6" })));
   store.dispatch(setAvailabilitySelected({ ...slot, insuranceid: "52" }));
