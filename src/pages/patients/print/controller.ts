@@ -3,8 +3,10 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
+import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-helpers.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
+import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
@@ -35,6 +37,13 @@ function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefine
   else KIV.trigger("patients:old_show", querystring, replace);
 }
 
+/** The provider's page leads back here when staff have called the payment off there. */
+function tellUnpaid(KIV: Kiv, { resid, payment_status }: ReservationFields): void {
+  if (wholeNumber(payment_status) > 0) return;
+  if (findUnderWay(KIV, paymentKey("reservation", resid ?? ""))?.by !== "provider") return;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
+}
+
 /** Whose appointment it is, where a link names nothing else; the console lists one patient's only. */
 async function findPatient(KIV: Kiv, id: Id): Promise<Id | "left" | undefined> {
   const route = KIV.getCurrentRoute();
@@ -59,6 +68,7 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
     KIV.mainRegion.show(new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole()));
+    tellUnpaid(KIV, reservation.attributes);
   } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
     findPatient(KIV, id).then((patient) => {
       if (patient === "left") return;

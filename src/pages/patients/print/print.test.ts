@@ -52,6 +52,8 @@ function clinic({ settings = {}, isPatient = false, stored = {}, isPortal = fals
       isAdminLoggedIn: () => !isPatient,
       isSearchEntitiesVisible: () => true,
       getLoggedUserDataField: () => undefined,
+      permanentLocalStorage: { get: () => undefined },
+      getLoggedUserId: () => "201",
       mainRegion: { show: shown },
     },
   });
