@@ -10,7 +10,7 @@ import { readReservation, updateReservation } from "../../records/reservation-re
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { type Availability, bookingFieldsOf, startsWith } from "../slot.ts";
 import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
@@ -117,6 +117,11 @@ async function findMoved(
   return findMoved(KIV, resid, slot, false);
 }
 
+const foundMoved = (resid: Id, now: ReservationFields): MovedAnswer => ({
+  result: "OK",
+  additional_return: { reservations: { [resid]: { ...now, msg: t("Kiv Move Arrived") } } },
+});
+
 /** A portal's centres number their services each in their own way. */
 const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availability>): boolean =>
   !empty(activityid) &&
@@ -146,9 +151,7 @@ export const confirmUpdate =
     const isMoved = answer?.result === "OK" || Boolean(current);
     dispatch(changeRescheduling({ loading: isMoved, confirmDialog: false }));
     if (isMoved) {
-      const found = current && { reservations: { [resid]: { ...current, msg: t("Kiv Move Arrived") } } };
-      const moved = found ? { result: "OK" as const, additional_return: found } : (answer as MovedAnswer);
-      showMoved(KIV, getState(), resid, moved, outcome);
+      showMoved(KIV, getState(), resid, current ? foundMoved(resid, current) : (answer as MovedAnswer), outcome);
       // Only now, so that this page, which leads on, does not ask what has become of its own move.
       dispatch(changeRescheduling({ loading: false }));
     } else if (answer) {
@@ -158,6 +161,15 @@ export const confirmUpdate =
         // It may still arrive.
         announceChange(KIV, "appointments");
         outcome.tell({ type: "warning", msg, ignoreTimeout: true });
+        const lookAgain = async () => {
+          const isAsked = () => KIV.isLoggedIn() && outcome.isOurs() && !getState().rescheduling.loading;
+          const look = async () => (isAsked() ? findMoved(KIV, resid, nextReservation, false) : undefined);
+          const found = await untilAnswered(look);
+          if (found === undefined || !isAsked()) return;
+          if (found) showMoved(KIV, getState(), resid, foundMoved(resid, found), outcome);
+          else outcome.tell({ type: "warning", msg: t("Kiv Change Not Made") });
+        };
+        if (current === undefined) window.addEventListener("online", lookAgain, { once: true });
       } else if (isTaken) {
         outcome.tell({ type: "warning", msg: t("Kiv Slot Already Taken") });
         if (outcome.isHere()) await dispatch(searchAgain(KIV));
