@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -23,6 +23,13 @@ export function useCancelling({ checksNotice = false } = {}) {
   const card = useConsole((state) => state.user.data);
   const rawData = useConsole((state) => state.reservations.rawData);
   const [selected, setSelected] = useState<ReservationFields>();
+
+  // A move that was still on its way has arrived: the answer to this question would cancel another time.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
+  useEffect(() => {
+    const listed = selected && rawData.find((one) => String(one.resid) === String(selected.resid));
+    if (listed && !isSameTime(listed, selected)) setSelected(undefined);
+  }, [rawData]);
 
   const isTooLate = (reservation: ReservationFields) => {
     const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
