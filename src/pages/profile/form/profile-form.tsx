@@ -1,6 +1,7 @@
 import { Fragment, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
@@ -25,7 +26,8 @@ const BRIEF: FormVariant[] = ["completion", "invitation"];
 /** These ask little at first, which needs titles above consents only. */
 const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", "relative"];
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
-const FOR_STAFF: FormVariant[] = ["newPatient", "patient"];
+/** Of a record that the clinic has, where what was typed would look like it. */
+const OF_RECORDS: FormVariant[] = ["patient", "editing", "relative"];
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
 function submitText({ variant, part }: FormSettings): string {
@@ -187,9 +189,10 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
 
 /** The one form of all profile pages. The clinic's policies and the screen's settings say what it asks. */
 export function ProfileForm(props: ProfileFormProps) {
-  const { settings, slots = {} } = props;
+  const { settings, user, slots = {} } = props;
   const KIV = useKiv();
   const form = useProfileForm(props);
+  const isOfRecord = OF_RECORDS.includes(settings.variant) && !empty(user.id);
   return (
     <form
       id="profileForm"
@@ -200,11 +203,8 @@ export function ProfileForm(props: ProfileFormProps) {
       onSubmit={(event) => event.preventDefault()}
     >
       {slots.top}
-      {form.unsaved.length > 0 && FOR_STAFF.includes(settings.variant) && (
-        <Unsaved
-          labels={settings.variant === "patient" ? form.unsaved.map(({ label }) => label) : []}
-          onDiscard={form.discard}
-        />
+      {form.unsaved.length > 0 && (isOfRecord || settings.variant === "newPatient") && (
+        <Unsaved labels={isOfRecord ? form.unsaved.map(({ label }) => label) : []} onDiscard={form.discard} />
       )}
       {KIV.getLoggedUser()?.isResourceLoggedIn() && FOR_DOCTORS.includes(settings.variant) && <CalendarFeed />}
       {SECTIONS.map((section) => {

@@ -7,7 +7,7 @@ interface UnsavedProps {
   onDiscard(): void;
 }
 
-/** Says that the form holds more than the clinic's record, which nobody at the front desk could tell by the look. */
+/** Says that the form holds more than the clinic's record, which nobody could tell by the look. */
 export const Unsaved = ({ labels, onDiscard }: UnsavedProps) => (
   <div role="status" data-e2eid="profile-unsaved">
     <UiNotice type="warning">
