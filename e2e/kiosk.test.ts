@@ -148,19 +148,3 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   await run.pass(11);
   await page.waitForURL(/#search/);
 });
-
-test("a visitor's test results do not wait on a kiosk for the next person", async () => {
-  const page = await run.open("?kiosk=7#downloads", phone);
-  await page.getByLabel("Result code").fill("TT-4821");
-  await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
-  await page.getByRole("button", { name: "Search", exact: true }).click();
-  await page.getByLabel("Password", { exact: true }).fill("quercia-27");
-  await page.getByRole("button", { name: "Show my results" }).click();
-  await page.getByRole("button", { name: "Open the result" }).waitFor();
-  await run.pass(200);
-  await page.waitForURL(/#search/);
-  await page.getByRole("button", { name: "Open the result" }).waitFor({ state: "detached" });
-  expect(await leftovers(page)).not.toMatch(/TT-4821|RNLNNA|quercia/);
-  await page.goBack();
-  await page.waitForURL(/#search/);
-});

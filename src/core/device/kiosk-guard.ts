@@ -1,13 +1,9 @@
 import type { Kiv } from "../kiv.ts";
 import { reloadPage } from "../navigation/leave-page.ts";
-import { forgetDrafts } from "../session/drafts.ts";
 import { readItem, writeItem } from "../session/web-storage.ts";
 
 /** Number of the person whose turn it is. */
 const VISIT = "KIV-kiosk-visit";
-
-/** Nobody reads or types for so long without a touch. A session has limits of its own. */
-const WALKED_AWAY = 3 * 60_000;
 
 const visit = () => Number(readItem("sessionStorage", VISIT));
 
@@ -18,33 +14,12 @@ function mark(): void {
   window.history.replaceState({ visit: visit() }, "", isOthers ? "#search" : undefined);
 }
 
-/** Results, prescriptions and half a registration can stand there without anybody's session. */
-function clearAfterVisitors(KIV: Kiv): void {
-  let timer: ReturnType<typeof setTimeout>;
-  const clear = () => {
-    if (KIV.isLoggedIn()) return;
-    KIV.resetSession();
-    forgetDrafts();
-    KIV.localStorage.attributes = {};
-    KIV.changePage("search", null, { force: true });
-    // Changing the page remembers the one before.
-    KIV.localStorage.attributes = {};
-  };
-  const watch = () => {
-    clearTimeout(timer);
-    timer = setTimeout(clear, WALKED_AWAY);
-  };
-  for (const event of ["pointerdown", "keydown", "wheel", "hashchange"]) window.addEventListener(event, watch, true);
-  watch();
-}
-
 /**
  * One person after another uses a kiosk, all in one window. The browser's buttons lead to no page of the person before,
  * and its forms suggest nothing that was typed.
  */
 export function guardKiosk(KIV: Kiv): void {
   mark();
-  clearAfterVisitors(KIV);
   // Raised for each new page of the history too, which has no mark yet.
   window.addEventListener("popstate", mark);
   // Browsers keep a page that the app has left for another language as it stood.
