@@ -59,7 +59,7 @@ test.each([
     isLoggedIn: () => true,
     getLoggedUserId: () => "201",
     isAdminLoggedIn: () => true,
-    localStorage: { get: () => undefined },
+    localStorage: { get: () => undefined, unset: () => {} },
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),

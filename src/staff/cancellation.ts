@@ -10,6 +10,7 @@ import { type ReservationFields, wholeNumber } from "../records/reservation-fiel
 import { namingPatient, showNonRefundableInfo } from "../records/reservation-helpers.ts";
 import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
+import { whileSent } from "../records/while-sent.ts";
 import { lateRequestsArrive } from "../utilities/pending.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
@@ -41,11 +42,10 @@ async function isCancelledNow(KIV: Kiv, resid: Id): Promise<boolean | undefined>
 }
 
 /** Cancels on behalf of a patient and tells what has become of it; a lost answer is looked up first. */
-export async function cancelForPatient(
-  KIV: Kiv,
-  reservation: ReservationFields,
-  reason?: Id,
-): Promise<CancellationOutcome> {
+export const cancelForPatient = (KIV: Kiv, reservation: ReservationFields, reason?: Id): Promise<CancellationOutcome> =>
+  whileSent(KIV, reservation, () => sendCancellation(KIV, reservation, reason));
+
+async function sendCancellation(KIV: Kiv, reservation: ReservationFields, reason?: Id): Promise<CancellationOutcome> {
   const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
   const tell = (type: "success" | "warning" | "danger", msg: string) =>
     outcome.tell({ type, msg: outcome.isHere() ? namingPatient(KIV, reservation, msg) : msg });

@@ -58,3 +58,15 @@ export function millisToMinutesAndSeconds(milliseconds: number): string {
   const seconds = Math.round((milliseconds % 60_000) / 1000);
   return seconds === 60 ? `${minutes + 1}:00` : `${minutes}:${twoDigits(seconds)}`;
 }
+
+interface Start {
+  start_date?: unknown;
+  startTime?: unknown;
+}
+
+/** Appointments may say "14:00" where free times say "02:00pm". */
+export function startsWith(one: Start, other: Start): boolean {
+  const [first, second] = [one, other].map(({ startTime }) => readClockTime(String(startTime)));
+  const isSameDay = String(one.start_date) === String(other.start_date);
+  return isSameDay && first?.hours === second?.hours && first?.minutes === second?.minutes;
+}

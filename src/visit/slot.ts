@@ -3,7 +3,6 @@ import type { Flag, Id, ResponseEnvelope } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Availability } from "../records/availability.ts";
-import { readClockTime } from "../utilities/clock.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 
 export type { Availability, Surcharge } from "../records/availability.ts";
@@ -121,18 +120,6 @@ export function announcementsOf(KIV: Kiv, { operator_notices: notices, descripti
   const forStaff = (kind: "activity" | "resource") =>
     (KIV.isAdminLoggedIn() && notices?.[kind]?.[0]?.description) || "";
   return { activity: forStaff("activity") || description, resource: forStaff("resource") || notice };
-}
-
-interface Start {
-  start_date?: unknown;
-  startTime?: unknown;
-}
-
-/** Appointments may say "14:00" where free times say "02:00pm". */
-export function startsWith(one: Start, other: Start): boolean {
-  const [first, second] = [one, other].map(({ startTime }) => readClockTime(String(startTime)));
-  const isSameDay = String(one.start_date) === String(other.start_date);
-  return isSameDay && first?.hours === second?.hours && first?.minutes === second?.minutes;
 }
 
 /** Made for reading, or decided by the platform anew. */

@@ -102,7 +102,8 @@ function handleException(KIV: Kiv, answer: ResponseEnvelope): void {
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") offerUpdate(KIV, answer);
   else if (!origins.get(answer)?.isStale?.()) {
     const msg = explainException(KIV, answer);
-    const showChangeSearch = CLINIC_SYSTEM_FAILURE.test(exception);
+    // Another search is no other try at a change.
+    const showChangeSearch = !origins.get(answer)?.outcome && CLINIC_SYSTEM_FAILURE.test(exception);
     const alert = { type: "danger" as const, msg, ...(showChangeSearch && { showChangeSearch }) };
     tellSender(KIV, { outcome: origins.get(answer)?.outcome }, alert);
   }

@@ -248,11 +248,13 @@ export const afterBooking =
   async (dispatch) => {
     runEach(KIV, [() => announceChange(KIV, "appointments")]);
     if (!KIV.isLoggedIn()) return tellSignedOut(KIV, booking, answer, outcome);
-    rememberBooked(KIV, booking);
+    const { client_return = {}, resid, return: single } = answer;
+    const several = Object.values(client_return).flatMap((one) => one ?? []);
+    rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)]);
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
     const { userid } = booking.bookingData;
-    const [made] = Object.values(answer.additional_return?.reservations ?? {});
-    notePrescribed(KIV, booked, { userid, idnumber: made?.idnumber }, 1);
+    const [first] = Object.values(answer.additional_return?.reservations ?? {});
+    notePrescribed(KIV, booked, { userid, idnumber: first?.idnumber }, 1);
     try {
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer, outcome);
     } catch (error) {

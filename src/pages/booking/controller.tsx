@@ -29,7 +29,8 @@ import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
-import { findSent, isBookedBefore, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { findBooked, findSent, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import { patientToBookFor } from "./patient/patient-to-book-for.ts";
@@ -181,10 +182,13 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   }
   await settleSent(KIV, store, id);
   if (!isShown() || step() === "booked") return;
-  if (slots.length === 0 && isBookedBefore(KIV, id)) {
+  const booked = slots.length === 0 ? findBooked(KIV, id) : undefined;
+  if (booked) {
+    const alert = await bookedBeforeAlert(KIV, booked);
+    if (!isShown()) return;
     leaveOutOfHistory(KIV);
     const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
-    KIV.goToMyReservations(userid, { type: "success", msg: t("Kiv Booking Found") });
+    KIV.goToMyReservations(userid, alert);
     return;
   }
   if (slots.length === 0 && hasSearchFailed(store.getState())) {

@@ -6,8 +6,8 @@ import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { patientOf } from "../../records/reservation-helpers.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
+import { startsWith } from "../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
-import { startsWith } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   changeInsertRetry,

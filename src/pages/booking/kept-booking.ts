@@ -30,6 +30,10 @@ interface SentBooking extends Owned {
   requests: Record<string, ReservationRequest>;
 }
 
+interface Booked extends Owned {
+  resids: Id[];
+}
+
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
 const PROCEED = "complete_profile_flow_proceed";
 const SENT = "booking_without_answer";
@@ -191,11 +195,14 @@ export function findSent(KIV: Kiv): SentBooking | undefined {
 }
 
 /** The visit is over with that, unless another one has been begun meanwhile. */
-export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState): void {
+export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState, resids: Id[]): void {
   endOfRequest(KIV);
-  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId() });
+  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId(), resids } satisfies Booked);
   if (recallTime(KIV, id)) endVisit(KIV);
 }
 
-/** Whether this slot is gone because the very same person has booked it, and has come back by the browser's button. */
-export const isBookedBefore = (KIV: Kiv, id: Id): boolean => isSame(KIV, KIV.localStorage.get<Owned>(BOOKED), id);
+/** The appointments, where this slot is gone because the very same person has booked it and has come back to it. */
+export function findBooked(KIV: Kiv, id: Id): Id[] | undefined {
+  const booked = KIV.localStorage.get<Booked>(BOOKED);
+  return isSame(KIV, booked, id) ? booked?.resids : undefined;
+}

@@ -12,7 +12,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
-import { notePrepaid } from "../../visit/prepaid.ts";
+import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
@@ -22,6 +22,18 @@ import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
 export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {
   if (!KIV.isKioskKiv()) return;
   notePrepaid(KIV, slots.some(isPaymentCompulsory) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
+}
+
+/** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
+export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
+  const outcome = await lookUpPrepaid(KIV, { ids });
+  if (outcome === "cancelled") return undefined;
+  if (outcome !== "unpaid") return { type: "success", msg: t("Kiv Booking Found") };
+  const deadline = paymentDeadline(KIV);
+  if (ids.length > 1) {
+    return { type: "warning", msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };
+  }
+  return { type: "warning", msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left") };
 }
 
 const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>

@@ -12,6 +12,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isPortalFamilySelectorVisible, patientOf } from "../../records/reservation-helpers.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
+import { whileSent } from "../../records/while-sent.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import type { ReservationsApp } from "./index.ts";
@@ -230,14 +231,18 @@ const change =
     }
   };
 
-export const cancelAppointment = (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
-  change(KIV, {
-    reservation,
-    request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
-    isMade: isReservationCancelled,
-    made: { is_pending: constants.RES_USER_CANCELLED },
-    onDone: () => tellOfCancellation(KIV, reservation),
-  });
+export const cancelAppointment =
+  (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
+  (dispatch) => {
+    const cancellation = change(KIV, {
+      reservation,
+      request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
+      isMade: isReservationCancelled,
+      made: { is_pending: constants.RES_USER_CANCELLED },
+      onDone: () => tellOfCancellation(KIV, reservation),
+    });
+    return whileSent(KIV, reservation, () => dispatch(cancellation));
+  };
 
 export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
   change(KIV, {

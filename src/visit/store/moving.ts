@@ -8,10 +8,12 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { namingPatient } from "../../records/reservation-helpers.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
+import { whileSent } from "../../records/while-sent.ts";
+import { startsWith } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
-import { type Availability, bookingFieldsOf, startsWith } from "../slot.ts";
+import { type Availability, bookingFieldsOf } from "../slot.ts";
 import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -130,6 +132,14 @@ const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availab
 
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch, getState) => {
+    const { prevReservation, nextReservation } = getState().rescheduling;
+    const { start_date, startTime, resourceid } = nextReservation;
+    return whileSent(KIV, prevReservation, () => dispatch(sendMove(KIV)), { start_date, startTime, resourceid });
+  };
+
+const sendMove =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { prevReservation, nextReservation, loading } = getState().rescheduling;

@@ -6,6 +6,8 @@ import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { whileSent } from "../../../records/while-sent.ts";
+import { isSameTime } from "../../../staff/current-appointment.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
@@ -64,7 +66,16 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   const context: SummaryContext = { KIV, store, set, tell, begin, isLeft: () => isLeft };
   const notes = noteOperations(context);
 
+  /** Their answer would be about another time than the doctor has read. One that is being carried out closes itself. */
+  const closeQuestions = () => {
+    const { cancelReservationRequest, updateReservationRequest } = store.getState();
+    if (!cancelReservationRequest) set("TOGGLE_DIALOG_CANCEL_RES", false);
+    if (!updateReservationRequest) set("TOGGLE_DIALOG_NO_SHOWUP", false);
+  };
+
   const receive = (found: ReservationFields, silent: boolean) => {
+    const isOther = !isSameTime(found, reservation()) || isReservationCancelled(found);
+    if (isOther) closeQuestions();
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });
     return notes.getResourceNotes(silent);
@@ -173,8 +184,10 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       KIV.execute("KIV:clearAlert");
       set("SEND_CANCEL_RES_REQUEST", true);
       const outcome = begin();
-      const request = deleteReservation(KIV, reservation(), { ...certain, outcome });
-      const isCancelled = await change(outcome, request, isReservationCancelled);
+      const isCancelled = await whileSent(KIV, reservation(), () => {
+        const request = deleteReservation(KIV, reservation(), { ...certain, outcome });
+        return change(outcome, request, isReservationCancelled);
+      });
       set("TOGGLE_DIALOG_CANCEL_RES", false);
       set("SEND_CANCEL_RES_REQUEST", false);
       if (!isCancelled) return;

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { SharedData } from "../../../core/page/outcome.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -24,8 +25,15 @@ export function AgendaSummaryPage() {
 
   useEffect(() => {
     fetchReservationIfNeeded();
-    return leave;
-  }, [fetchReservationIfNeeded, leave]);
+    const follow = (data: SharedData) => {
+      if (data === "appointments") void fetchReservationIfNeeded(true);
+    };
+    KIV.on("data:changed", follow);
+    return () => {
+      KIV.off("data:changed", follow);
+      leave();
+    };
+  }, [KIV, fetchReservationIfNeeded, leave]);
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);

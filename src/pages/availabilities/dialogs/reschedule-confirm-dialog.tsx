@@ -6,8 +6,9 @@ import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
+import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isHiddenArea, isHiddenResource, startsWith } from "../../../visit/slot.ts";
+import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   clearRescheduleDialog,

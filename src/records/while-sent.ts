@@ -1,0 +1,46 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { aboutVisit } from "./about-visit.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+
+/** The start of the app looks for it. */
+export const CHANGE_UNDER_WAY = "change_under_way";
+
+type Place = Pick<ReservationFields, "start_date" | "startTime" | "resourceid">;
+
+export interface Interrupted {
+  resid: Id;
+  ownerid: Id | undefined;
+  about: string;
+  /** Where a move leads; nothing for a cancellation. */
+  to?: Place;
+  at: number;
+}
+
+/** Runs a cancellation, or a move. A page that is loaded anew meanwhile finds out what has become of it. */
+export async function whileSent<Result>(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  run: () => Promise<Result>,
+  to?: Place,
+): Promise<Result> {
+  const kept = {
+    resid: reservation.resid ?? "",
+    ownerid: KIV.getLoggedUserId(),
+    about: aboutVisit(KIV, reservation),
+    to,
+  };
+  const keep = () => {
+    // Nothing of it stays on the device of somebody who has signed out.
+    if (KIV.getLoggedUserId() !== kept.ownerid) return;
+    KIV.localStorage.set(CHANGE_UNDER_WAY, { ...kept, at: Date.now() } satisfies Interrupted);
+    KIV.setLocalStorageDisposable(CHANGE_UNDER_WAY);
+  };
+  window.addEventListener("pagehide", keep);
+  try {
+    return await run();
+  } finally {
+    window.removeEventListener("pagehide", keep);
+    KIV.localStorage.unset(CHANGE_UNDER_WAY);
+  }
+}
