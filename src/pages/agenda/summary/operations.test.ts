@@ -253,3 +253,15 @@ it("the prescription service gets the access that belongs to it, and contacts on
   expect(optionsFor({}).patient).toMatchObject({ phoneNumber: "55 +5212", sex: "MALE", surnames: "Rinaldi" });
   expect(optionsFor({}, 0).patient).toMatchObject({ phoneNumber: "", dateOfBirth: "" });
 });
+
+it("the question before a cancellation goes once the appointment has another time", async () => {
+  const { store, operations } = await openPage();
+  await operations.setCancelReservationDialogVisibility(true);
+  void operations.fetchReservationIfNeeded(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(true);
+  found = [{ ...visit, startTime: "11:00" }];
+  void operations.fetchReservationIfNeeded(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.getState().dialogCancelReservationVisibility).toBe(false);
+});
