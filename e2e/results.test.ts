@@ -15,6 +15,9 @@ test.each(sizes)("on %s a visitor opens a result with the code on a slip of pape
   await press("Search");
 
   const password = page.getByLabel("Password", { exact: true });
+  await password.waitFor();
+  await page.goBack();
+  await press("Search");
   await password.fill("quercia-99");
   await press("Show my results");
   await page.getByText("This password is not right").waitFor();

@@ -14,6 +14,9 @@ import { resultOptions } from "./settings.ts";
 /** Whoever looks at another page on the way need not type the slip again. */
 const DRAFT = `${UNWRITTEN}result-slip`;
 
+/** The password is asked for at an address of its own, so that the phone's way back leads to the slip. */
+export const PASSWORD_STEP = "downloads/password";
+
 type Typed = Pick<Slip, "description" | "user_idnumber">;
 
 /** A link may bring what would be typed; it is taken out of the address, which others may see. */
@@ -31,6 +34,8 @@ function memberOf({ querystring }: Kiv) {
 }
 
 export function showDownloads(KIV: Kiv): void {
+  // What was found is gone with a reload.
+  if (KIV.getCurrentRoute() === PASSWORD_STEP) KIV.navigate("downloads", { replace: true });
   void loadDropboxDropins(KIV, !empty(resultOptions(KIV).saveOnCloud));
   const layout = new Downloads(KIV);
   KIV.mainRegion.show(layout);
@@ -78,6 +83,7 @@ export function showDownloads(KIV: Kiv): void {
       if (isSent) view.forgetMails();
       outcome.tell({ type: isSent ? "success" : "danger", msg: answer.msg });
     });
+    if (KIV.getCurrentRoute() !== PASSWORD_STEP) KIV.navigate(PASSWORD_STEP);
     layout.showExecuteDownload();
     layout.execute.show(view);
   };

@@ -86,7 +86,7 @@ export class ExecuteDownloads extends View {
 
   private back() {
     this.KIV.trigger("showBack", false);
-    this.layout.showRequestDownload();
+    this.KIV.navigateBack();
   }
 
   private askAgain() {

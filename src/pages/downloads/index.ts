@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { showDownloads } from "./controller.ts";
+import { PASSWORD_STEP, showDownloads } from "./controller.ts";
 // For a clinic's own view that lets a person choose among several results.
 import "./downloads-multiple-execute.hbs";
 
@@ -24,7 +24,7 @@ export function register(KIV: Kiv): void {
     return false;
   };
   const show = () => KIV.executeAction(name, () => showDownloads(KIV), [], mayEnter);
-  KIV.addInitializer(() => addRoutes({ downloads: show }));
+  KIV.addInitializer(() => addRoutes({ downloads: show, [PASSWORD_STEP]: show }));
   KIV.on("downloads:show", () => {
     KIV.navigate(page);
     show();

@@ -31,10 +31,6 @@ export class Downloads extends View {
     this.endWaiting();
   }
 
-  showRequestDownload() {
-    this.KIV.TM.updateVisibility({ show: ["#request-download"], hide: ["#execute-download"] });
-  }
-
   showExecuteDownload() {
     this.KIV.TM.updateVisibility({ show: ["#execute-download"], hide: ["#request-download"] });
   }

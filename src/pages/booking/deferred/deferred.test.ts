@@ -159,11 +159,11 @@ test("each document is sent, and any that the clinic lacks is told of", async ()
   const answers = [{ result: "ERROR" as const }, { result: "OK" as const }];
   replies["POST apprequest"] = () => answers.shift() ?? "lost";
   const files = [{ filename: "a" }, { filename: "b" }];
-  expect(await uploadAppRequestDocuments(KIV, files, "../7")).toBe(true);
+  expect(await uploadAppRequestDocuments(KIV, files, "../7")).toMatchObject({ isAnyMissing: true });
   expect(sent.map(({ path, data }) => [path, data.filename])).toEqual([
     ["apprequest/..%2F7/downloads", "a"],
     ["apprequest/..%2F7/downloads", "b"],
   ]);
-  expect(await uploadAppRequestDocuments(KIV, files, undefined)).toBe(true);
-  expect(await uploadAppRequestDocuments(KIV, [], undefined)).toBe(false);
+  expect(await uploadAppRequestDocuments(KIV, files, undefined)).toMatchObject({ isAnyMissing: true });
+  expect(await uploadAppRequestDocuments(KIV, [], undefined)).toMatchObject({ isAnyMissing: false });
 });

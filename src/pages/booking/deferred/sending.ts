@@ -82,19 +82,22 @@ const postAppRequestDocument = (KIV: Kiv, document: object, requestid: Id) =>
     },
   });
 
-/** Sends one file after another; true when the clinic lacks any of them. */
+/** Sends one file after another; says of those that the clinic lacks why, as far as it has told. */
 export async function uploadAppRequestDocuments(
   KIV: Kiv,
   documents: readonly object[],
   requestid: Id | undefined,
-): Promise<boolean> {
-  if (requestid === undefined) return documents.length > 0;
+): Promise<{ isAnyMissing: boolean; reasons: string[] }> {
+  if (requestid === undefined) return { isAnyMissing: documents.length > 0, reasons: [] };
   let isAnyMissing = false;
+  const reasons: string[] = [];
   for (const document of documents) {
     const answer = await postAppRequestDocument(KIV, document, requestid).catch(() => undefined);
-    if (answer?.result !== "OK") isAnyMissing = true;
+    if (answer?.result === "OK") continue;
+    isAnyMissing = true;
+    if (answer?.msg) reasons.push(answer.msg);
   }
-  return isAnyMissing;
+  return { isAnyMissing, reasons };
 }
 
 /** Sends the request. Unless the clinic has it, the page stays with everything that was typed. */
@@ -158,10 +161,14 @@ export const bookDeferred =
       openOwnForm(KIV, request, relative);
     } else {
       let isAnyMissing = false;
+      const reasons = new Set<string>();
       for (const id of [outcome.id, ...(outcome.otherIds ?? [])]) {
-        isAnyMissing = (await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), id)) || isAnyMissing;
+        const sent = await uploadAppRequestDocuments(KIV, files.map(documentUploadBody), id);
+        isAnyMissing ||= sent.isAnyMissing;
+        for (const reason of sent.reasons) reasons.add(reason);
       }
-      const missing: AlertOptions = { type: "warning", msg: t("Kiv Request Without Documents"), ignoreTimeout: true };
+      const msg = [t("Kiv Request Without Documents"), ...reasons].join(" ");
+      const missing: AlertOptions = { type: "warning", msg, ignoreTimeout: true };
       goOnAfterRequest(KIV, isAnyMissing ? missing : alertOf(outcome), outcome.sender);
     }
     settle(ApiStatus.fulfilled);
