@@ -7,7 +7,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { forgetLink, isNarrowedByLink } from "../../../visit/visit.ts";
 import { isCriterionBlocked } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
-import { wishTitle } from "../criteria/items.ts";
+import { isNoSelection, wishTitle } from "../criteria/items.ts";
 import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
@@ -81,11 +81,13 @@ function Question({ criterion }: { criterion: Criterion }) {
 }
 
 /** An answer that was given before and does not fit the others any more. */
-function Missed({ criterion: { missed } }: { criterion: Criterion }) {
+function Missed({ criterion: { name, missed } }: { criterion: Criterion }) {
   const title = missed && wishTitle(missed);
-  return title ? (
+  // A link may ask by number alone for a doctor who has left the clinic.
+  const isNameless = missed && !title && !isNoSelection(missed) && name === "resources";
+  return title || isNameless ? (
     <p className="criterion-card__missed" role="status">
-      {t("Kiv Criterion Missed", [title])}
+      {title ? t("Kiv Criterion Missed", [title]) : t("Kiv Doctor Missed")}
     </p>
   ) : null;
 }
@@ -136,7 +138,11 @@ const noData: Record<string, string | undefined> = phraseKeys({
 function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { name, icon, error, compulsory, combinedCriteria } = criterion;
-  const isFirst = useSearchState(({ criteria }) => criteria.find(({ isHidden }) => !isHidden)?.name === name);
+  // Earlier questions without a choice are no place to change anything either.
+  const isFirst = useSearchState(
+    ({ criteria }) =>
+      criteria.find(({ isHidden, data, name: one }) => one === name || (!isHidden && data?.length))?.name === name,
+  );
   const reason = error ?? combinedCriteria.find((one) => one.error)?.error;
   // No earlier answer could be changed to find more.
   const isHopeless = combinedCriteria.length > 0 || (compulsory && isFirst);

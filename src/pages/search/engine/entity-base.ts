@@ -112,13 +112,17 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     this.initWidget();
   }
 
-  /** The patient's own answer, in words, when the list no longer has it. */
+  /** What the patient reads when the list no longer has their own answer. */
   private missedAnswer(): string {
     const [id, title] = this.targetFilters as (keyof VisitFields)[];
     const own = (this.question && readVisit(this.KIV, "answers")?.[this.question]?.own) ?? {};
     const wanted = id && [own[id]].flat()[0];
     const isListed = this.collection.some((item) => same(item.get(id as string), wanted));
-    return title && !realEmpty(wanted) && !isListed ? String(own[title] ?? "") : "";
+    if (!title || realEmpty(wanted) || isListed) return "";
+    const name = own[title];
+    if (!realEmpty(name)) return t("Kiv Criterion Missed", [String(name)]);
+    // A link may ask by number alone for a doctor who has left the clinic.
+    return this.question === "doctor" ? t("Kiv Doctor Missed") : "";
   }
 
   protected showFilled(): void {

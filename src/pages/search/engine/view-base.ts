@@ -34,7 +34,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   /** Off where the view itself answers what is typed. */
   protected readonly filters: boolean = true;
   protected dropdown: Dropdown | undefined;
-  /** An answer that was given before and does not fit the others any more. */
+  /** Speaks of an answer that was given before and does not fit the others any more. */
   missed = "";
 
   constructor(
@@ -66,7 +66,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
       label: t((only && texts.label_one) || texts.label),
       only: only && this.textOf(only),
       isEmpty: this.isEmpty(),
-      missed: this.missed && t("Kiv Criterion Missed", [this.missed]),
+      missed: this.missed,
     };
   }
 
