@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { noteLeftPage } from "../../../core/page/left-page.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { StorageModel } from "../../../core/session/storage.ts";
 import { shellKiv } from "../../../shell/testing.ts";
 import { createForgotStore, verifyForgotCode } from "./store.ts";
@@ -41,4 +42,31 @@ test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
   expect(changePage.mock.calls).toEqual(changes);
   expect(saveFamilyAfterLogin.mock.calls.map(([relative]) => relative.fname)).toEqual(saved);
   expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : undefined);
+});
+
+test("a code that was taken, and whose answer was lost, is replaced by another one", async () => {
+  const answers = [
+    { result: "ERROR", exception: NO_ANSWER },
+    { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
+    { result: "OK", is_new_otp_flow: 1 },
+    { result: "ERROR", exception: "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" },
+  ];
+  const { KIV } = shellKiv({
+    members: {
+      localStorage: new StorageModel({ id: "lost", type: "sessionStorage" }, {}),
+      setLocalStorageDisposable: () => {},
+      getLoggedUserId: () => undefined,
+      isLoggedIn: () => false,
+      isKioskKiv: () => false,
+      ajaxRest: async () => answers.shift(),
+    },
+  });
+  KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
+  const store = createForgotStore(KIV);
+  const type = () => store.dispatch(verifyForgotCode(KIV, "123456"));
+  await type();
+  await type();
+  expect([answers.length, store.getState().view]).toEqual([1, "FORGOT_VCODE_VIEW"]);
+  await type();
+  expect(store.getState().view).toBe("FORGOT_MAX_ATTEMPTS_VIEW");
 });

@@ -3,6 +3,7 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/frame-session.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { waitingRelative } from "../../../core/session/waiting-relative.ts";
@@ -39,6 +40,8 @@ export interface RecoveryState {
   isSentBySms: boolean;
   /** In ms: when another code may be asked for. */
   resendAt: number;
+  /** The answer to a code was lost: the platform may have taken it, and then refuses it from now on. */
+  isUnsure?: boolean;
   /** How the platform took the last code. */
   attempt: { isWrong: boolean; left: number };
 }
@@ -104,9 +107,17 @@ const openView =
       KIV.localStorage.unset(KEPT);
       return;
     }
-    const { username, additionalField, isSentBySms, resendAt } = getState();
+    const { username, additionalField, isSentBySms, resendAt, isUnsure } = getState();
     KIV.setLocalStorageDisposable(KEPT);
-    KIV.localStorage.set(KEPT, { view, username, additionalField, isSentBySms, resendAt, leftAt: Date.now() });
+    KIV.localStorage.set(KEPT, {
+      view,
+      username,
+      additionalField,
+      isSentBySms,
+      resendAt,
+      isUnsure,
+      leftAt: Date.now(),
+    });
   };
 
 /** Clinics that send new passwords in place of codes tell about them on the sign-in page. */
@@ -160,7 +171,7 @@ export const forgotPassword =
         if (outcome.isHere()) explainOnSignIn(KIV, answer, username);
         return;
       }
-      dispatch(changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV) }));
+      dispatch(changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV), isUnsure: false }));
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
       outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
     } catch (refusal) {
@@ -211,7 +222,16 @@ export const verifyForgotCode =
       const exception = answer?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
       dispatch(changed({ isPending: false, attempt: { isWrong, left: wholeOrZero(answer?.return?.left_attempts) } }));
-      if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
+      if (exception === NO_ANSWER) {
+        dispatch(changed({ isUnsure: true }));
+        dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
+      }
+      const isUsed = exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" && getState().isUnsure && outcome.isHere();
+      if (isUsed) {
+        // Not too many attempts, but one that has arrived: only another code helps.
+        dispatch(changed({ isUnsure: false }));
+        await dispatch(forgotPassword(KIV));
+      } else if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
         dispatch(changed({ resendAt: nextSending(KIV) }));
         dispatch(openView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
       } else if (!isWrong) {
