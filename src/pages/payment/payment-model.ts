@@ -35,11 +35,11 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
     };
   }
   switch (kind) {
-    case "reservation":
-      return {
-        ok: ["reservations", `${forPatient && `${forPatient}/`}print/${id}`],
-        cancel: ["reservations", ""],
-      };
+    case "reservation": {
+      // The appointment tells what has become of its payment, also of one that was called off.
+      const appointment = ["reservations", `${forPatient && `${forPatient}/`}print/${id}`];
+      return { ok: appointment, cancel: appointment };
+    }
     case "document":
       return { ok: ["dossier", `user/${userid}/documents/${id}`], cancel: ["dossier", ""] };
     case "request": {
