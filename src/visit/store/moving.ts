@@ -75,6 +75,8 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
   if (answer.result !== "OK" || !now)
     return isStaff && isMovedKnown(KIV, resid) ? "movable" : leaveMove(KIV, answer.msg);
   if (isReservationCancelled(now)) return leaveMove(KIV, t("Kiv Move Cancelled"), { resid, userid });
+  if (isStaff && empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations")))
+    return leaveMove(KIV, t("Kiv Move Not Allowed"), { resid, userid });
   if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...now, resid };
   KIV.localStorage.set("rescheduleReservation", prevReservation);
