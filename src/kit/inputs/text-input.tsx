@@ -68,6 +68,8 @@ export function UiTextInput(props: UiTextInputProps) {
           maxLength={Number.isNaN(limit) ? undefined : limit}
           value={text}
           onChange={(event) => change(event.target.value)}
+          // A code takes the place of the one before: typed behind it, it would go along, and cost an attempt.
+          onClick={(event) => props.autoComplete === "one-time-code" && event.currentTarget.select()}
           onKeyUp={(event) => event.key === "Enter" && props.keySubmit?.(event.currentTarget.value)}
           data-e2eid={props.e2eid}
           {...attributes}

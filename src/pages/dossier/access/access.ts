@@ -79,7 +79,7 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
       const { msg } = refusalOf(refusal);
       const isWrong = isRefusedCode(refusal);
       tell(KIV, outcome, refusal, isWrong ? msg && t("Dossier Invalid Token") : msg);
-      if (isWrong) view.tryAgain();
+      view.tryAgain(isWrong);
     }
   });
   KIV.mainRegion.show(view);

@@ -94,6 +94,7 @@ export class OTPVerification extends AccessForm {
     return {
       ...super.events(),
       "input [name=otp]": keepDigits,
+      "click [name=otp]": () => this.field("otp")?.select(),
       "click #resend-otp-code": () => this.trigger("dossier:otp:resend"),
     };
   }
@@ -108,10 +109,12 @@ export class OTPVerification extends AccessForm {
     else this.refuse(t("Dossier OTP Empty"), "otp");
   }
 
-  tryAgain(): void {
+  /** The next code takes the place of what stays there: typed behind it, it would go along, and cost an attempt. */
+  tryAgain(isWrong: boolean): void {
     const field = this.field("otp");
-    if (field) field.value = "";
+    if (field && isWrong) field.value = "";
     field?.focus({ preventScroll: true });
+    field?.select();
   }
 }
 

@@ -110,6 +110,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
       // The person has been told, and types another one.
       if (isRefused) setCode("");
       field.current?.focus({ preventScroll: true });
+      field.current?.select();
     }
     setIsChecking(false);
   };
