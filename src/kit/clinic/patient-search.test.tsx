@@ -24,6 +24,8 @@ function clinic({ legacy = 0, querystring = {} } = {}) {
     querystring,
     ajaxRest,
     constants: { EXTERNAL_USER: 0 },
+    isAdminLoggedIn: () => true,
+    getLoggedUserId: () => "201",
     config: { getInstanceConfig: () => legacy },
   });
   KIV.commands.setHandler("KIV:alert", alert);
@@ -80,6 +82,13 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
   expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
   expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: { memberid: 1 } });
+});
+
+test("staff, whom the platform shows their own record, are no patients", async () => {
+  const { KIV, ajaxRest, store, state } = clinic();
+  ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Olga", memberid: 201 } });
+  await store.dispatch(getPatient(KIV, 201));
+  expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: null });
 });
 
 test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([

@@ -67,6 +67,8 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
   const isToldOnPage = typeof asked === "object";
   const id = isToldOnPage ? asked.id : asked;
   try {
+    // The platform shows everybody their own record, and staff are no patients.
+    if (KIV.isAdminLoggedIn() && String(id) === String(KIV.getLoggedUserId())) await Promise.reject({ error: null });
     return [toRow((await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
   } catch (failure) {
     const { error } = (failure ?? {}) as Partial<UserRequestFailure>;

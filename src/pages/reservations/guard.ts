@@ -5,17 +5,22 @@ import { empty } from "../../utilities/emptiness.ts";
 
 /** Whether the person may see the page; leads to another one if not. */
 export function reservationsGuard(KIV: Kiv): boolean {
+  const route = KIV.getCurrentRoute() ?? "";
   // Whoever has just booked without an account sees that appointment.
   if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
     KIV.changePage("login", null, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
     return false;
   }
   if (KIV.isAdminLoggedIn()) {
-    KIV.changePage("patients");
+    // An address out of a patient's message names the person and the appointment: staff see the same on their own page.
+    const [, userid] = /\/userid\/([^/]+)/.exec(route) ?? [];
+    const [, resid] = /\/print\/([^/]+)/.exec(route) ?? [];
+    const parts = ["patients", userid && `user/${userid}`, resid && `print/${resid}`];
+    KIV.changePage("patients", parts.filter(Boolean).join("/"), { replace: true });
     return false;
   }
   // A single appointment opens also where the clinic hides the list: right after booking it, or from a message.
-  const isSingle = /\/print\//.test(KIV.getCurrentRoute() ?? "");
+  const isSingle = /\/print\//.test(route);
   if (!isSingle && !hasAppointmentList(KIV)) {
     KIV.changePage("dossier");
     return false;

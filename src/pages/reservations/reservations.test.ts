@@ -89,7 +89,11 @@ it("leads every address to its screen, also those of earlier e-mails", () => {
 it.each([
   ["a visitor", {}, ["login", null, { anchor: { page: "reservations", route: "reservations/print/7" } }]],
   ["a visitor who has just booked", { booked: { resid: "7" } }, undefined],
-  ["an operator", { isLoggedIn: yes, isAdminLoggedIn: yes }, ["patients"]],
+  [
+    "an operator",
+    { isLoggedIn: yes, isAdminLoggedIn: yes, route: "reservations/userid/5/print/7/fromPage/home" },
+    ["patients", "patients/user/5/print/7", { replace: true }],
+  ],
   ["a patient", { isLoggedIn: yes }, undefined],
   ["a patient without this menu", { isLoggedIn: yes, sees: "search", route: "reservations" }, ["dossier"]],
   ["a patient without this menu, to one appointment,", { isLoggedIn: yes, sees: "search" }, undefined],

@@ -54,7 +54,14 @@ export function register(KIV: Kiv): void {
     app.showAgain?.();
   });
 
-  const mayEnter = menuGuard(KIV, page, "talkToDoctor");
+  const isOpen = menuGuard(KIV, page, "talkToDoctor");
+  const mayEnter = () => {
+    // Patients write to doctors; the front desk has nothing to ask them here.
+    const isFrontDesk = KIV.isAdminLoggedIn() && !KIV.isResourceLoggedIn();
+    if (!isFrontDesk || KIV.TM.isMenuPageVisibileForUserRole("talkToDoctor")) return isOpen();
+    KIV.changePage("patients", null, { replace: true });
+    return false;
+  };
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
 
   const show = () => {
