@@ -4,16 +4,19 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import type { UserFields } from "../../../records/user-fields.ts";
+import { lookUpUser } from "../../../records/user-requests.ts";
 import { WayBack } from "../../../shell/components/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { lateRequestsArrive } from "../../../utilities/pending.ts";
 import { FormPart } from "../form/section.tsx";
 import type { Screen } from "../screen.ts";
 import { ChannelSwitches } from "./channels.tsx";
 import { Consents } from "./consents.tsx";
 import { canRequest, type Removal } from "./removal.ts";
 import { RemovalDialog } from "./removal-dialog.tsx";
-import { isOn } from "./settings.ts";
+import { isOn, watchSaving } from "./settings.ts";
 import "../form/profile-form.css";
 import "./advanced-options.css";
 
@@ -93,9 +96,34 @@ function Removals() {
   );
 }
 
+/**
+ * The answers as the platform has them. Another window may have changed them, and so may what was sent just before the
+ * page was loaded anew; the ways of reaching a person are saved together, so that an old one would come back.
+ */
+function useStoredAnswers(KIV: Kiv): UserFields {
+  const [user, setUser] = useState<UserFields>(() => KIV.getLoggedUserData() ?? {});
+  useEffect(() => {
+    let isOpen = true;
+    const userid = KIV.getLoggedUserId();
+    const look = async () => {
+      if (!isOpen || !userid || KIV.getLoggedUserId() !== userid) return;
+      const isOutdated = watchSaving();
+      const stored = await lookUpUser(KIV, userid).catch(() => undefined);
+      if (stored && isOpen && !isOutdated()) setUser(stored);
+    };
+    window.addEventListener("focus", look);
+    void lateRequestsArrive().then(look);
+    return () => {
+      isOpen = false;
+      window.removeEventListener("focus", look);
+    };
+  }, [KIV]);
+  return user;
+}
+
 function AdvancedOptions() {
   const KIV = useKiv();
-  const user = KIV.getLoggedUserData() ?? {};
+  const user = useStoredAnswers(KIV);
   // Where the clinic hides the profile, this page stands alone.
   const hasProfile = KIV.canNavigateToPage("profile", "profile/edit");
   useEffect(() => {

@@ -26,8 +26,23 @@ type SwitchedOn =
 
 export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
 
+let saved = 0;
+
+/** Answers later whether something was saved, or began to be, since the call. */
+export function watchSaving(): () => boolean {
+  const before = saved;
+  return () => saved !== before;
+}
+
 /** Stores one answer of the signed-in patient. False when it was refused, which the patient has been told. */
 export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
+  saved += 1;
+  const isStored = await sendAnswer(KIV, data);
+  saved += 1;
+  return isStored;
+}
+
+async function sendAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
   // What was said of an earlier attempt is no longer true.
   KIV.execute("KIV:clearAlert");
   const userid = KIV.getLoggedUserId();

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 
 /**
  * An answer that is saved as soon as it is given. Quick changes are sent one after the other, the last one in any case;
@@ -8,6 +8,16 @@ export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<b
   const [value, show] = useState(stored);
   const [isSaving, setSaving] = useState(false);
   const state = useRef({ stored, wanted: stored, isRunning: false });
+
+  // The platform has another answer than the page knew.
+  const known = JSON.stringify(stored);
+  useEffect(() => {
+    const { current } = state;
+    if (current.isRunning) return;
+    current.stored = JSON.parse(known);
+    current.wanted = current.stored;
+    show(current.stored);
+  }, [known]);
 
   async function run(): Promise<void> {
     const { current } = state;
