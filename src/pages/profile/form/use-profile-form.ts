@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { forgetDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -117,8 +118,14 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
     const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
     setSending(true);
+    // Whoever is signed in by then may be somebody else, whose password this must not become.
+    const outcome = awaitOutcome(KIV, { about: "" });
     try {
       const problem = passwordKind === "none" ? undefined : await password.problem(passwordKind === "change");
+      if (!outcome.isHere()) {
+        outcome.tell({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
+        return;
+      }
       if (problem) found.password = problem;
       if (Object.keys(found).length > 0) {
         onRefused?.(Object.keys(found));
