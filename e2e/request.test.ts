@@ -116,9 +116,11 @@ test("the clinic gets the documents, and the patient hears when one is missing",
   await page.getByRole("dialog").getByRole("checkbox").click();
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
   await page.getByText("referral.png").waitFor();
-  run.platform.control({ fail: [{ match: "apprequest/", status: 200, answer: { result: "ERROR", msg: "" } }] });
+  run.platform.control({
+    fail: [{ match: "apprequest/", status: 200, answer: { result: "ERROR", msg: "It is locked." } }],
+  });
   await send(page).click();
-  await page.getByText("but not all of your documents").waitFor();
+  await page.getByText(/but not all of your documents.*It is locked\./).waitFor();
   expect(requests()).toMatchObject([{ custom_3: "1" }]);
 });
 
