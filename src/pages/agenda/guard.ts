@@ -8,6 +8,8 @@ export function agendaGuard(KIV: Kiv): boolean {
     return false;
   }
   if (!empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"))) return true;
-  KIV.changePage("reservations");
+  // Others see the same appointment on a page of their own.
+  const [, resid] = /^agenda\/([^/]+)\/summary/.exec(KIV.getCurrentRoute() ?? "") ?? [];
+  KIV.changePage("reservations", resid && `reservations/print/${resid}`, { replace: true });
   return false;
 }

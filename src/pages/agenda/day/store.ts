@@ -1,6 +1,6 @@
 import { combineReducers, type Reducer, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { type PatientSearchState, searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
@@ -79,7 +79,10 @@ function firstQuery(KIV: Kiv, text: string): AgendaQuery {
   if (!empty(fixed)) return { userid: String(fixed) };
   const { start_date, userid } = text && text !== "null" ? parseQueryString(text) : {};
   if (!empty(userid)) return { userid };
-  return { start_date: start_date || formatTodayInstanceDate(KIV) };
+  // The platform lists every day for one that there is none of, such as 31 February.
+  const day = start_date ? parseInstanceDate(KIV, start_date) : undefined;
+  const isDay = day && !Number.isNaN(day.getTime());
+  return { start_date: isDay ? formatInstanceDate(KIV, day) : formatTodayInstanceDate(KIV) };
 }
 
 const offersOwnOnly = (KIV: Kiv): boolean =>
