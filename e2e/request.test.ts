@@ -75,10 +75,11 @@ test("a request without an answer stays filled in, and the patient learns that i
 test("a reload while the request is being sent shows it again, and says that it may have arrived", async () => {
   const page = await askForService(phone);
   await answerFirstVisit(page);
-  run.platform.control({ delay: 3000 });
+  // Never answered: however busy the machine is, the reload comes first.
+  await page.route(/_apprequest/, () => {});
+  const isSent = page.waitForRequest(/_apprequest/);
   await send(page).click();
-  await send(page).waitFor({ state: "detached" });
-  run.platform.control({ delay: 0 });
+  await isSent;
   await page.reload();
   await page.getByText("we do not know whether your request has reached the clinic").waitFor();
   await send(page).waitFor();
