@@ -19,6 +19,3 @@ export async function currentAppointment(KIV: Kiv, resid: Id): Promise<Reservati
   }
   return undefined;
 }
-
-export const isSameTime = (one: ReservationFields, other: ReservationFields): boolean =>
-  one.start_date === other.start_date && one.startTime === other.startTime;

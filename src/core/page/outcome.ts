@@ -61,8 +61,13 @@ declare module "../kiv.ts" {
   }
 }
 
+/** For a page that must show what is true now. */
+export function dropAnswers(KIV: Kiv, data: SharedData): void {
+  for (const name of sharedData[data]) KIV.clearResponseCacheItemsByJsonFn(name);
+}
+
 /** To be called once a change was made, or may have been, wherever the person is by then. */
 export function announceChange(KIV: Kiv, data: SharedData): void {
-  for (const name of sharedData[data]) KIV.clearResponseCacheItemsByJsonFn(name);
+  dropAnswers(KIV, data);
   KIV.trigger("data:changed", data);
 }

@@ -2,7 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { awaitOutcome } from "../../core/page/outcome.ts";
+import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
@@ -71,8 +71,7 @@ export async function openPayment(
   const isLeft = () => latest !== opening || KIV.getCurrentRoute() !== route;
 
   KIV.TM.blockLoading();
-  // What the page shows must be true now.
-  for (const name of ["search_reservations", "reservations"]) KIV.clearResponseCacheItemsByJsonFn(name);
+  dropAnswers(KIV, "appointments");
   let opened: OpenedPayment;
   try {
     opened = await getPaymentEntity(KIV, id, userid, kind);

@@ -7,7 +7,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { whileSent } from "../../../records/while-sent.ts";
-import { isSameTime } from "../../../staff/current-appointment.ts";
+import { startsWith } from "../../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
@@ -74,7 +74,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   };
 
   const receive = (found: ReservationFields, silent: boolean) => {
-    const isOther = !isSameTime(found, reservation()) || isReservationCancelled(found);
+    const isOther = !startsWith(found, reservation()) || isReservationCancelled(found);
     if (isOther) closeQuestions();
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });

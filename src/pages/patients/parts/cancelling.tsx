@@ -6,7 +6,8 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
 import { getReservationStartDate, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
-import { currentAppointment, isSameTime } from "../../../staff/current-appointment.ts";
+import { currentAppointment } from "../../../staff/current-appointment.ts";
+import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { cardName } from "../card.ts";
 import { usePatientsApp } from "../context.ts";
@@ -28,7 +29,7 @@ export function useCancelling({ checksNotice = false } = {}) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
   useEffect(() => {
     const listed = selected && rawData.find((one) => String(one.resid) === String(selected.resid));
-    if (listed && !isSameTime(listed, selected)) setSelected(undefined);
+    if (listed && !startsWith(listed, selected)) setSelected(undefined);
   }, [rawData]);
 
   const isTooLate = (reservation: ReservationFields) => {
@@ -45,7 +46,7 @@ export function useCancelling({ checksNotice = false } = {}) {
     if (!now) return;
     const isCancelled = isReservationCancelled(now);
     if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Appointment Cancelled Already") });
-    if (isCancelled || !isSameTime(listed, now)) dispatch(reloadAppointments(KIV, app));
+    if (isCancelled || !startsWith(listed, now)) dispatch(reloadAppointments(KIV, app));
     if (!isCancelled && !isTooLate(now)) setSelected(now);
   };
   // A list of several people's appointments stands there without a card.

@@ -15,7 +15,8 @@ import { readReservation } from "../../../records/reservation-requests.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { currentAppointment, isSameTime } from "../../../staff/current-appointment.ts";
+import { currentAppointment } from "../../../staff/current-appointment.ts";
+import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../module.ts";
 import { fetchCodePicture, isAtPlace, isCheckinDay } from "./check-in.ts";
@@ -146,7 +147,7 @@ export class PrintView extends View {
       this.takeOver(now);
     }
     const { attributes } = reservation;
-    if (isSameTime(shown, attributes) && shown.is_pending === attributes.is_pending) window.print();
+    if (startsWith(shown, attributes) && shown.is_pending === attributes.is_pending) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
 

@@ -7,6 +7,7 @@ import { getPatientCompleteName } from "../../../records/reservation-helpers.ts"
 import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
+import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
@@ -54,8 +55,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   // A move that was still on its way has arrived: the answer to this question would cancel another time.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the time behind the dialog counts
   useEffect(() => {
-    const isMoved = shown.start_date !== reservation.start_date || shown.startTime !== reservation.startTime;
-    if (open && isCurrent && isMoved) onClose();
+    if (open && isCurrent && !startsWith(shown, reservation)) onClose();
   }, [shown.start_date, shown.startTime]);
 
   useEffect(() => {
