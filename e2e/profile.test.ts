@@ -85,13 +85,21 @@ test("what a relative's profile lacks is asked on the way through a booking, whi
   await page.waitForURL(/reservations\/userid\/1002\/print/);
 });
 
-test("a relative is added, changed and removed", async () => {
+test("a relative is added, once also when the line breaks and stays down; then changed and removed", async () => {
   const page = await openAs("patient", "profile/family/new", phone);
   await page.getByLabel(/^First name/).fill("Nora");
   await page.getByLabel(/^Last name/).fill("Rinaldi");
   await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
   await page.getByLabel("Female").check();
   const save = page.getByRole("button", { name: "Save", exact: true });
+  await page.route("**/users/1001/children*", async (route) => {
+    await route.fetch();
+    await page.context().setOffline(true);
+    await route.abort();
+  });
+  await save.click();
+  await alert(page, /cannot tell whether this person has been added/);
+  await page.context().setOffline(false);
   await save.click();
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();
   await hook(page, "profile-add-more").click();

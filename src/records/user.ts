@@ -87,7 +87,7 @@ export class User extends HealthRecordUser {
     const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
     const ajax = { options: { method: "POST" as const }, data: body };
     return asRelative
-      ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ajax }
+      ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ajax, handlesNoAnswer: true }
       : { fetch_fn: "register_user", ajax };
   }
 

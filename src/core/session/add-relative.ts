@@ -4,7 +4,9 @@ import { newPersonId } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { keepAnchorBehind } from "../navigation/navigation.ts";
 import { announceChange, awaitOutcome } from "../page/outcome.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE } from "./drafts.ts";
+import { forgetSentRelative, rememberSentRelative } from "./sent-relative.ts";
 
 type Relative = Partial<UserFields>;
 
@@ -43,12 +45,17 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
 
   const fields = { ...relative, parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
+  rememberSentRelative(KIV, relative);
   const saving = record.save(fields, true, { outcome });
   const answer = await (saving || undefined)?.catch(() => undefined);
+  const isLost = answer?.exception === NO_ANSWER;
+  // The form looks in the family before it sends them once more.
+  if (!isLost) forgetSentRelative(KIV);
   const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
   if (!id) {
     const errors = saving ? undefined : (record.validationError as Record<string, string>);
-    const msg = errors ? KIV.TM.validationErrorToString(errors) : answer?.msg || t("Something Went Wrong");
+    const reason = isLost ? t("Kiv Relative Unknown") : answer?.msg || t("Something Went Wrong");
+    const msg = errors ? KIV.TM.validationErrorToString(errors) : reason;
     const alert = { type: "danger" as const, msg };
     keep();
     if (outcome.isHere()) KIV.changePage("profile", "profile/family/new", { alert });

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { SharedData } from "../../../core/page/outcome.ts";
 import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
+import { sentRelative } from "../../../core/session/sent-relative.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -32,6 +33,8 @@ function Relatives() {
   useEffect(() => {
     const follow = (data: SharedData) => data === "family" && redraw((count) => count + 1);
     KIV.on("data:changed", follow);
+    // Somebody who was sent without an answer may be in the family by now.
+    if (sentRelative(KIV)) void refreshFamily(KIV).then(() => follow("family"));
     return () => void KIV.off("data:changed", follow);
   }, [KIV]);
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);

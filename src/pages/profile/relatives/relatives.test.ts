@@ -1,7 +1,11 @@
-import { expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
+import { sessionKiv } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { awaitedReturn, leaveRelatives } from "./return.ts";
+import { saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
+
+afterEach(() => void vi.useRealTimers());
 
 const clinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
@@ -84,4 +88,52 @@ it.each([
   const { KIV, calls } = visit(stored as Record<string, string>, { route, relatives });
   leaveRelatives(KIV);
   expect(calls).toEqual([[target]]);
+});
+
+/** A family of which nobody has heard since `Nora` was sent; `isAdded` tells whether she has arrived. */
+async function sendTwice(looks: { first: boolean | undefined; second: boolean | undefined }, name = "Nora") {
+  vi.useFakeTimers();
+  const { KIV, signIn } = sessionKiv();
+  signIn({ parents: { 2: "Leo Ruiz" } });
+  const calls: string[] = [];
+  let isAdded = looks.first;
+  KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
+    const { method } = ajax.options;
+    if (method !== "GET") calls.push(`${method} ${searchPath}`);
+    if (method === "PUT") return { result: "OK" };
+    if (method === "POST" || isAdded === undefined) return { result: "ERROR", exception: "NO_ANSWER" };
+    return { result: "OK", return: { parents: { 2: "Leo Ruiz", ...(isAdded && { 9: "Nora Ruiz" }) } } };
+  }) as never;
+  const told: (string | undefined)[] = [];
+  KIV.commands.setHandler("KIV:alert", (alert) => void told.push(alert?.msg));
+  const form = { showErrors() {}, markSaved() {}, clearPassword() {} };
+  const save = async (fname: string) => {
+    const saving = saveRelative(KIV, undefined, { values: { fname, lname: "Ruiz", privacy: true }, changes: {} }, form);
+    await vi.runAllTimersAsync();
+    await saving;
+  };
+  await save("Nora");
+  isAdded = looks.second;
+  await save(name);
+  return { calls, told, family: KIV.getLoggedUserData()?.parents };
+}
+
+const [post, put] = ["POST users/7/children", "PUT users/9"];
+
+it.each<[string, Parameters<typeof sendTwice>[0], string[], string[]]>([
+  ["later than the first look", { first: false, second: true }, [post, put], ["Kiv Change Not Made"]],
+  ["unseen while the line was down", { first: undefined, second: true }, [post, put], ["Kiv Relative Unknown"]],
+  [
+    "nobody knows whether",
+    { first: undefined, second: undefined },
+    [post],
+    ["Kiv Relative Unknown", "Kiv Relative Unknown"],
+  ],
+  ["never", { first: undefined, second: false }, [post, post], ["Kiv Relative Unknown", "Kiv Change Not Made"]],
+])("a relative whose answer was lost is not added twice: arrived %s", async (_, looks, calls, told) => {
+  expect(await sendTwice(looks)).toMatchObject({ calls, told });
+});
+
+it("somebody else of the family is added without a look for the one before", async () => {
+  expect((await sendTwice({ first: undefined, second: true }, "Ada")).calls).toEqual([post, post]);
 });

@@ -1,8 +1,8 @@
-import { newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
+import { newPersonId } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { forgetSentRelative, rememberSentRelative } from "../../../core/session/sent-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fullName } from "../../../records/user-fields.ts";
@@ -11,7 +11,7 @@ import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
 import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
-import { findAdded, refreshFamily } from "./family.ts";
+import { findEarlier, refreshFamily, settledAddition, unknownText } from "./family.ts";
 import { awaitedReturn } from "./return.ts";
 
 /** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
@@ -37,26 +37,29 @@ export async function saveRelative(
   }
 
   const outcome = awaitOutcome(KIV, { about: fullName({ ...relative, ...asRecord(data) }).trim() });
+  const person = relative ?? (await findEarlier(KIV, asRecord(data)));
+  if (person === "unknown") {
+    outcome.tell({ type: "danger", msg: unknownText(outcome) });
+    return;
+  }
+  if (!person) rememberSentRelative(KIV, asRecord(data));
   const record = KIV.request("user:entity:new");
-  if (relative) record.set(relative);
+  if (person) record.set(person);
   const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
   const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true, outcome);
-  const isDoubtful = !relative && [NO_ANSWER, "VELQUIN_USER_DUPLICATE"].includes(sent?.exception ?? "");
-  const added = isDoubtful ? await findAdded(KIV, asRecord(data)) : undefined;
-  const answer: ResponseEnvelope | undefined = added
-    ? { result: "OK", return: added, msg: t("Successfull Relative Registration") }
-    : await settledAnswer(KIV, relative?.id, sent, data, outcome);
+  const answer = person
+    ? await settledAnswer(KIV, person.id, sent, data, outcome)
+    : await settledAddition(KIV, sent, outcome);
   if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
     showFamily(KIV, outcome, { type: "danger", msg: answer.msg });
     return;
   }
-  const duplicateText = relative
-    ? t("Family Member Update Unique Matching")
-    : t("Family Member Signup Unique Matching");
+  const duplicateText = person ? t("Family Member Update Unique Matching") : t("Family Member Signup Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
   if (!answer || !saved.isStored) return;
-  const id = relative?.id ?? newPersonId(answer);
-  if (id) KIV.updateLoggedUserDataParents(id, { ...relative, ...asRecord(data), id });
+  const id = person?.id ?? newPersonId(answer);
+  if (id) KIV.updateLoggedUserDataParents(id, { ...person, ...asRecord(data), id });
+  if (!relative) forgetSentRelative(KIV);
   announceChange(KIV, "family");
   if (id && goOn && outcome.isHere()) goOn(id, saved.alert);
   // Not the form again: a second "Save" would add the same person once more.
