@@ -67,6 +67,33 @@ test("a sign-on session leads to the page of its link; one that is used up says 
   await refused.getByText("This link can no longer be used").waitFor();
 });
 
+test("whoever has just signed on is signed in, also where somebody else still was", async () => {
+  const sessionid = await sessionOfPatient();
+  const page = await app.open("#login", phone);
+  await app.signIn(page, "petra.lenz");
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  const main = page.getByRole("main");
+
+  // What can no longer be used takes nobody's place.
+  await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=used-up#profile/edit`);
+  await page.getByText("This link can no longer be used").waitFor();
+  await main.getByText("Petra Lenz").waitFor();
+
+  await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
+  await main.getByText("Anna Rinaldi").waitFor();
+  expect(new URL(page.url()).hash).toBe("#profile/edit");
+});
+
+test("a link into the phone app signs in its own person in place of another", async () => {
+  const sessionid = await sessionOfPatient();
+  const page = await app.open(`${PHONE_APP}#login`, phone);
+  await app.signIn(page, "petra.lenz");
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  await startBy(page, `clinicdemo://?sessionid=${sessionid}&forcePage=profile&forceRoute=profile/edit`);
+  await page.waitForURL(/#profile\/edit/);
+  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+});
+
 test("a link's message may be one of its page's own texts", async () => {
   const page = await app.open("?forcePage=login&forceMsg=Alert%20Title");
   await page.getByText("That did not work. Please try again in a moment.").waitFor();

@@ -32,8 +32,8 @@ export interface LoginData {
 
 export interface LoginModule {
   /**
-   * Signs in and leads the user on. Settles only for a hidden login, and for a visible one that succeeded; a visible
-   * refusal is reported on the form or by an alert.
+   * Signs in and leads the user on. A visible refusal is reported on the form or by an alert, and settles only where it
+   * leaves somebody else signed in.
    */
   doLogin(
     data: LoginData,
@@ -210,8 +210,10 @@ export function loginModule(KIV: Kiv): LoginModule {
       KIV.mainRegion.show(formView);
       KIV.execute("KIV:alert", alert);
     } else if (KIV.isLoggedIn()) {
-      // A link that no longer works takes nobody away from what they are doing.
-      KIV.execute("KIV:alert", alert);
+      // A link that no longer works takes nobody away from what they are doing. The first page, which is still on its
+      // way at the start, would take the alert away.
+      if (KIV.starting) KIV.localStorage.set("alert", alert);
+      else KIV.execute("KIV:alert", alert);
     } else {
       KIV.changePage("login", null, { alert });
     }
@@ -263,7 +265,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
         if (hidden) return false;
         reportRefusal(answer, formView, showError);
-        return neverSettles();
+        return KIV.isLoggedIn() ? false : neverSettles();
       }
       signIn(data, answer);
       if (data.loginCodePending) KIV.demandLoginCode();

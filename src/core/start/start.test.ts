@@ -7,6 +7,8 @@ import { answerCheckMembers } from "../requests/answer-check.ts";
 import { createTransport } from "../requests/transport.ts";
 import { sessionKiv } from "../session/session-testing.ts";
 import { startMembers } from "./start.ts";
+// Comes late in the app; on a busy machine a test would wait too long for it.
+import "./link-login.ts";
 
 type Answer = ResponseEnvelope & { [field: string]: unknown };
 

@@ -25,7 +25,6 @@ import { getDeviceLanguage } from "./device-language.ts";
 import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
 import { startRequestProtection } from "./request-protection.ts";
-import { loginByToken } from "./token-login.ts";
 
 export interface BootOptions {
   querystring: Record<string, string>;
@@ -52,6 +51,8 @@ interface StartAnswer {
 }
 
 const PARENT_ANSWER_TIME = 500;
+
+const loadLinkLogin = () => import("./link-login.ts");
 
 /** Parameters that ask for no page and no service. */
 const neutralParameters =
@@ -294,29 +295,20 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.takesLinks = false;
     // From here on a cookie keeps the session; the address would sign in whoever it is sent to.
     dropFromAddress("oauthSession");
-    if (KIV.isLoggedIn() || (!loginData && !link.doLoginForSchemaUrl)) return loginByToken(KIV);
     if (link.doLoginForSchemaUrl) {
-      const { ots_token, sessionid, automatic_login, hidden_login } = link;
       link.doLoginForSchemaUrl = false;
-      if (!hidden_login) rememberLinkedPage();
-      const data = ots_token ? { ots_token } : { sessionid };
-      await untilLedOn(KIV.LM.doLogin(data, undefined, undefined, automatic_login, hidden_login));
-    } else if (loginData) {
+      const { loginByLink } = await KIV.retryLoad(loadLinkLogin);
+      await untilLedOn(loginByLink(KIV, link));
+    } else if (loginData && !KIV.isLoggedIn()) {
       await untilLedOn(KIV.LM.doLogin(loginData, undefined, undefined, true, true));
+    } else if (!empty(KIV.querystring.token)) {
+      const { loginByToken } = await KIV.retryLoad(loadLinkLogin);
+      return loginByToken(KIV);
     }
     return true;
   }
 
-  /** After the sign-in the person comes to the page that the address names. */
-  function rememberLinkedPage(): void {
-    const { forcePage, forceRoute } = KIV.querystring;
-    const route = window.location.hash.slice(1);
-    const page = route.split("/")[0] || forcePage;
-    if (!page || page === "login") return;
-    KIV.localStorage.set("anchorPage", page).set("anchorPageRoute", route || forceRoute || null);
-  }
-
-  /** Until then nobody knows who will see the first page. A visible refusal never settles, but leads to the sign-in. */
+  /** Until then nobody knows who will see the first page. A visible refusal may never settle, but leads to the sign-in. */
   const untilLedOn = (login: Promise<boolean>) =>
     Promise.race([login, new Promise<void>((resolve) => void KIV.once("page:opening", resolve))]);
 

@@ -1,6 +1,6 @@
 import { empty, getTimestamp } from "../../utilities/index.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
-import type { Kiv, User } from "../kiv.ts";
+import type { Kiv, PendingLink, User } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { makeRoomFor } from "../session/login.ts";
 import { showFailedStart } from "./failed-start.ts";
@@ -51,4 +51,30 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   }
   showFailedStart(KIV);
   return false;
+}
+
+/** After the sign-in the person comes to the page that the address names. */
+function rememberLinkedPage(KIV: Kiv): void {
+  const { forcePage, forceRoute } = KIV.querystring;
+  const route = window.location.hash.slice(1);
+  const page = route.split("/")[0] || forcePage;
+  if (!page || page === "login") return;
+  KIV.localStorage.set("anchorPage", page).set("anchorPageRoute", route || forceRoute || null);
+}
+
+/**
+ * Signs in whoever has signed on at an identity provider, or for whom a link into the phone app was made, in the place
+ * of anybody who still is signed in here.
+ */
+export function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
+  const { ots_token, sessionid, automatic_login, hidden_login } = link;
+  if (!hidden_login) {
+    const remember = () => rememberLinkedPage(KIV);
+    remember();
+    // What somebody else was about to do here goes with them, and would take the page of this link along.
+    KIV.vent.once("session:set", remember);
+    KIV.once("page:opening", () => KIV.vent.off("session:set", remember));
+  }
+  const data = ots_token ? { ots_token } : { sessionid };
+  return KIV.LM.doLogin(data, undefined, undefined, automatic_login, hidden_login);
 }
