@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appointments, pending } from "../platform/resources/appointments-store.ts";
+import { appointments, payment, pending } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -64,6 +64,7 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
 
 test("a doctor on a phone leaves a prescription and cancels a visit, and both name the patient", async () => {
   app.platform.control({ settings: { defaultPrescriptionProvider: "nexodata" } });
+  const visit = videoVisit();
   const page = await openVisit(phone);
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Write prescription" }).click();
@@ -74,8 +75,11 @@ test("a doctor on a phone leaves a prescription and cancels a visit, and both na
   await page.getByRole("button", { name: "More actions" }).click();
   await hook(page, "summary-cancel").click();
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
+  // So late, the platform keeps what was paid.
+  await page.getByRole("dialog").getByText("The patient gets no money back.").waitFor();
   await hook(page, "summary-cancel-confirm").click();
   await page.getByText("The appointment of Jacopo Villa is cancelled.").waitFor();
+  expect(visit.payment_status).toBe(payment.verified);
 });
 
 test("a prescription that was printed stands among the files; a service that is missing is told", async () => {

@@ -98,6 +98,18 @@ const inAppointmentsManner = inItsManner({
     "legacyid reservation_legacyid l_legacyid reserved_legacyid bundle_setid bundle_set_info start_date_day_abbr_week checkin_code deferred_cancel_url replaceable_resid replace_reservation_text meeting_join_url payment_method activity_web_title webTitle area_face_img_link face_img_link resource_face_img_link social_name waiting_list warnings ticket tags notice description preparation",
 });
 
+const refundPolicy = [
+  { cancellation_advance: 72, refund_percent: 100 },
+  { cancellation_advance: 24, refund_percent: 50 },
+  { cancellation_advance: 0, refund_percent: 0 },
+];
+
+/** Whoever cancels so late leaves the whole price with the clinic. */
+export const isPastRefund = (clinic: Clinic, { start }: Appointment): boolean =>
+  flag(clinic.settings.onlineReservationPaymentRefund) &&
+  !refundPolicy.find(({ cancellation_advance }) => start - clinic.wall() >= cancellation_advance * HOUR)
+    ?.refund_percent;
+
 /** An appointment as the platform sends it. */
 export const appointmentRecord = (clinic: Clinic, one: Appointment, lang: string): Fields =>
   inAppointmentsManner(one.resid, plainRecord(clinic, one, lang));
@@ -231,13 +243,9 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     ...receipt(clinic, one),
     payment_with_sincro: activity?.viaClinicSystem ? 1 : 0,
     is_refundable: isPaid,
-    onlineReservationPaymentRefund: isPaid ? clinic.settings.onlineReservationPaymentRefund : 0,
+    onlineReservationPaymentRefund: clinic.settings.onlineReservationPaymentRefund,
     is_partially_refundable: isPaid ? 1 : 0,
-    refund_cancel_policy: [
-      { cancellation_advance: 72, refund_percent: 100 },
-      { cancellation_advance: 24, refund_percent: 50 },
-      { cancellation_advance: 0, refund_percent: 0 },
-    ],
+    refund_cancel_policy: refundPolicy,
 
     checked_in: one.checked_in || 0,
     checked_out: one.checked_out || 0,

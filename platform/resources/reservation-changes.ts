@@ -11,6 +11,7 @@ import {
   checkInInfo,
   confirmability,
   isActive,
+  isPastRefund,
 } from "./appointment-record.ts";
 import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
 import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
@@ -32,10 +33,11 @@ const obstacleToCancel = ({ clinic, person }: SignedInCall, one: Appointment): s
     : undefined;
 };
 
-const cancel = (one: Appointment, byClinic: boolean, reason: string) => {
+const cancel = (clinic: Clinic, one: Appointment, byClinic: boolean, reason: string) => {
   one.is_pending = byClinic ? pending.cancelledByClinic : pending.cancelledByPatient;
   one.cancel_reason = reason;
-  if (one.payment_status === payment.verified || one.payment_status === payment.authorised) {
+  const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
+  if (isPaid && !isPastRefund(clinic, one)) {
     one.payment_status = one.payment_method === "adyen" ? payment.refundSubmitted : payment.refunded;
   }
 };
@@ -108,7 +110,7 @@ const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: strin
   if (!replaced || replaced === kept || replaced.userid !== kept.userid || !isActive(replaced)) {
     throw refusal("There is no such appointment to replace.");
   }
-  cancel(replaced, mayUseBackOffice(call.person), "");
+  cancel(call.clinic, replaced, mayUseBackOffice(call.person), "");
   kept.replaceable_resid = "";
   offerToWaiting(call.clinic, replaced);
   return ok(kept.resid, { msg: "The new time is yours. Your appointment at the old time has been cancelled." });
@@ -138,7 +140,7 @@ const changesOf = (path: string, named: (call: SignedInCall) => Appointment): En
       if (obstacle) throw refusal(obstacle);
     }
     for (const one of all) {
-      cancel(one, mayUseBackOffice(person), text(data.reason));
+      cancel(clinic, one, mayUseBackOffice(person), text(data.reason));
       offerToWaiting(clinic, one);
     }
     const records = all.map((one) => appointmentRecord(clinic, one, lang));

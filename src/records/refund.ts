@@ -6,7 +6,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
-import { getReservationStartDate } from "./reservation-status.ts";
+import { getReservationStartDate, isPaymentTaken } from "./reservation-status.ts";
 
 /** What share of the price comes back when the appointment is cancelled at least so many hours before. */
 export interface RefundTier {
@@ -42,7 +42,7 @@ export interface Refund {
 /** How much of the price comes back when the appointment is cancelled now; nothing when no rule applies. */
 export function refundNow(KIV: Kiv, reservation: ReservationFields): Refund | undefined {
   const { onlineReservationPaymentRefund, refund_cancel_policy, price_end } = reservation;
-  if (empty(onlineReservationPaymentRefund) || !refund_cancel_policy) return undefined;
+  if (!isPaymentTaken(reservation) || empty(onlineReservationPaymentRefund) || !refund_cancel_policy) return undefined;
   const start = getReservationStartDate(KIV, reservation).getTime();
   const policy = entriesOf(refund_cancel_policy).map(({ cancellation_advance, refund_percent }) => ({
     hours: wholeNumber(cancellation_advance),

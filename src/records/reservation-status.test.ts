@@ -157,12 +157,7 @@ it("sorts appointments into active and cancelled ones, whatever form their state
   expect(status.pickCancelledReservations(all).map((one) => one.is_pending)).toEqual(["3", 4]);
 });
 
-it("knows what can be cancelled and where it takes place", () => {
-  const cancellable = { is_cancellable: 1 as const, deferred_cancel_enabled: 2 };
-  expect(status.isReservationCancellable(cancellable)).toBe(true);
-  expect(status.isReservationCancellable({ ...cancellable, deferred_cancel_enabled: "1" })).toBe(false);
-  expect(status.isReservationCancellable({ ...cancellable, insurance_cancellation_disabled: "1" })).toBe(false);
-  expect(status.isReservationCancellable({ is_cancellable: "0" })).toBe(false);
+it("knows where it takes place", () => {
   expect([{}, { isHiddenArea: "0" }, { isHiddenArea: 2 }].map(status.isRemoteReservation)).toEqual([
     false,
     false,

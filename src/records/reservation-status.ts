@@ -85,10 +85,9 @@ export const isPaymentCompulsory = (reservation: Reservation) =>
 export const isOfflinePaymentMode = (reservation: Reservation) =>
   OFFLINE.includes(wholeNumber(reservation.payment_mode));
 
-export const isReservationCancellable = (reservation: Reservation): boolean =>
-  wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
-  empty(reservation.insurance_cancellation_disabled) &&
-  !empty(reservation.is_cancellable);
+/** Whether the clinic has the money, or the bank's word for it. */
+export const isPaymentTaken = ({ payment_status }: Reservation): boolean =>
+  [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED].some((taken) => taken === wholeNumber(payment_status));
 
 const remoteness = (reservation: Reservation) => wholeOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
@@ -139,7 +138,7 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   const state = stateOf(reservation);
   const payment = paymentCode(reservation.payment_status);
   const isCancelled = CANCELLED.includes(state);
-  const isSettled = payment === constants.RES_VERIFIED_PAYMENT || payment === constants.RES_AUTHORIZED;
+  const isSettled = isPaymentTaken(reservation);
 
   if (state === RES_TO_APPROVE) {
     return payment === constants.RES_PENDING_PAYMENT ? "PAYMENT_PENDING" : "PENDING_APPROVAL";

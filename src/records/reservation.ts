@@ -11,6 +11,7 @@ import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { type ChangeOptions, reservationPath } from "./reservation-requests.ts";
 import {
   getReservationStartDate,
+  isPaymentTaken,
   isReservationActive,
   isReservationApproved,
   isReservationApprovedByLegacy,
@@ -53,10 +54,9 @@ export function savedFields(answer: ResponseEnvelope): ReservationFields {
 }
 
 /** What happens to the money of a cancelled appointment; undefined when none was taken. */
-function paymentAfterCancelling({ payment_status, payment_method }: ReservationFields): number | undefined {
-  const taken: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
-  if (!taken.includes(wholeNumber(payment_status))) return undefined;
-  return payment_method === constants.PAYMENT_METHOD_ADYEN
+function paymentAfterCancelling(reservation: ReservationFields): number | undefined {
+  if (!isPaymentTaken(reservation)) return undefined;
+  return reservation.payment_method === constants.PAYMENT_METHOD_ADYEN
     ? constants.RES_SUBMITTED_REFUND
     : constants.RES_REFUNDED_PAYMENT;
 }

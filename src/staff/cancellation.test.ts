@@ -19,7 +19,9 @@ const paid: ReservationFields = {
   start_date: "16/06/2026",
   startTime: "18:00",
   price_end: "80.90",
+  payment_status: "2",
   onlineReservationPaymentRefund: 1,
+  is_partially_refundable: "1",
   refund_cancel_policy: [
     { cancellation_advance: 48, refund_percent: 100 },
     { cancellation_advance: 24, refund_percent: 50 },
@@ -42,7 +44,8 @@ test.each<[string, ReservationFields, string]>([
 
 test.each<[string, ReservationFields]>([
   ["where none was taken", { resid: "5" }],
-  ["that this appointment does not give back", { ...paid, is_partially_refundable: 0 }],
+  ["that is not paid yet", { ...paid, payment_status: 0 }],
+  ["that this appointment does not give back", { ...paid, is_partially_refundable: undefined }],
 ])("staff are told what else is cancelled, and of no money %s", (_, fields) => {
   const bundle = { ...fields, bundle_set_info: [{}, {}, {}] };
   expect(staffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);

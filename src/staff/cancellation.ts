@@ -5,12 +5,13 @@ import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { aboutVisit } from "../records/about-visit.ts";
 import { tellOfCancellation } from "../records/after-cancellation.ts";
-import { refundNow } from "../records/refund.ts";
-import { type ReservationFields, wholeNumber } from "../records/reservation-fields.ts";
+import { type Refund, refundNow } from "../records/refund.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
 import { namingPatient, showNonRefundableInfo } from "../records/reservation-helpers.ts";
 import { cancelReservation, readReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode, isReservationCancelled } from "../records/reservation-status.ts";
 import { whileSent } from "../records/while-sent.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../utilities/pending.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
@@ -19,15 +20,22 @@ export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields)
   const question = isBundleReservation(reservation)
     ? t("Delete Bundle Confirmation Operator", [others])
     : `<strong>${t("Delete?")}</strong>`;
-  return [question, moneyText(KIV, reservation)].filter(Boolean);
+  return [question, staffRefundText(KIV, reservation)].filter(Boolean);
 }
 
-function moneyText(KIV: Kiv, reservation: ReservationFields): string {
+/** What the platform gives back when staff cancel now; nothing where it gives nothing or says nothing. */
+export function staffRefund(KIV: Kiv, reservation: ReservationFields): Refund | undefined {
+  // The clinic may leave the tiers out for a single appointment; staff must promise nothing then.
+  const isUnknown = empty(reservation.is_partially_refundable) || isOfflinePaymentMode(reservation);
+  return isUnknown || showNonRefundableInfo(KIV, reservation) ? undefined : refundNow(KIV, reservation);
+}
+
+/** What staff can tell the patient about the money; empty where there is nothing to tell. */
+export function staffRefundText(KIV: Kiv, reservation: ReservationFields): string {
   if (isOfflinePaymentMode(reservation)) return t("Kiv Admin Manual Refund Policy");
   if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation Admin");
-  const refund = refundNow(KIV, reservation);
-  // The clinic may leave the tiers out for a single appointment; staff must promise nothing then.
-  if (!refund || wholeNumber(reservation.is_partially_refundable) === 0) return "";
+  const refund = staffRefund(KIV, reservation);
+  if (!refund) return "";
   if (refund.percent === 0) return t("Kiv Admin Refund None");
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);

@@ -1,6 +1,7 @@
 import { toInstanceClock } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { mayStaffCancel } from "../../records/cancelling.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
@@ -31,8 +32,7 @@ export interface SplitAppointments {
 /** What a list shows of an appointment; worked out only for those that are drawn. */
 export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast: boolean): AppointmentItem {
   const isCancelled = isReservationCancelled(reservation);
-  const isAllowed = (change: "cancel" | "reschedule") =>
-    !empty(KIV.getLoggedUserDataField(`is_operator_allowed_to_${change}_reservations`));
+  const mayMove = !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
   const shows = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
   const { new_status } = getReservationStatusTag(KIV, reservation);
   return {
@@ -44,8 +44,8 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
-    isReschedulable: !isCancelled && !isPast && !empty(reservation.is_reschedulable) && isAllowed("reschedule"),
-    isCancellable: !isCancelled && !isPast && isAllowed("cancel"),
+    isReschedulable: !isCancelled && !isPast && !empty(reservation.is_reschedulable) && mayMove,
+    isCancellable: !isPast && mayStaffCancel(KIV, reservation),
     isBookable: isCancelled || isPast,
   };
 }

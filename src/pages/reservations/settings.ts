@@ -22,8 +22,6 @@ declare module "../../core/config/instance-settings.ts" {
     androidAppLink: string;
     appleAppLink: string;
 
-    /** Hours before the start until which a patient may cancel. */
-    resCancelMinAdvance: Digits;
     displayReservationCancelReason: Flag;
     allowRescheduling: Flag;
   }

@@ -5,7 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryActions } from "./actions/block.tsx";
-import { cancelLabel, SummaryActionsMenu } from "./actions/cancel.tsx";
+import { SummaryActionsMenu } from "./actions/cancel.tsx";
 import { useReservation } from "./context.ts";
 import { ContactRows, DetailsList } from "./details.tsx";
 import { SendJoinLinkDialog } from "./dialogs/join-link.tsx";
@@ -50,7 +50,7 @@ export function AgendaSummaryCard() {
         <div className="qv-agenda-visit__body">
           <div className="qv-agenda-visit__details">
             {isMobile && isReservationCancelled(reservation) && (
-              <p className="qv-reservation-resource-summary-status--cancelled">{cancelLabel(KIV, reservation)}</p>
+              <p className="qv-reservation-resource-summary-status--cancelled">{t("Kiv Admin Cancellation Arrived")}</p>
             )}
             <Header />
             <ContactRows />

@@ -20,7 +20,6 @@ declare module "../../../core/config/instance-settings.ts" {
     whatsappEnabled: Digits;
     pushEnabled: Digits;
     enableKivSummonPatientButton: Flag;
-    onlineReservationPaymentRefund: Flag;
     /** A page of the clinic's own about the appointment. */
     resourceCustomButton: { enabled?: Flag; url?: string; label?: string };
     defaultPrescriptionProvider: string;

@@ -2,19 +2,17 @@ import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { cancellationNotice, isTooLateToCancel } from "../../../records/cancelling.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
-import { getReservationStartDate, isReservationCancelled } from "../../../records/reservation-status.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { startsWith } from "../../../utilities/clock.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { cardName } from "../card.ts";
 import { usePatientsApp } from "../context.ts";
 import { cancelPatientAppointment, reloadAppointments } from "../operations.ts";
 import { useConsole, useConsoleDispatch } from "../store.ts";
-
-const HOUR = 3_600_000;
 
 /** The dialog of a cancellation, and what opens it for an appointment of the list. */
 export function useCancelling({ checksNotice = false } = {}) {
@@ -33,10 +31,8 @@ export function useCancelling({ checksNotice = false } = {}) {
   }, [rawData]);
 
   const isTooLate = (reservation: ReservationFields) => {
-    const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
-    const latest = getReservationStartDate(KIV, reservation).getTime() - Number(advance) * HOUR;
-    if (!checksNotice || empty(advance) || Date.now() <= latest) return false;
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Admin Cancel Too Late", [advance]) });
+    if (!checksNotice || !isTooLateToCancel(KIV, reservation)) return false;
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Admin Cancel Too Late", [cancellationNotice(KIV)]) });
     return true;
   };
   const ask = async (resid: Id) => {

@@ -1,17 +1,9 @@
 import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { t } from "../../../phrases/translator.ts";
+import { cancellationNotice, isTooLateToCancel, mayPatientCancel } from "../../../records/cancelling.ts";
 import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
-import {
-  getReservationStartDate,
-  isReservationCancellable,
-  isReservationCancelled,
-  isReservationStartPast,
-} from "../../../records/reservation-status.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
-
-const HOUR = 3_600_000;
 
 export const cancel: AppointmentAction = {
   name: "cancel",
@@ -22,19 +14,18 @@ export const cancel: AppointmentAction = {
   isShown: (KIV, reservation) =>
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
     isBlockAllowed(KIV, "cancel_button") &&
-    !isReservationStartPast(KIV, reservation) &&
-    !isReservationCancelled(reservation) &&
-    isReservationCancellable(reservation),
+    mayPatientCancel(KIV, reservation),
   run({ KIV, reservation, ask }) {
     if (isOffline(KIV)) return;
-    const advance = KIV.config.getInstanceConfig("resCancelMinAdvance");
-    const latest = getReservationStartDate(KIV, reservation).getTime() - Number(advance) * HOUR;
-    if (empty(advance) || Date.now() <= latest) {
+    if (!isTooLateToCancel(KIV, reservation)) {
       ask();
       return;
     }
     const phone = KIV.config.getInstanceConfig("adminPhone");
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [advance, phone]) });
+    KIV.execute("KIV:alert", {
+      type: "danger",
+      msg: t("Appointment Undeletable", [cancellationNotice(KIV), phone]),
+    });
   },
   Dialog: CancelDialog,
 };

@@ -61,6 +61,7 @@ const paid: ReservationFields = {
   start_date: "16/06/2026",
   startTime: "18:00",
   price_end: "80.90",
+  payment_status: 5,
   onlineReservationPaymentRefund: 1,
   refund_cancel_policy,
 };
@@ -68,6 +69,7 @@ const paid: ReservationFields = {
 it.each<[string, ReservationFields, string]>([
   ["with cents and the deadline", paid, "within 50 €\u00a040.45 15/06/2026 18:00"],
   ["without money back", { ...paid, startTime: "06:00" }, "nothing"],
+  ["without a payment", { ...paid, payment_status: null }, '<div class="qv-text-bold">Delete?</div>'],
   ["paid at the clinic", { ...paid, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
   ["of a set", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
   ["by request", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],

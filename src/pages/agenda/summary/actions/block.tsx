@@ -1,5 +1,6 @@
 import { UiButton, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { mayStaffCancel } from "../../../../records/cancelling.ts";
 import {
   isRemoteMeetingReservation,
   isReservationCancelled,
@@ -11,7 +12,7 @@ import { useOperations, useReservation } from "../context.ts";
 import { patientId } from "../patient.ts";
 import { useSummary } from "../store.ts";
 import { prescriptionProviders } from "../widgets/operations.ts";
-import { mayCancel, NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.tsx";
+import { NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.tsx";
 import { CustomButtonDialog } from "./custom-button.tsx";
 
 interface AgendaSummaryActionsProps {
@@ -55,7 +56,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <SummonPatientButton />
       {!KIV.config.isMobile() && !isOff && (
         <div className="qv-agenda-visit__endings">
-          {mayCancel(KIV, reservation) ? (
+          {mayStaffCancel(KIV, reservation) ? (
             <SummaryActionsMenu icon="CaretDownSolid">
               <SummaryCancelButton />
             </SummaryActionsMenu>

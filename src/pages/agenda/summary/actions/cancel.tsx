@@ -13,29 +13,20 @@ import {
   withClickOutside,
 } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { mayStaffCancel } from "../../../../records/cancelling.ts";
 import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
-import { empty } from "../../../../utilities/emptiness.ts";
+import { staffRefund } from "../../../../staff/cancellation.ts";
 import { useOperations, useReservation } from "../context.ts";
 
-const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
-
-/** Whether a cancellation gives money back. */
-export const isRefunded = (KIV: Kiv, { payment_status }: ReservationFields): boolean =>
-  PAID.includes(wholeNumber(payment_status)) && !empty(KIV.config.getInstanceConfig("onlineReservationPaymentRefund"));
-
 export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
-  isRefunded(KIV, reservation) ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
-
-export const mayCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  !isReservationCancelled(reservation) &&
-  !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
+  staffRefund(KIV, reservation)?.percent ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
 
 export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
   const KIV = useKiv();
   const reservation = useReservation();
   const { setCancelReservationDialogVisibility } = useOperations();
-  if (!mayCancel(KIV, reservation)) return null;
+  if (!mayStaffCancel(KIV, reservation)) return null;
   const isMobile = KIV.config.isMobile();
   return (
     <UiButton

@@ -4,10 +4,10 @@ import type { Kiv } from "../../../../core/kiv.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { showNonRefundableInfo } from "../../../../records/reservation-helpers.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
+import { staffRefund, staffRefundText } from "../../../../staff/cancellation.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
-import { cancelLabel, isRefunded } from "../actions/cancel.tsx";
+import { cancelLabel } from "../actions/cancel.tsx";
 import { useOperations, useReservation } from "../context.ts";
 import { patientName } from "../patient.ts";
 import { useSummary } from "../store.ts";
@@ -22,20 +22,17 @@ export function SummaryCancelDialog() {
   const { cancelReservation, setCancelReservationDialogVisibility } = useOperations();
   const isOpen = useSummary((state) => state.dialogCancelReservationVisibility);
   const isSending = useSummary((state) => state.cancelReservationRequest);
-  const question = isRefunded(KIV, reservation)
-    ? t("Kiv Resource Cancel Refund Warning")
-    : t("Kiv Resource Cancel Warning");
+  const isWholeRefunded = staffRefund(KIV, reservation)?.percent === 100;
+  const question = isWholeRefunded ? t("Kiv Resource Cancel Refund Warning") : t("Kiv Resource Cancel Warning");
+  const money = isWholeRefunded ? "" : staffRefundText(KIV, reservation);
   return (
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
         <p className="qv-agenda-visit__whom">{visitText(KIV, reservation)}</p>
         {isSending && <SvgSpinner />}
-        {!isSending && showNonRefundableInfo(KIV, reservation) && (
-          <UiText size="medium" color="text_light">
-            {t("Conekta Pay Link Refund Policy Cancellation Resource")}
-          </UiText>
-        )}
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {!isSending && money && <UiText size="medium" dangerouslySetInnerHTML={money} />}
       </UiDialog.Content>
       {!isSending && (
         <UiDialog.Footer>

@@ -1,0 +1,36 @@
+import { constants } from "../core/constants.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
+
+declare module "../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    /** Hours before the start until which an appointment can be cancelled. */
+    resCancelMinAdvance: Digits;
+  }
+}
+
+const HOUR = 3_600_000;
+
+/** Whether the patient may give the appointment up, at once or by asking the clinic. */
+export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !isReservationCancelled(reservation) &&
+  !isReservationStartPast(KIV, reservation) &&
+  wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
+  empty(reservation.insurance_cancellation_disabled) &&
+  !empty(reservation.is_cancellable);
+
+/** Staff cancel what patients may not, and a doctor also a visit whose time has come. */
+export const mayStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  !isReservationCancelled(reservation) &&
+  !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
+
+/** The hours before an appointment in which it can no longer be cancelled; empty where it always can. */
+export const cancellationNotice = (KIV: Kiv) => KIV.config.getInstanceConfig("resCancelMinAdvance");
+
+export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boolean {
+  const notice = cancellationNotice(KIV);
+  const latest = getReservationStartDate(KIV, reservation).getTime() - Number(notice) * HOUR;
+  return !empty(notice) && Date.now() > latest;
+}
