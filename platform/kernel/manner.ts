@@ -82,12 +82,21 @@ const withoutResults = (value: unknown): unknown => {
   return value.results.length % 4 > 1 ? value.results : value;
 };
 
-const writtenSettings = (instance: Fields): Fields => ({
-  ...instance,
+const emptyLists = [{}, "", null];
+
+/** Settings keep the positions of every list, and a record without members looks like a list. */
+const writtenSetting = (name: string, value: unknown): unknown => {
+  if (typeof value !== "object" || value === null) return value;
+  if (Object.keys(value).length === 0) return Array.isArray(value) ? emptyLists[name.length % emptyLists.length] : [];
+  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, writtenSetting(key, member)]));
+};
+
+const writtenSettings = ({ configs, ...instance }: Fields): Fields => ({
+  ...(writtenSetting("instance", instance) as Fields),
   configs: Object.fromEntries(
-    Object.entries(instance.configs ?? {}).map(([name, value]) => [
+    Object.entries(configs ?? {}).map(([name, value]) => [
       name,
-      typeof value === "number" ? String(value) : value,
+      typeof value === "number" ? String(value) : writtenSetting(name, value),
     ]),
   ),
 });

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { itemsOf, readFields } from "./envelope.ts";
+import { itemsOf, readFields, readSettings } from "./envelope.ts";
 
 /** As it comes out of the transport. */
 const read = (answer: { return: unknown }) => {
@@ -41,5 +41,33 @@ describe("An answer", () => {
 
   it("keeps what is held by id, as the keys of single results are", () => {
     expect(read({ return: { 9201: "key" } })).toEqual({ 9201: "key" });
+  });
+});
+
+describe("The clinic's settings", () => {
+  const [search, menu] = [{ page: "search" }, { icon: "dots" }];
+
+  it.each([
+    ["a list", [search, menu], [search, menu]],
+    ["a list by position", { 0: search, 3: menu }, [search, menu]],
+    ["an empty record", {}, []],
+    ["an empty text", "", []],
+    ["null", null, []],
+  ])("give a list for %s, at any depth", (_, written, expected) => {
+    const settings = {
+      kivPatientBottomBar: written,
+      addMoreInfoOnSupportRequest: { dropdown: { 1: { values: written } } },
+    };
+    readSettings(settings);
+    expect(settings).toEqual({
+      kivPatientBottomBar: expected,
+      addMoreInfoOnSupportRequest: { dropdown: [{ values: expected }] },
+    });
+  });
+
+  it("keep records whose names are numbers, and lose what has no value", () => {
+    const settings = { idtypes: { 1: "Tax code", 2: null }, areasConfigurations: { demo: { 12: {} } }, homeLogo: null };
+    readSettings(settings);
+    expect(settings).toEqual({ idtypes: { 1: "Tax code" }, areasConfigurations: { demo: { 12: {} } } });
   });
 });

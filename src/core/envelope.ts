@@ -60,6 +60,25 @@ export function readFields(record: object): void {
   }
 }
 
+const SETTING_LISTS = new Set(
+  "kivPatientBottomBar dropdown values firstTimeUserCarouselImages firstAccessLatestVersionCarouselImages saml2 spidIdpAvailable regions".split(
+    " ",
+  ),
+);
+
+/**
+ * The clinic's settings are read once too, after the answer that brought them. An empty list may be anything empty there,
+ * and a setting without a value is none.
+ */
+export function readSettings(settings: object = {}): void {
+  const fields = settings as Record<string, unknown>;
+  for (const name in fields) {
+    if (SETTING_LISTS.has(name)) fields[name] = asList((fields[name] || []) as object);
+    if (fields[name] === null) delete fields[name];
+    else if (typeof fields[name] === "object") readSettings(fields[name] as object);
+  }
+}
+
 export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] => {
   const found = asList((list as { results?: Item[] } | undefined)?.results ?? list ?? []);
   return Array.isArray(found) ? found : [];

@@ -108,7 +108,7 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
     wholeNumber(this.getInstanceConfig("parentsDossierEnabled")) === 2;
   isDossierDropdownEnabled = (_KIV?: Kiv) => !empty(this.getInstanceConfig("parentsDossierEnabled"));
 
-  isPrescriptionPriorityConvenzionato = () => !this.getInstanceConfig("kivPriorityOptions");
+  isPrescriptionPriorityConvenzionato = () => empty(this.getInstanceConfig("kivPriorityOptions"));
   getPrescriptionCode = () => this.getInstanceConfig("prescriptionPolicy")?.kivCode;
   getPrescriptionPriorityValue = () => this.getInstanceConfig("prescriptionPolicy")?.kivPriority;
   getPrescriptionDoctor = () => this.getInstanceConfig("prescriptionPolicy")?.kivDoctor;

@@ -269,3 +269,12 @@ test("a page that carries the start answer makes no request", async () => {
   const { addresses, KIV, hasStarted } = await start();
   expect([addresses, hasStarted, KIV.config.get("lang"), KIV.getSessionid()]).toEqual([[], true, "it", "s1"]);
 });
+
+test("reads the clinic's lists before any page asks for them, also those of the phone build", async () => {
+  Object.assign(window.KIV_globals ?? {}, { customerConfig: { instanceConfig: { firstTimeUserCarouselImages: "" } } });
+  const { KIV } = await start({
+    start: ok({ instance: { configs: { kivPatientBottomBar: { 1: { icon: "dots" } } } } }),
+  });
+  const read = (name: string) => KIV.config.getInstanceConfig(name);
+  expect([read("kivPatientBottomBar"), read("firstTimeUserCarouselImages")]).toEqual([[{ icon: "dots" }], []]);
+});

@@ -6,7 +6,7 @@ import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import { type ResponseEnvelope, readFields } from "../envelope.ts";
+import { type ResponseEnvelope, readFields, readSettings } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
@@ -158,6 +158,8 @@ export function startMembers(KIV: Kiv): StartMembers {
   ): Promise<ConfigModel> {
     KIV.isMaintenanceMode = false;
     await obtainConfiguration(data, options);
+    readSettings(KIV.config.get("instance"));
+    readSettings(pageGlobals().customerConfig?.instanceConfig);
     if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
     await resumeSession();

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useStore } from "react-redux";
+import { itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -17,7 +18,7 @@ const NO_ANSWER_GIVEN = "ava_kiv_choice_1_5";
 
 interface SurveySettings {
   questions?: {
-    ava_kiv_choice_1?: { content?: string; options?: readonly string[] };
+    ava_kiv_choice_1?: { content?: string; options?: string[] };
     ava_kiv_text_1?: { content?: string };
   };
 }
@@ -26,7 +27,7 @@ interface SurveySettings {
 function surveyTexts(KIV: Kiv) {
   const instance = KIV.config.get("instance") as { survey_availabilities_feedback?: SurveySettings } | undefined;
   const { ava_kiv_choice_1: choice, ava_kiv_text_1: text } = instance?.survey_availabilities_feedback?.questions ?? {};
-  const options = (choice?.options ?? []).filter((key) => key !== NO_ANSWER_GIVEN);
+  const options = itemsOf(choice?.options).filter((key) => key !== NO_ANSWER_GIVEN);
   return {
     title: t(choice?.content ?? ""),
     moreTitle: t(text?.content ?? ""),
