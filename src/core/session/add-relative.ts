@@ -25,11 +25,21 @@ const sharesContact = (user: Relative, relative: Relative): boolean =>
   isSameAddress(user.email, relative.email) ||
   [user.phone, user.otherphone, user.hometel].some((number) => isSameNumber(number, relative.phone));
 
+/** A contact that is the holder's is none of the relative's own: stored, it would outlive the holder's next change. */
+function withoutHoldersContacts(user: Relative, { phone, email, ...others }: Relative): Relative {
+  return {
+    ...others,
+    ...(!isSameNumber(user.phone, phone) && { phone }),
+    ...(!isSameAddress(user.email, email) && { email }),
+  };
+}
+
 /** Adds somebody who has waited (`waiting-relative.ts`) to the family of the patient who has just signed in. */
 export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<void> {
   KIV.localStorage.unset("familyToAdd");
   if (KIV.isAdminLoggedIn()) return KIV.notUserLandingPageAfterLogin();
-  if (!sharesContact(KIV.getLoggedUserData() ?? {}, relative)) {
+  const holder = KIV.getLoggedUserData() ?? {};
+  if (!sharesContact(holder, relative)) {
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
@@ -43,7 +53,7 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
-  const fields = { ...relative, parentid: KIV.getLoggedUserId() };
+  const fields = { ...withoutHoldersContacts(holder, relative), parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
   rememberSentRelative(KIV, relative);
   const saving = record.save(fields, true, { outcome });

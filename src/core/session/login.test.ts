@@ -70,6 +70,8 @@ describe("a relative who waits for the holder of a contact", () => {
   test("joins that family", async () => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, added);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
+    // The number is the holder's, who may change it.
+    expect(KIV.getLoggedUserDataField("parents_info")?.[12]).not.toHaveProperty("phone");
     expect([place(), alert?.type]).toEqual(["profile", "success"]);
   });
 

@@ -2,6 +2,7 @@ import { isOffline } from "../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { HandledException } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
+import { withHoldersContacts } from "../../records/holder-contacts.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../visit/store/index.ts";
@@ -24,7 +25,8 @@ async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Pr
   }
   const relative = await getPatientRecord(KIV, userid);
   if (!relative) throw new Error("The patient's record cannot be read");
-  return KIV.getProfileFieldToUpdate(relative).length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
+  const missing = KIV.getProfileFieldToUpdate(withHoldersContacts(KIV.getLoggedUserData(), relative));
+  return missing.length > 0 ? `profile/complete/${pathSegment(userid)}` : "";
 }
 
 const goToPaymentMethodProfile =

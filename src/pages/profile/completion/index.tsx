@@ -5,6 +5,7 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { withHoldersContacts } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -108,7 +109,8 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
     // An empty record would ask for everything anew and overwrite what is stored.
     return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });
   }
-  const missing = KIV.getProfileFieldToUpdate(record);
+  const reached = isOwn ? record : withHoldersContacts(KIV.getLoggedUserData(), record);
+  const missing = KIV.getProfileFieldToUpdate(reached);
   // Filled in by another window in the meantime.
   if (missing.length === 0 && isBooking(KIV)) return () => goBack(KIV);
   if (missing.length === 0) {

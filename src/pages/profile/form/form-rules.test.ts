@@ -259,12 +259,15 @@ describe("what is sent", () => {
     expect(send({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
   });
 
-  it("holds for a relative what the parent has, until the relative has it", () => {
-    const more = { inherited: { city: "Verona", phone: "123" } };
-    expect(send({ variant: "relative", more, user: { phone: "9" } }, {}).values).toMatchObject({
-      city: "Verona",
-      phone: "9",
-    });
+  it.each<[string, UserFields, FormValues, object]>([
+    ["the address that a new relative most likely shares", {}, {}, { city: "Verona" }],
+    ["no contact that is only the parent's, which may change", {}, { phone: "123" }, { city: "Verona" }],
+    ["a contact of the relative's own", { phone: "9" }, {}, { city: "Verona", phone: "9" }],
+    ["one that was typed", {}, { phone: "7" }, { city: "Verona", phone: "7" }],
+  ])("holds for a relative %s", (_, user, typed, expected) => {
+    const more = { inherited: { phone: "123" }, proposed: { city: "Verona" } };
+    const { city, phone } = send({ variant: "relative", more, user }, typed).values;
+    expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expected);
   });
 });
 

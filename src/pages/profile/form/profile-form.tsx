@@ -15,6 +15,7 @@ import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
 import { Unsaved } from "./unsaved.tsx";
 import { useProfileForm } from "./use-profile-form.ts";
+import { inheritedText } from "./values.ts";
 import "./profile-form.css";
 
 const SLOTS_AFTER: Partial<Record<FormSection, FormSlot>> = {
@@ -93,17 +94,18 @@ function Part({ form, section, isLater = false }: PartProps) {
   );
 }
 
-/** What the clinic knows and only the clinic can change. */
-function Known({ form: { context, fields, values } }: { form: Form }) {
+/** What nobody changes here: only the clinic can, or whoever it is inherited from, in their own details. */
+function Known({ form: { context, fields, values }, isInherited }: { form: Form; isInherited: boolean }) {
   const known = fields.flatMap((field) => {
     const value = values[field.name];
     if (!isOnlyRead(context.settings, field) || typeof value !== "string" || !value) return [];
+    if ((inheritedText(context, field.name) !== "") !== isInherited) return [];
     const text = field.options?.find((option) => option.value === value)?.label ?? value;
     return [{ name: field.name, label: field.label, text }];
   });
   if (known.length === 0) return null;
   return (
-    <FormPart title={t("Kiv Profile Only Clinic Changes")}>
+    <FormPart title={t(isInherited ? "Kiv Profile Inherited Contacts" : "Kiv Profile Only Clinic Changes")}>
       <dl className="qv-profile__known">
         {known.map(({ name, label, text }) => (
           <div key={name}>
@@ -219,7 +221,8 @@ export function ProfileForm(props: ProfileFormProps) {
       })}
       {slots.beforeButtons}
       <Buttons form={form} props={props} />
-      <Known form={form} />
+      <Known form={form} isInherited={false} />
+      <Known form={form} isInherited />
     </form>
   );
 }

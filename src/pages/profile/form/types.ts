@@ -112,8 +112,10 @@ export interface FormSettings {
   lockedFields?: readonly string[];
   /** Questions that only this screen asks. */
   extraFields?: readonly FormField[];
-  /** Values shown where the record has none: a relative lives with the parent. */
+  /** Shown where the record has nothing, and never stored: it would outlive a change of what it comes from. */
   inherited?: Partial<UserFields>;
+  /** Where the record has nothing, the form begins with these. */
+  proposed?: Partial<UserFields>;
   /** `completion`: the data are a relative's, who may be of any age. */
   isAboutRelative?: boolean;
   /** Asks for the consent to act for a relative. */

@@ -19,6 +19,13 @@ function dateText(value: string, parts: NonNullable<FormField["dateParts"]>): st
   return parts.map((part) => written[part]).join("/");
 }
 
+/** What the form shows in place of an answer that the record does not hold. */
+export function inheritedText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
+  const record: Record<string, unknown> = { ...user };
+  const inherited: Record<string, unknown> = { ...settings.inherited };
+  return plainText(record[name]) ? "" : plainText(inherited[name]);
+}
+
 const TICKED_BY_THE_CLINIC: FormVariant[] = ["newPatient", "patient"];
 
 function startValue({ settings, user }: FormContext, field: FormField): FormValue {
@@ -29,8 +36,9 @@ function startValue({ settings, user }: FormContext, field: FormField): FormValu
   // The front desk has the patient's signature.
   if (field.name === "privacy" && TICKED_BY_THE_CLINIC.includes(settings.variant)) return true;
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
-  const inherited: Record<string, unknown> = { ...settings.inherited };
-  const text = plainText(record[field.name]) || plainText(inherited[field.name]);
+  const proposed: Record<string, unknown> = { ...settings.proposed };
+  const text =
+    plainText(record[field.name]) || inheritedText({ settings, user }, field.name) || plainText(proposed[field.name]);
   if (field.name === "gender") return knownGender(text);
   return field.kind === "date" ? dateText(text, field.dateParts ?? []) : text;
 }
@@ -78,12 +86,13 @@ export function submission(
 
   const isUnanswered = ({ kind, name }: FormField) =>
     kind === "choice" && isBlank(values[name]) && isBlank(before[name] ?? "");
+  const isInherited = ({ name }: FormField) => inheritedText(context, name) !== "" && !isChanged(name);
   const changed = fields.filter(({ name }) => isChanged(name));
   const isDocumentChanged = isChanged("idnumber") || (isChanged("idtype") && !isBlank(values.idnumber));
   const { idtype: _type, idnumber: _number, ...others } = ofFields(changed);
   return {
     values: {
-      ...ofFields(fields.filter((field) => !isUnanswered(field))),
+      ...ofFields(fields.filter((field) => !isUnanswered(field) && !isInherited(field))),
       ...document,
       ...(WITH_SILENT_CONSENT.includes(variant) && { privacy: true }),
     },

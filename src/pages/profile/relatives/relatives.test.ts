@@ -30,8 +30,11 @@ it.each([
 
 it("gives a new relative the holder's address, a known one only the contacts", () => {
   const holder = { phone: "1", email: "a@b.it", city: "Roma" };
-  expect(relativeSettings(clinic(), holder, undefined).inherited).toMatchObject(holder);
-  expect(relativeSettings(clinic(), holder, { id: "2" }).inherited).toEqual({ phone: "1", email: "a@b.it" });
+  const [fresh, known] = [undefined, { id: "2" }].map((relative) => relativeSettings(clinic(), holder, relative));
+  const contacts = { phone: "1", email: "a@b.it" };
+  expect(fresh).toMatchObject({ inherited: contacts, proposed: { city: "Roma" } });
+  expect(known?.inherited).toEqual(contacts);
+  expect(known?.proposed).toBeUndefined();
 });
 
 it.each([

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { contactsOf } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -33,14 +34,10 @@ export function mayAddRelative(KIV: Kiv, count: number): boolean {
   return count === 0 || Number.isNaN(limit) || count < limit;
 }
 
-const CONTACTS = ["phone", "email", "hometel"] as const;
 const ADDRESS = ["cp", "city", "address", "street_number", "province", "country", "region", "neighborhood"] as const;
 
-/** Relatives are reached through their holder, and somebody new most likely lives with them. */
-function inherited(holder: UserFields, isNew: boolean): Partial<UserFields> {
-  const names = [...CONTACTS, ...(isNew ? ADDRESS : [])];
-  return Object.fromEntries(names.map((name) => [name, holder[name]]));
-}
+const addressOf = (holder: UserFields): Partial<UserFields> =>
+  Object.fromEntries(ADDRESS.map((name) => [name, holder[name]]));
 
 export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFields | undefined): FormSettings {
   const setting = KIV.config.getInstanceConfig.bind(KIV.config);
@@ -49,7 +46,9 @@ export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFie
     variant: "relative",
     part: relative && "details",
     lockedFields: hasOwnContacts ? [] : ["phone", "email"],
-    inherited: inherited(holder, !relative),
+    inherited: contactsOf(holder),
+    // Somebody new most likely lives with the holder.
+    proposed: relative ? undefined : addressOf(holder),
     asksCaregiverConsent: !empty(setting("showCaregiverPrivacyPolicy")) && empty(relative?.privacy_caregiver),
   };
 }
