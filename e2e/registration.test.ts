@@ -110,25 +110,37 @@ test("a child is registered on the way through a booking, and the booking is for
 });
 
 test.each([
-  ["surname", 0, "Last name", "Conti"],
-  ["document", 2, "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
-])("an invited patient proves who they are by the %s; then the link has expired", async (_, datum, label, answer) => {
-  app.platform.control({ settings: { kivInviteValidationField: datum } });
-  const page = await app.open();
-  await page.goto(`${app.platform.url}/demo/invitation`);
-  await field(page, label).fill(answer);
-  await field(page, "Choose a password").fill("Tigli-2026");
-  await hook(page, "privacy-checkbox").check();
-  await expectNoBarriers(page);
-  await register(page).or(hook(page, "profile-update-button")).click();
-  await page.getByText("Your account is ready.").waitFor();
+  ["surname", 0, "Rita C.", "Last name", "Conti"],
+  ["document", 2, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
+])(
+  "an invited patient proves who they are by the %s; then the link is used up",
+  async (_, datum, who, label, answer) => {
+    app.platform.control({ settings: { kivInviteValidationField: datum } });
+    const page = await app.open();
+    await page.goto(`${app.platform.url}/demo/invitation`);
+    await page.getByText(`Account holder: ${who}`, { exact: true }).waitFor();
+    await page.getByRole("button", { name: "I am somebody else" }).click();
+    await page.waitForURL(/#login/);
 
-  const later = await app.open();
-  await later.goto(`${app.platform.url}/demo/invitation`);
-  await later.getByText("This invitation can no longer be opened").waitFor();
-  await app.signIn(later);
-  await later.waitForURL(/#reservations/);
-});
+    await page.goto(`${app.platform.url}/demo/invitation`);
+    await field(page, label).fill(answer);
+    await field(page, "Choose a password").fill("Tigli-2026");
+    await hook(page, "privacy-checkbox").check();
+    await expectNoBarriers(page);
+    await register(page).or(hook(page, "profile-update-button")).click();
+    await page.getByText("Your account is ready.").waitFor();
+
+    const later = await app.open();
+    await later.goto(`${app.platform.url}/demo/invitation`);
+    await later.getByText("This invitation can no longer be opened").waitFor();
+    await app.signIn(later);
+    await later.waitForURL(/#reservations/);
+    // Whoever is signed in where it is opened once more must not change their own password.
+    await later.goto(`${app.platform.url}/demo/invitation`);
+    await later.getByText("This invitation has been used already. You are signed in as Anna Rinaldi.").waitFor();
+    await later.waitForURL(/#reservations/);
+  },
+);
 
 test("somebody who comes from an identity provider adds only what is missing", async () => {
   const page = await app.open();

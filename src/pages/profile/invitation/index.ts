@@ -6,6 +6,7 @@ import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import { afterInvitation } from "../after-invitation.ts";
 import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
 import { FROM_VOICE_SYSTEM } from "../registration/settings.ts";
@@ -84,8 +85,29 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
   else outcome.tell({ type: "success", msg: t("Kiv Invite User Validation Success") });
 }
 
+/** An account that has its password and its holder's consent has nothing more to ask of anybody. */
+function isUsed(KIV: Kiv): boolean {
+  const { pwd_expired, privacy } = KIV.getLoggedUserData() ?? {};
+  return empty(pwd_expired) && !empty(privacy);
+}
+
+/** A link that no longer signs in leaves whoever was signed in here before, and whose password it must not change. */
+function leaveUsed(KIV: Kiv): void {
+  const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};
+  const msg = t("Kiv Invitation Used", [escapeMarkup(`${fname} ${lname}`.trim())]);
+  const alert = { type: "info" as const, msg };
+  const { page, route } = afterInvitation(KIV, KIV.getCurrentRoute() ?? "");
+  if (KIV.isAdminLoggedIn()) {
+    KIV.localStorage.set("alert", alert);
+    KIV.notUserLandingPageAfterLogin();
+  } else {
+    KIV.changePage(page, route, { alert });
+  }
+}
+
 /** Somebody whom the clinic has registered chooses a password and becomes the account's owner. */
 export const invitation: Screen<void> = (KIV) => {
+  if (isUsed(KIV)) return () => leaveUsed(KIV);
   KIV.trigger("showBack", false);
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};
@@ -98,6 +120,6 @@ export const invitation: Screen<void> = (KIV) => {
     user: { privacy },
     draft: "invitation",
     onSubmit: ({ values }, form) => accept(KIV, values, form),
-    slots: { top: invitationText(isDoctor) },
+    slots: { top: invitationText(KIV, isDoctor, datum.name) },
   });
 };
