@@ -39,6 +39,17 @@ describe("An answer", () => {
     });
   });
 
+  it("reads a remark for staff, whether it belongs to a record or names its kind", () => {
+    const remarks = { 1: { description: "Knock first" } };
+    const value = { results: [{ operator_notices: remarks }, { operator_notices: { resource: remarks } }] };
+    expect(read({ return: value })).toEqual({
+      results: [
+        { operator_notices: [{ description: "Knock first" }] },
+        { operator_notices: { resource: [{ description: "Knock first" }] } },
+      ],
+    });
+  });
+
   it("keeps what is held by id, as the keys of single results are", () => {
     expect(read({ return: { 9201: "key" } })).toEqual({ 9201: "key" });
   });

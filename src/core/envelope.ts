@@ -31,7 +31,7 @@ export const asList = (value: object): unknown =>
   Array.isArray(value) || Object.keys(value).some((key) => !/^\d+$/.test(key)) ? value : Object.values(value);
 
 const LISTS = new Set(
-  "results availabilities solutions surcharges refund_cancel_policy bundle bundle_set_info areas activity resource insurance reservation activities downloads notes issues segments_info favorite_resources res_custom_policy resources_langs langs synonyms".split(
+  "results availabilities solutions surcharges refund_cancel_policy bundle bundle_set_info areas activity resource insurance reservation activities downloads notes issues segments_info favorite_resources res_custom_policy resources_langs langs synonyms operator_notices resources_consumerids params".split(
     " ",
   ),
 );
