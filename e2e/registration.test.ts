@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -71,9 +72,10 @@ test("a refused field, a lost connection and a reload leave what was typed", asy
   expect(await field(page, "Choose a password").inputValue()).toBe("");
 });
 
-test("an account whose making was never confirmed is found, and not made twice", async () => {
+test("an account whose making was never confirmed is found, and not made twice; the clinic's record stays", async () => {
   const page = await app.open("#profile/register", phone);
-  await fillIn(page);
+  const known = { "First name": "Olivia", "Last name": "Zago", "Date of birth": "15031969" };
+  await fillIn(page, { ...known, "Document number": "ZGALVO69C55L781F" });
   // The platform acts, and its answer gets lost on the way.
   await page.route(/fn=register_user/, async (route) => {
     await route.fetch();
@@ -82,6 +84,9 @@ test("an account whose making was never confirmed is found, and not made twice",
   await register(page).click();
   await page.locator("input[name=vcode]").waitFor();
   expect(calls("POST fn=register_user")).toBe(1);
+  // Of her address the form has asked nothing that she had to answer.
+  const record = people(app.platform.clinic).get("1030");
+  expect(record).toMatchObject({ email: "vera.sartori@demo.example", address: "Via Mazzini", city: "Verona" });
 });
 
 test("somebody who has an account is told before a second one is made", async () => {

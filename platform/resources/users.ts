@@ -129,7 +129,7 @@ export const users: Endpoint[] = [
     const password = text(data.password) || clinic.newSecret();
     const person = known ?? addPerson(clinic, data, { password, onetime_user });
     if (known) {
-      known.password = password;
+      Object.assign(known, { password, validated: "" });
       storeProfile(clinic, known, data);
     }
     sendContactCode(clinic, person);

@@ -4,7 +4,8 @@ import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
 import { listedMatches, passDuplicateCheck, readMatch } from "./index.ts";
 
-const data = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };
+const answered = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };
+const data = { ...answered, city: "" };
 
 /** A clinic that answers the check; `press` is the button that the visitor chooses in a dialog. */
 function clinic(answer: object, { families = true, press = "" } = {}) {
@@ -41,7 +42,7 @@ const ok = (text: string, msg?: string) => ({ result: "OK", return: text, msg })
 
 it.each([
   ["nobody like the visitor", "", data],
-  ["a patient without an account", "s###17|", { ...data, userid: "17" }],
+  ["a patient without an account, whose record keeps what was not answered", "s###17|", { ...answered, userid: "17" }],
 ])("lets the registration go on after %s", async (_, text, expected) => {
   expect(await clinic(ok(text)).pass()).toEqual(expected);
 });
@@ -68,7 +69,7 @@ it("keeps the person for the sign-in, without the password", async () => {
   const page = clinic(ok("c###anna@clinic.example|Add a relative"), { press: "ok" });
   await page.pass();
   expect(page.remember.mock.calls).toEqual([
-    ["familyToAdd", { fname: "Anna", email: "anna@clinic.example", keptAt: expect.any(Number) }],
+    ["familyToAdd", { fname: "Anna", email: "anna@clinic.example", city: "", keptAt: expect.any(Number) }],
   ]);
 });
 

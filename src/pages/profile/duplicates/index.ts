@@ -8,6 +8,7 @@ import { anchorAfterRegistration } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
+import { answeredOnly } from "../validation/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
 
 export { checkDuplicates, isRegistered, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
@@ -63,7 +64,7 @@ async function handleMatch(KIV: Kiv, match: Match, data: FormValues, msg?: strin
   switch (code) {
     case STRONG_MATCHING:
       // The clinic knows the person, who has had no account so far.
-      if (!message) return { ...data, userid: id };
+      if (!message) return { ...(answeredOnly(data) as FormValues), userid: id };
       await offerRecovery(KIV, message);
       return undefined;
     case CONTACT_MATCHING:

@@ -12,8 +12,8 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
-
 import { sendRecord } from "../saved-answer.ts";
+import { answeredOnly } from "../validation/index.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
 const refuse = (outcome: Outcome, msg?: string) =>
@@ -120,15 +120,18 @@ export async function saveSpidUser(
   form: FormHandle,
 ): Promise<void> {
   const outcome = awaitRegistration(KIV, data);
-  const answer = await registerSpidUser(KIV, tokenid, data, outcome).catch(async (refusal?: ResponseEnvelope) => {
-    AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
-    if (!refusal) return;
-    refuse(outcome, refusal.msg);
-    if (refusal.exception === NO_ANSWER || !outcome.isHere()) return;
-    // A sign-on is good for one account, also for one whose making was never confirmed: its owner signs on once more.
-    if (!(await readIdentity(KIV, tokenid))) leaveExpiredSignOn(KIV);
-    else if (refusal.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((refusal.return ?? {}) as FieldErrors);
-  });
+  // The clinic may have a record of them already.
+  const answer = await registerSpidUser(KIV, tokenid, answeredOnly(data), outcome).catch(
+    async (refusal?: ResponseEnvelope) => {
+      AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
+      if (!refusal) return;
+      refuse(outcome, refusal.msg);
+      if (refusal.exception === NO_ANSWER || !outcome.isHere()) return;
+      // A sign-on is good for one account, also for one whose making was never confirmed: its owner signs on once more.
+      if (!(await readIdentity(KIV, tokenid))) leaveExpiredSignOn(KIV);
+      else if (refusal.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((refusal.return ?? {}) as FieldErrors);
+    },
+  );
   if (!answer) return;
   AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTERED);
   form.markSaved();

@@ -6,7 +6,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
-export { parseEmptyData } from "./blank-values.ts";
+export { answeredOnly, parseEmptyData } from "./blank-values.ts";
 export { isEmailAddress } from "./email.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
