@@ -290,6 +290,30 @@ test.each([
   await page.getByRole("heading", { name: day.split("\n")[0] }).waitFor();
 });
 
+test("an agenda that stays open names nobody as next whom the desk has cancelled meanwhile", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "doctor");
+  const visits = hook(page, "agenda-appointment");
+  const next = visits.filter({ hasText: "Next" });
+  await next.getByText("Ines Costa").waitFor();
+  const cancel = (lname: string) => {
+    const patient = [...people(app.platform.clinic).values()].find((one) => one.lname === lname);
+    for (const one of appointments(app.platform.clinic).values()) {
+      if (one.userid === patient?.id) one.is_pending = pending.cancelledByPatient;
+    }
+  };
+  cancel("Costa");
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await next.getByText("Jacopo Villa").waitFor();
+  cancel("Villa");
+  app.platform.control({ fail: [{ match: "GET reservations" }] });
+  await page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect.poll(() => app.platform.log().at(-1)?.status).toBe(500);
+  expect(await next.innerText()).toContain("Jacopo Villa");
+  await app.pass(45 * 60);
+  await next.getByText("Karin Moser").waitFor();
+});
+
 test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {
   const page = await openConsole(NEWER);
   await findPatient(page, "Jacopo", /Jacopo Villa/);

@@ -19,8 +19,8 @@ export function PatientLine({ name, birthday, children }: PatientLineProps) {
       <strong className="qv-staff-patient">{name}</strong>
       {birthday && (
         <span className="qv-staff-born">
-          {t("Kiv Patient Born", [birthday])}
-          {age >= 0 && ` · ${t("Kiv Patient Age", [age]).replaceAll(" ", "\u00a0")}`}
+          <span>{t("Kiv Patient Born", [birthday])}</span>
+          {age >= 0 && <span>{t("Kiv Patient Age", [age])}</span>}
         </span>
       )}
       {children}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
@@ -15,21 +15,46 @@ import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { useWindowReturn } from "../window-return.ts";
 import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
-import { fetchReservationsIfNeeded } from "./operations.ts";
+import { fetchReservationsIfNeeded, refreshReservations } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
 const MINUTE = 60_000;
 const PORTION = 30;
 
-/** The page stays open all day. */
-function useMinutes(): number {
-  const [now, setNow] = useState(Date.now);
+/**
+ * Who is next. The page stays open all day, and the front desk cancels and moves meanwhile: as time goes by, somebody
+ * else is named only once the list has been fetched again.
+ */
+function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
+  const KIV = useKiv();
+  const dispatch = useAgendaDispatch();
+  const [time, setTime] = useState(Date.now);
+  const nextAt = useCallback(
+    (now: number) =>
+      nextAppointment(
+        KIV,
+        groups.flatMap(({ reservations }) => reservations),
+        now,
+      ),
+    [KIV, groups],
+  );
+  const lookAgain = async () => {
+    await dispatch(refreshReservations(KIV));
+    setTime(Date.now());
+  };
+  const follow = useEffectEvent(() => {
+    const now = Date.now();
+    if (nextAt(now)?.resid === nextAt(time)?.resid) setTime(now);
+    else void lookAgain();
+  });
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), MINUTE);
+    const timer = setInterval(() => follow(), MINUTE);
     return () => clearInterval(timer);
   }, []);
-  return now;
+  useWindowReturn(lookAgain);
+  return useMemo(() => nextAt(time), [nextAt, time]);
 }
 
 export function AgendaDayList() {
@@ -38,16 +63,7 @@ export function AgendaDayList() {
   const { items, isFetching, hasFailed, failure } = useAgenda((state) => state.reservations);
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
-  const now = useMinutes();
-  const next = useMemo(
-    () =>
-      nextAppointment(
-        KIV,
-        groups.flatMap(({ reservations }) => reservations),
-        now,
-      ),
-    [KIV, groups, now],
-  );
+  const next = useNext(groups);
   useKeptPlace(KIV, !isFetching && groups.length > 0);
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {

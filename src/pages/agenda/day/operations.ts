@@ -59,6 +59,19 @@ export const fetchReservationsIfNeeded =
     dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed, failure }));
   };
 
+/** Nobody has asked for it: a failure is not told, and leaves what stands there. */
+export const refreshReservations =
+  (KIV: Kiv): Operation =>
+  async (dispatch, getState) => {
+    const { querystring, isFetching, fetchParams } = getState().reservations;
+    if (isFetching || !KIV.isLoggedIn()) return;
+    const found = await fetchReservations(KIV, agendaRequest(KIV, querystring), { background: true }).catch(() => {});
+    // Another day may have been chosen meanwhile.
+    if (found?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return;
+    const reservations = byStart(found.reservations);
+    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed: false }));
+  };
+
 /** The list as its address names it. */
 export const listText = (querystring: AgendaQuery): string => encodeQuery(objectToQueryString(querystring));
 

@@ -265,3 +265,18 @@ it("the question before a cancellation goes once the appointment has another tim
   await vi.advanceTimersByTimeAsync(0);
   expect(store.getState().dialogCancelReservationVisibility).toBe(false);
 });
+
+it.each<[string, ReservationFields[], string | undefined]>([
+  ["stands as shown", [{ ...visit, startTime: "10:00am" }], undefined],
+  ["has been cancelled", [{ ...visit, is_pending: "4" }], "warning"],
+  ["has been moved", [{ ...visit, start_date: "05/02/2026" }], "warning"],
+  ["is not found", [], "danger"],
+])("a patient whose appointment %s is called in, or the doctor hears why not", async (_, now, told) => {
+  const { operations, store } = await openPage();
+  found = now;
+  const called = operations.callPatient();
+  if (!told) await answerNext("POST reservations/7/_sendmessage", { result: "OK", msg: "Called" });
+  await called;
+  expect([alerts.map(({ type }) => type), calls]).toEqual([[told ?? "success"], []]);
+  expect(store.getState().callPatientLoader).toBe(false);
+});

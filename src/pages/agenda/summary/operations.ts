@@ -1,4 +1,5 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
@@ -28,7 +29,7 @@ export interface SummaryOperations extends NoteOperations, WidgetOperations {
   updateReservations(fields: ReservationFields): Promise<void>;
   sendLinkRequest(recipient: LinkRecipient): Promise<void>;
   callPatient(): Promise<void>;
-  setSendLinkModalVisibility(state: boolean): void;
+  setSendLinkModalVisibility(state: boolean): Promise<void>;
   setCancelReservationDialogVisibility(state: boolean): Promise<void>;
   setNoShowupDialogVisibility(state: boolean): Promise<void>;
   /** The page is left; what it was waiting for may still have to be told. */
@@ -102,24 +103,32 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     }
   };
 
+  /**
+   * The appointment as it stands now, for what must not rest on a page that has been open since the morning. Nothing
+   * where it does not stand any more, which the doctor then knows.
+   */
+  const standing = async (say: SummaryContext["tell"]): Promise<ReservationFields | undefined> => {
+    latest += 1;
+    const found = await fetchAppointment(KIV, resid, false).catch(withoutAnswer);
+    const [now] = found?.reservations ?? [];
+    if (!found) return undefined;
+    if (!now) {
+      say("danger", found.answer.msg || t("Reservation Not Available"));
+      return undefined;
+    }
+    if (!isLeft) store.dispatch({ type: "RECEIVE_RESERVATION", reservation: now });
+    if (!isReservationCancelled(now)) return now;
+    say("warning", t("Kiv Appointment Cancelled Already"));
+    return undefined;
+  };
+
   /** Opens or closes a question about the appointment, which names it as it stands now. */
   const question = async (type: Flag, isOpen: boolean) => {
     if (isOpen) {
-      latest += 1;
       KIV.TM.blockLoading();
-      const found = await fetchAppointment(KIV, resid, false).catch(withoutAnswer);
+      const now = await standing(tell);
       KIV.TM.unblockLoading();
-      const [now] = found?.reservations ?? [];
-      if (isLeft || !found) return;
-      if (!now) {
-        tell("danger", found.answer.msg || t("Reservation Not Available"));
-        return;
-      }
-      store.dispatch({ type: "RECEIVE_RESERVATION", reservation: now });
-      if (isReservationCancelled(now)) {
-        tell("warning", t("Kiv Appointment Cancelled Already"));
-        return;
-      }
+      if (isLeft || !now) return;
     }
     set(type, isOpen);
   };
@@ -221,11 +230,18 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
     async callPatient() {
       set("SET_CALL_PATIENT_LOADER", true);
-      await message({ reason: "e_summon", media: "sms" });
+      const outcome = begin();
+      const shown = reservation();
+      const now = await standing((type, msg) => outcome.tell({ type, msg }));
+      if (now && startsWith(now, shown)) await message({ reason: "e_summon", media: "sms" });
+      else if (now) {
+        const time = formatAppointmentTime(KIV, now.start_date ?? "", now.startTime);
+        outcome.tell({ type: "warning", msg: t("KIV Summary Not Called", [time]) });
+      }
       set("SET_CALL_PATIENT_LOADER", false);
     },
 
-    setSendLinkModalVisibility: (state) => set("TOGGLE_DIALOG_SENDLINK", state),
+    setSendLinkModalVisibility: (state) => question("TOGGLE_DIALOG_SENDLINK", state),
     setCancelReservationDialogVisibility: (state) => question("TOGGLE_DIALOG_CANCEL_RES", state),
     setNoShowupDialogVisibility: (state) => question("TOGGLE_DIALOG_NO_SHOWUP", state),
     leave() {

@@ -9,6 +9,7 @@ import { isReservationCancelled, isReservationNoShow } from "../../../records/re
 import { FailedCard, StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
+import { useWindowReturn } from "../window-return.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
@@ -34,6 +35,8 @@ export function AgendaSummaryPage() {
       leave();
     };
   }, [KIV, fetchReservationIfNeeded, leave]);
+
+  useWindowReturn(() => fetchReservationIfNeeded(true));
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
