@@ -3,15 +3,18 @@ import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getPatientCompleteName, patientOf } from "./reservation-helpers.ts";
 
-/** What a person knows an appointment by: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */
-export function aboutVisit(KIV: Kiv, reservation: ReservationFields): string {
-  const { activity_web_title, activityTitle, start_date, startTime } = reservation;
+const listed = (...details: unknown[]): string => details.filter(Boolean).join(", ");
+
+/** "Leo Rinaldi, Follow-up visit" */
+export function visitName(KIV: Kiv, reservation: ReservationFields): string {
+  const { activity_web_title, activityTitle } = reservation;
   // One's own appointments need no name.
   const isOthers = String(patientOf(KIV, reservation)) !== String(KIV.getLoggedUserId());
-  const details = [
-    isOthers && getPatientCompleteName(reservation).trim(),
-    activity_web_title || activityTitle,
-    start_date && formatAppointmentTime(KIV, start_date, startTime),
-  ];
-  return details.filter(Boolean).join(", ");
+  return listed(isOthers && getPatientCompleteName(reservation).trim(), activity_web_title || activityTitle);
 }
+
+/** What a person knows an appointment by: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */
+export const aboutVisit = (KIV: Kiv, reservation: ReservationFields): string => {
+  const { start_date, startTime } = reservation;
+  return listed(visitName(KIV, reservation), start_date && formatAppointmentTime(KIV, start_date, startTime));
+};

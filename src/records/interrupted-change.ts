@@ -1,9 +1,11 @@
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange, awaitOutcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
-import { startsWith } from "../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../utilities/pending.ts";
 import { escapeMarkup } from "../utilities/text.ts";
+import { visitName } from "./about-visit.ts";
+import { beginAttempt } from "./latest-attempt.ts";
+import { standsAt, toldWithNewTime, whyNotMoved } from "./moved-visit.ts";
 import { readReservation } from "./reservation-requests.ts";
 import { isReservationCancelled } from "./reservation-status.ts";
 import { CHANGE_UNDER_WAY, type Interrupted } from "./while-sent.ts";
@@ -14,39 +16,43 @@ const NEWS_LASTS = 5 * 60_000;
 /** Tells what has become of a change that was being sent when its page was loaded anew. */
 export async function followInterruptedChange(KIV: Kiv): Promise<void> {
   const kept = KIV.localStorage.get<Interrupted>(CHANGE_UNDER_WAY);
-  KIV.localStorage.unset(CHANGE_UNDER_WAY);
-  if (!kept || Date.now() - kept.at > NEWS_LASTS) return;
-  const isSender = () => KIV.isLoggedIn() && String(KIV.getLoggedUserId()) === String(kept.ownerid);
-  const { resid, about, to } = kept;
-  const look = async (): Promise<boolean | undefined> => {
-    const answer = isSender() ? await readReservation(KIV, resid) : undefined;
-    const now = answer?.result === "OK" ? answer.return : undefined;
-    return (
-      now &&
-      (to ? startsWith(now, to) && String(now.resourceid) === String(to.resourceid) : isReservationCancelled(now))
-    );
+  if (!kept || Date.now() - kept.at > NEWS_LASTS) {
+    KIV.localStorage.unset(CHANGE_UNDER_WAY);
+    return;
+  }
+  const { resid, about, from, to } = kept;
+  const attempt = beginAttempt(resid);
+  const isAsked = () => !attempt.aborted && KIV.isLoggedIn() && String(KIV.getLoggedUserId()) === String(kept.ownerid);
+  const look = async () => {
+    const answer = isAsked() ? await readReservation(KIV, resid) : undefined;
+    return answer?.result === "OK" ? answer.return : undefined;
   };
+  const isMade = (now: object) => (to ? standsAt(now, to) : isReservationCancelled(now));
   // By then the first page stands, and the request has had its time.
   await lateRequestsArrive();
   const outcome = awaitOutcome(KIV, { about: "" });
-  let isMade = await untilAnswered(look);
-  if (isMade === false) {
+  let now = await untilAnswered(look);
+  if (now && !isMade(now)) {
     await lateRequestsArrive();
-    isMade = await untilAnswered(look);
+    now = await untilAnswered(look);
   }
-  if (!isSender()) return;
+  if (!isAsked()) return;
   announceChange(KIV, "appointments");
-  const tell = (type: "success" | "warning", text: string) => {
-    outcome.tell({ type, msg: `${escapeMarkup(about)}: ${text}`, ignoreTimeout: type === "warning" });
+  const tell = (type: "success" | "warning", text: string, name = about) => {
+    outcome.tell({ type, msg: `${escapeMarkup(name)}: ${text}`, ignoreTimeout: type === "warning" });
   };
-  if (isMade) tell("success", t(to ? "Kiv Move Arrived" : "Kiv Change Arrived"));
-  else if (isMade === false) tell("warning", t("Kiv Change Not Made"));
-  else {
+  if (!now) {
     tell("warning", t("Kiv Change Unknown"));
     const lookAgain = () => {
       KIV.localStorage.set(CHANGE_UNDER_WAY, { ...kept, at: Date.now() });
       void followInterruptedChange(KIV);
     };
-    window.addEventListener("online", lookAgain, { once: true });
+    window.addEventListener("online", lookAgain, { once: true, signal: attempt });
+    return;
   }
+  // Until then, another reload begins anew.
+  KIV.localStorage.unset(CHANGE_UNDER_WAY);
+  if (!isMade(now)) tell("warning", to ? whyNotMoved(KIV, now, from) : t("Kiv Change Not Made"));
+  else if (to) tell("success", toldWithNewTime(KIV, to), visitName(KIV, now));
+  else tell("success", t("Kiv Change Arrived"));
 }

@@ -1,17 +1,18 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { aboutVisit } from "./about-visit.ts";
+import { beginAttempt } from "./latest-attempt.ts";
+import type { Place } from "./moved-visit.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
 /** The start of the app looks for it. */
 export const CHANGE_UNDER_WAY = "change_under_way";
 
-type Place = Pick<ReservationFields, "start_date" | "startTime" | "resourceid">;
-
 export interface Interrupted {
   resid: Id;
   ownerid: Id | undefined;
   about: string;
+  from: Place;
   /** Where a move leads; nothing for a cancellation. */
   to?: Place;
   at: number;
@@ -21,13 +22,15 @@ export interface Interrupted {
 export async function whileSent<Result>(
   KIV: Kiv,
   reservation: ReservationFields,
-  run: () => Promise<Result>,
+  run: (attempt: AbortSignal) => Promise<Result>,
   to?: Place,
 ): Promise<Result> {
+  const { start_date, startTime, resourceid } = reservation;
   const kept = {
     resid: reservation.resid ?? "",
     ownerid: KIV.getLoggedUserId(),
     about: aboutVisit(KIV, reservation),
+    from: { start_date, startTime, resourceid },
     to,
   };
   const keep = () => {
@@ -38,7 +41,7 @@ export async function whileSent<Result>(
   };
   window.addEventListener("pagehide", keep);
   try {
-    return await run();
+    return await run(beginAttempt(reservation.resid));
   } finally {
     window.removeEventListener("pagehide", keep);
     KIV.localStorage.unset(CHANGE_UNDER_WAY);

@@ -12,8 +12,11 @@ export interface Outcome {
   isHere(): boolean;
   /** Nobody else has signed in. Also true for whoever has signed out since. */
   isOurs(): boolean;
-  /** Says what has become of it; by its name to a person who has gone on, and never to somebody else. */
-  tell(alert: AlertOptions): void;
+  /**
+   * Says what has become of it; by its name to a person who has gone on, and never to somebody else. `name` is for a
+   * change that has made another one of it.
+   */
+  tell(alert: AlertOptions, name?: string): void;
 }
 
 interface Subject {
@@ -33,11 +36,11 @@ export function awaitOutcome(KIV: Kiv, { about, isShown = () => true }: Subject)
   return {
     isHere,
     isOurs,
-    tell(alert) {
+    tell(alert, name = about) {
       if (!isOurs()) return;
       // Whoever has signed out knows what it was; others who see the screen need not.
-      const isNamed = about && alert.msg && isSender();
-      const msg = isNamed ? `${escapeMarkup(about)}: ${alert.msg}` : alert.msg;
+      const isNamed = name && alert.msg && isSender();
+      const msg = isNamed ? `${escapeMarkup(name)}: ${alert.msg}` : alert.msg;
       KIV.execute("KIV:alert", isHere() ? alert : { ...alert, msg, isOfLeftPage: true });
     },
   };

@@ -8,6 +8,7 @@ import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import { tellOfCancellation } from "../../records/after-cancellation.ts";
+import { beginAttempt } from "../../records/latest-attempt.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isPortalFamilySelectorVisible, patientOf } from "../../records/reservation-helpers.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
@@ -181,7 +182,7 @@ const lookUp =
 
 /** Sends a change of an appointment, tells what has become of it and shows the appointments as they are afterwards. */
 const change =
-  (KIV: Kiv, wanted: Change): Operation =>
+  (KIV: Kiv, wanted: Change, attempt = beginAttempt(wanted.reservation.resid)): Operation =>
   async (dispatch, getState) => {
     const { reservation, request, made, onDone } = wanted;
     if (isOffline(KIV)) return;
@@ -213,6 +214,8 @@ const change =
     // A refusal may mean that an earlier try, whose answer was lost, has arrived.
     const isMade = await dispatch(lookUp(KIV, wanted, outcome, isUnanswered));
     tellOtherPages();
+    // A later attempt speaks for itself.
+    if (isUnanswered && attempt.aborted) return;
     if (isMade || (isUnanswered && isMade === false)) {
       tellOutcome(isMade);
     } else if (answer && !isUnanswered) {
@@ -220,28 +223,28 @@ const change =
     } else if (isUnanswered) {
       tell("warning", t("Kiv Change Unknown"));
       const sender = KIV.getLoggedUserId();
-      const isSender = () => KIV.getLoggedUserId() === sender;
+      const isAsked = () => !attempt.aborted && KIV.getLoggedUserId() === sender;
       const lookAgain = async () => {
-        const found = isSender() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, outcome, false))) : undefined;
-        if (found === undefined || !isSender()) return;
+        const found = isAsked() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, outcome, false))) : undefined;
+        if (found === undefined || !isAsked()) return;
         tellOutcome(found);
         tellOtherPages();
       };
-      window.addEventListener("online", lookAgain, { once: true });
+      window.addEventListener("online", lookAgain, { once: true, signal: attempt });
     }
   };
 
 export const cancelAppointment =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
   (dispatch) => {
-    const cancellation = change(KIV, {
+    const cancellation: Change = {
       reservation,
       request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
       isMade: isReservationCancelled,
       made: { is_pending: constants.RES_USER_CANCELLED },
       onDone: () => tellOfCancellation(KIV, reservation),
-    });
-    return whileSent(KIV, reservation, () => dispatch(cancellation));
+    };
+    return whileSent(KIV, reservation, (attempt) => dispatch(change(KIV, cancellation, attempt)));
   };
 
 export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>

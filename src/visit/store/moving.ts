@@ -3,13 +3,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
-import { aboutVisit } from "../../records/about-visit.ts";
+import { aboutVisit, visitName } from "../../records/about-visit.ts";
+import { type Place, standsAt, toldWithNewTime, whyNotMoved } from "../../records/moved-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { namingPatient } from "../../records/reservation-helpers.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { whileSent } from "../../records/while-sent.ts";
-import { startsWith } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
@@ -18,7 +18,6 @@ import { SLOT_IS_GONE } from "./choosing.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
-import type { AvailabilitiesState } from "./state.ts";
 
 interface MovedAnswer extends ResponseEnvelope {
   additional_return?: {
@@ -28,19 +27,25 @@ interface MovedAnswer extends ResponseEnvelope {
   };
 }
 
+interface Move {
+  resid: Id;
+  from: ReservationFields;
+  to: Place;
+  userid: Id | undefined;
+}
+
 /** The appointment's page opens with what the move has changed. */
-function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: MovedAnswer, outcome: Outcome): void {
-  const { prevReservation } = state.rescheduling;
+function showMoved(KIV: Kiv, { resid, from, to, userid }: Move, answer: MovedAnswer, outcome: Outcome): void {
   const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
   const reservation = reservations?.[resid];
   const store = KIV.localStorage;
   announceChange(KIV, "appointments");
   const told = reservation?.msg ?? answer.msg;
+  const visit = { ...from, ...to, ...reservation };
   if (!outcome.isHere()) {
-    outcome.tell({ type: "success", msg: told });
+    outcome.tell({ type: "success", msg: toldWithNewTime(KIV, visit, told) }, visitName(KIV, visit));
     return;
   }
-  const msg = namingPatient(KIV, { ...prevReservation, ...reservation }, told);
   if (reservation) {
     const moved = { ...reservation, id: resid };
     store.set("last_reservation_modified", moved);
@@ -49,7 +54,8 @@ function showMoved(KIV: Kiv, state: AvailabilitiesState, resid: Id, answer: Move
     if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
     if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
   }
-  const userid = state.querystring.userid as Id;
+  // Staff come back to a list of many.
+  const msg = KIV.isAdminLoggedIn() ? namingPatient(KIV, visit, toldWithNewTime(KIV, visit, told)) : told;
   KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
 }
 
@@ -103,22 +109,14 @@ function leaveMove(KIV: Kiv, msg?: string, moved?: { resid: Id; userid?: Id | un
   return "ended";
 }
 
-/** The appointment if it stands at the new time, null if it does not, nothing when the platform cannot be asked. */
-async function findMoved(
-  KIV: Kiv,
-  resid: Id,
-  slot: Partial<Availability>,
-  isUnderWay: boolean,
-): Promise<ReservationFields | null | undefined> {
+/** The appointment as it stands once a move had time to arrive; nothing when the platform cannot be asked. */
+async function readMoved(KIV: Kiv, resid: Id, to: Place, isUnderWay: boolean): Promise<ReservationFields | undefined> {
   if (!KIV.isLoggedIn()) return undefined;
   const answer = await readReservation(KIV, resid);
   if (answer?.result !== "OK" || !answer.return) return undefined;
-  const { return: now } = answer;
-  const isAt = startsWith(now, slot) && String(now.resourceid) === String(slot.resourceid);
-  if (isAt) return now;
-  if (!isUnderWay) return null;
+  if (!isUnderWay || standsAt(answer.return, to)) return answer.return;
   await lateRequestsArrive();
-  return findMoved(KIV, resid, slot, false);
+  return readMoved(KIV, resid, to, false);
 }
 
 const foundMoved = (resid: Id, now: ReservationFields): MovedAnswer => ({
@@ -135,62 +133,66 @@ const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availab
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
   (KIV: Kiv): StoreAction<Promise<void>> =>
-  (dispatch, getState) => {
-    const { prevReservation, nextReservation } = getState().rescheduling;
-    const { start_date, startTime, resourceid } = nextReservation;
-    return whileSent(KIV, prevReservation, () => dispatch(sendMove(KIV)), { start_date, startTime, resourceid });
-  };
-
-const sendMove =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { prevReservation, nextReservation, loading } = getState().rescheduling;
-    const { resid } = prevReservation;
-    if (loading || !resid) return;
+    if (loading || !prevReservation.resid) return;
     if (isOtherService(prevReservation, nextReservation)) {
       dispatch(changeRescheduling({ confirmDialog: false }));
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
       return;
     }
     dispatch(changeRescheduling({ loading: true }));
-    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, prevReservation) });
+    const { start_date, startTime, resourceid } = nextReservation;
+    const to = { start_date, startTime, resourceid };
+    await whileSent(KIV, prevReservation, (attempt) => dispatch(sendMove(KIV, to, attempt)), to);
+  };
+
+const sendMove =
+  (KIV: Kiv, to: Place, attempt: AbortSignal): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { rescheduling, querystring } = getState();
+    const { prevReservation: from, nextReservation } = rescheduling;
+    const resid = from.resid ?? "";
+    const userid = querystring.userid as Id | undefined;
+    const move = { resid, from, to, userid };
+    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, from) });
     const slot = bookingFieldsOf(nextReservation as Availability);
     const heard = { preventThrowException: true, handlesNoAnswer: true, outcome };
-    const answer = await updateReservation(KIV, prevReservation, slot, heard).catch(() => undefined);
+    const answer = await updateReservation(KIV, from, slot, heard).catch(() => undefined);
     const isUnanswered = answer?.exception === NO_ANSWER;
     // "Taken" may mean: by this very appointment, which an earlier try has moved.
-    const current = answer?.result === "OK" ? undefined : await findMoved(KIV, resid, nextReservation, isUnanswered);
-    const isMoved = answer?.result === "OK" || Boolean(current);
-    dispatch(changeRescheduling({ loading: isMoved, confirmDialog: false }));
-    if (isMoved) {
-      showMoved(KIV, getState(), resid, current ? foundMoved(resid, current) : (answer as MovedAnswer), outcome);
+    const now = answer?.result === "OK" ? undefined : await readMoved(KIV, resid, to, isUnanswered);
+    const arrived = now && standsAt(now, to) ? foundMoved(resid, now) : undefined;
+    const success = answer?.result === "OK" ? answer : arrived;
+    dispatch(changeRescheduling({ loading: Boolean(success), confirmDialog: false }));
+    if (success) {
+      showMoved(KIV, move, success, outcome);
       // Only now, so that this page, which leads on, does not ask what has become of its own move.
       dispatch(changeRescheduling({ loading: false }));
+    } else if (isUnanswered) {
+      // It may still arrive.
+      announceChange(KIV, "appointments");
+      if (attempt.aborted) return;
+      outcome.tell({
+        type: "warning",
+        msg: now ? whyNotMoved(KIV, now, from) : t("Kiv Move Unknown"),
+        ignoreTimeout: true,
+      });
+      const lookAgain = async () => {
+        const isAsked = () => !attempt.aborted && KIV.isLoggedIn() && outcome.isOurs();
+        const found = await untilAnswered(async () => (isAsked() ? readMoved(KIV, resid, to, false) : undefined));
+        if (!found || !isAsked()) return;
+        if (standsAt(found, to)) showMoved(KIV, move, foundMoved(resid, found), outcome);
+        else outcome.tell({ type: "warning", msg: whyNotMoved(KIV, found, from) });
+      };
+      if (!now) window.addEventListener("online", lookAgain, { once: true, signal: attempt });
+    } else if (answer && SLOT_IS_GONE.includes(answer.exception)) {
+      outcome.tell({ type: "warning", msg: t("Kiv Slot Already Taken") });
+      if (outcome.isHere()) await dispatch(searchAgain(KIV));
     } else if (answer) {
-      const isTaken = SLOT_IS_GONE.includes(answer.exception);
-      if (isUnanswered) {
-        const msg = t(current === null ? "Kiv Change Not Made" : "Kiv Move Unknown");
-        // It may still arrive.
-        announceChange(KIV, "appointments");
-        outcome.tell({ type: "warning", msg, ignoreTimeout: true });
-        const lookAgain = async () => {
-          const isAsked = () => KIV.isLoggedIn() && outcome.isOurs() && !getState().rescheduling.loading;
-          const look = async () => (isAsked() ? findMoved(KIV, resid, nextReservation, false) : undefined);
-          const found = await untilAnswered(look);
-          if (found === undefined || !isAsked()) return;
-          if (found) showMoved(KIV, getState(), resid, foundMoved(resid, found), outcome);
-          else outcome.tell({ type: "warning", msg: t("Kiv Change Not Made") });
-        };
-        if (current === undefined) window.addEventListener("online", lookAgain, { once: true });
-      } else if (isTaken) {
-        outcome.tell({ type: "warning", msg: t("Kiv Slot Already Taken") });
-        if (outcome.isHere()) await dispatch(searchAgain(KIV));
-      } else if (!outcome.isHere()) {
-        outcome.tell({ type: "danger", msg: answer.msg });
-      } else if ((await recallMoved(KIV, resid, getState().querystring.userid as Id)) !== "ended") {
-        // It may have been cancelled in another window since, which says more than the refusal.
-        outcome.tell({ type: "danger", msg: answer.msg });
-      }
+      // It may have been cancelled in another window since, which says more than the refusal.
+      const hasEnded = outcome.isHere() && (await recallMoved(KIV, resid, userid)) === "ended";
+      if (!hasEnded) outcome.tell({ type: "danger", msg: answer.msg });
     }
   };
 

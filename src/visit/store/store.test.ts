@@ -323,6 +323,33 @@ describe("a chosen slot", () => {
     expect(late.next().path).toBe("availabilities");
   });
 
+  it("is said to be refused only as long as the appointment stands where it was, and no later move is under way", async () => {
+    const from = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
+    const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
+    const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
+    const lose = async () => {
+      void made.dispatch(store.confirmUpdate(KIV));
+      await next().answer(silence);
+      await next().answer(silence);
+    };
+    for (const [now, msg] of [
+      [from, "Kiv Change Not Made"],
+      [{ ...from, startTime: "11:00" }, "Kiv Move Elsewhere"],
+      [{ ...from, is_pending: 3 }, "Kiv Move Cancelled"],
+    ] as const) {
+      await lose();
+      window.dispatchEvent(new Event("online"));
+      await next().answer({ result: "OK", return: now });
+      expect(alerts.at(-1)).toMatchObject({ type: "warning", msg });
+    }
+    await lose();
+    void made.dispatch(store.confirmUpdate(KIV));
+    const later = next();
+    window.dispatchEvent(new Event("online"));
+    expect(next).toThrow();
+    await later.answer({ result: "OK" });
+  });
+
   const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
   it.each<[string, string, string | undefined, ResponseEnvelope]>([
     ["the clinic's system fails", "unknown", undefined, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
