@@ -106,7 +106,7 @@ test.each(["the appointment", "the question before a cancellation", "other free 
       await question.waitFor();
     }
     answer();
-    await page.getByText(/^Follow-up visit, .*: /).waitFor();
+    await page.getByText(new RegExp(`^Follow-up visit: .* New time: .*, ${timeOf(second)}\\.$`)).waitFor();
     await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
     // It asked about the old time.
     await expect.poll(() => question.count()).toBe(0);

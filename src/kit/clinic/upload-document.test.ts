@@ -45,7 +45,10 @@ test("a document waits in the page until there is an appointment to send it to",
 
 test("the documents of an appointment follow what the platform accepts", async () => {
   const { KIV, ajaxRest, alert, store, state } = page("online");
-  ajaxRest.mockResolvedValueOnce({ result: "OK", return: { results: [{ downloadid: 1, token: "old" }] } });
+  ajaxRest.mockResolvedValueOnce({
+    result: "OK",
+    return: { results: [{ downloadid: 1, token: "old", filename: "<a>.pdf" }] },
+  });
   await store.dispatch(loadDocuments(KIV, {}));
   const silent = store.dispatch(loadDocuments(KIV, { silent: true }));
   expect(state().documents.apiStatus).toBe(ApiStatus.fulfilled);
@@ -56,13 +59,17 @@ test("the documents of an appointment follow what the platform accepts", async (
   expect(state().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
 
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  expect(alert).toHaveBeenCalledExactlyOnceWith({ type: "danger", msg: "&lt;a&gt;.pdf: No" });
+  ajaxRest.mockRejectedValueOnce(undefined);
+  await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
+  expect(alert).toHaveBeenCalledTimes(1);
   await store.dispatch(addDocument(KIV, { file }));
   expect(state()).toMatchObject({
     documents: { data: [{ downloadid: 1 }] },
-    deleteDocument: { apiStatus: ApiStatus.rejected, error: "No" },
+    deleteDocument: { apiStatus: ApiStatus.rejected },
     addDocument: { apiStatus: ApiStatus.rejected },
   });
-  expect(alert).toHaveBeenCalledTimes(1);
+  expect(alert).toHaveBeenCalledTimes(2);
 
   ajaxRest.mockResolvedValue({ result: "OK", return: { token: "new" } });
   await store.dispatch(updateToken(KIV, { downloadid: 2 }));

@@ -11,6 +11,7 @@ import { t } from "../../phrases/translator.ts";
 import { uploadReservationDocument } from "../../records/reservation-requests.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 
 export interface UploadedDocument {
   /** The platform's id, or one of our own while the document waits in the page. */
@@ -71,11 +72,14 @@ const REFUSED = "FileRefused";
 /** The store keeps of a failure only its name and text. */
 const refusedFor = (reason: string) => Object.assign(new Error(reason), { name: REFUSED });
 
-/** Why a file is not taken. Sending it again helps only where nobody has a reason. */
-export function uploadProblem(failure: unknown): string {
+function refusalReason(failure: unknown): string {
   const { name, message } = (failure ?? {}) as Partial<Error>;
-  return (name === REFUSED && message) || t("KIV Summary Upload Document Error");
+  return (name === REFUSED && message) || "";
 }
+
+/** Why a file is not taken. Sending it again helps only where nobody has a reason. */
+export const uploadProblem = (failure: unknown): string =>
+  refusalReason(failure) || t("KIV Summary Upload Document Error");
 
 const readContent = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {
@@ -182,10 +186,14 @@ export const deleteDocument = platformAction(
         searchPath: documentsPath(current, downloadid),
         ajax: { options: { method: "DELETE" } },
       });
-      if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) accepted(answer);
+      if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) {
+        throw answer.exception === NO_ANSWER ? new Error(answer.msg) : refusedFor(answer.msg ?? "");
+      }
     } catch (error) {
-      const msg = t("KIV Delete Document Error", [filename]);
-      if (!outcome.isHere()) outcome.tell({ type: "danger", msg });
+      const [name, reason] = [escapeMarkup(filename), refusalReason(error)];
+      const msg = reason ? `${name}: ${reason}` : t("KIV Delete Document Error", [name]);
+      // Of an exception, which leaves no error, the person has heard.
+      if (error) outcome.tell({ type: "danger", msg }, "");
       throw error;
     }
     tellGone(KIV, outcome);

@@ -139,7 +139,6 @@ function DocumentRow({ document }: { document: UploadedDocument }) {
     if (deleteDocument.rejected.match(outcome)) {
       setDeleting(false);
       setAsking(false);
-      if (KIV.isLoggedIn()) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
       dispatch(loadDocuments(KIV, { silent: true }));
     }
   };
