@@ -303,9 +303,16 @@ test("a clinic whose system fails leaves the appointment in sight, to try again"
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
+  const told = page.getByText(/^This is not possible right now/);
+  app.platform.control({ fail: [{ match: "GET reservations/7003", status: 200, answer }] });
+  await button(page, "Cancel appointment").click();
+  await told.waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await button(page, "Close").click();
+  await told.waitFor({ state: "detached" });
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });
   await cancel(page);
-  await page.getByText(/^This is not possible right now/).waitFor();
+  await told.waitFor();
   app.platform.control({ fail: [] });
   await cancel(page);
   await page.getByText("Your appointment is cancelled.").waitFor();

@@ -2,6 +2,8 @@ import "../../../kit/test-setup.ts";
 import { cleanup, render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, expect, test, vi } from "vitest";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { HandledException } from "../../../core/requests/answer-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -25,15 +27,23 @@ test.each([
   expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(text === "nothing" ? 1 : 0);
 });
 
-test("nothing is asked about an appointment that may have been moved since", async () => {
-  const { alert, onClose } = openDialog(async () => ({ result: "ERROR", msg: "Out of reach" }));
+test.each([
+  ["ERROR", [["Out of reach"]]],
+  // The answer check has told it, in other words than the clinic's own system has for its failure.
+  ["EXCEPTION", []],
+])("nothing is asked about an appointment that may have been moved since: %s", async (result, told) => {
+  const { alert, onClose } = openDialog(async () => ({ result, msg: "Out of reach" }));
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
-  expect(alert).toHaveBeenCalledWith({ type: "danger", msg: "Out of reach" });
+  expect(alert.mock.calls.map(([{ msg }]) => [msg])).toEqual(told);
 });
 
 function openDialog(ajaxRest: () => Promise<object>) {
   const KIV = fakeKiv({
     ajaxRest,
+    checkAjaxResponse(answer: ResponseEnvelope) {
+      if (answer.result === "EXCEPTION") throw new HandledException(answer);
+      return answer;
+    },
     isFromKEZ111: () => false,
     getLoggedUserId: () => "1",
     permanentLocalStorage: {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import { announceChange } from "../../../core/page/outcome.ts";
+import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
+import { checked } from "../../../core/requests/certain-answer.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { asksForReason, cancellationReasons, isImmediate } from "../../../records/cancellation-reasons.ts";
@@ -31,11 +32,14 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
     if (!open) return;
     let isOpen = true;
     setCurrent(false);
-    readReservation(KIV, shown.resid ?? "").then((answer) => {
+    // As a change it is offered no other search when the clinic's system fails.
+    const outcome = awaitOutcome(KIV, { about: "" });
+    readReservation(KIV, shown.resid ?? "", { background: true, outcome }).then((answer) => {
       if (!isOpen) return;
       if (answer?.result !== "OK") {
         onClose();
-        KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
+        const isUntold = !answer || checked(KIV, answer);
+        if (isUntold) KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
         return;
       }
       if (answer.return && isReservationCancelled(answer.return)) {
