@@ -304,10 +304,12 @@ test("a clinic whose system fails leaves the appointment in sight, to try again"
   await app.signIn(page);
   const answer = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
   const told = page.getByText(/^This is not possible right now/);
+  await expect.poll(() => app.platform.log().some(({ call }) => call.endsWith("7003/downloads"))).toBe(true);
   app.platform.control({ fail: [{ match: "GET reservations/7003", status: 200, answer }] });
   await button(page, "Cancel appointment").click();
   await told.waitFor();
-  expect(await page.getByRole("dialog").count()).toBe(0);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await button(page, "Search again").count()).toBe(0);
   await button(page, "Close").click();
   await told.waitFor({ state: "detached" });
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });

@@ -126,7 +126,8 @@ export async function readReservation(
     ajax: { options: { method: "GET", nocache: 1 } },
     ...options,
   }).catch(() => undefined);
-  return answer && { ...answer, return: answer.return?.results ?? answer.return };
+  // The very same answer: what is known of its request goes with it.
+  return answer && Object.assign(answer, { return: answer.return?.results ?? answer.return });
 }
 
 /** The reasons are the same for everybody, so the request names no session. */
