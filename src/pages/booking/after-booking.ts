@@ -18,6 +18,7 @@ import type { Availability } from "../../visit/slot.ts";
 import { insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
+import { takeFromList } from "./find-slots.ts";
 import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
 import {
   choosePage,
@@ -251,6 +252,7 @@ export const afterBooking =
     const { client_return = {}, resid, return: single } = answer;
     const several = Object.values(client_return).flatMap((one) => one ?? []);
     rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)]);
+    dispatch(takeFromList(KIV, booking.id));
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
     const { userid } = booking.bookingData;
     const [first] = Object.values(answer.additional_return?.reservations ?? {});

@@ -1,7 +1,9 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
+import { slotsOf } from "../../visit/slot.ts";
 import {
+  selectAvailability,
   setBookingData,
   setBookingMode,
   setCustomFields,
@@ -30,6 +32,29 @@ function late<Answer>() {
     },
   };
 }
+
+it("whoever goes back while a time is booked finds the others at once, and that one no more", async () => {
+  const app = await opened();
+  const answer = late<ReturnType<typeof accepted>>();
+  app.replies["POST reservations"] = answer.reply;
+  const times = () =>
+    app.store
+      .getState()
+      .availabilities.rawResponse.flatMap(slotsOf)
+      .map(({ id }) => id);
+  await app.book();
+  app.page.route = "availabilities/query/activityid%3D12";
+  expect(app.store.getState().isSearching).toBe(false);
+
+  // The time itself leads back to the booking, without asking whether it is free.
+  const shown = vi.spyOn(app.KIV, "trigger");
+  await app.store.dispatch(selectAvailability(app.KIV, "s1"));
+  expect(shown).toHaveBeenCalledWith("availabilities:summary", "s1");
+  expect(app.posts()).toHaveLength(1);
+
+  await answer.arrive(accepted());
+  expect(times()).toEqual(["s2"]);
+});
 
 describe("another slot that the patient opens", () => {
   it("waits until it is known what has become of the booking before it", async () => {

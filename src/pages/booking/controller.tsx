@@ -75,9 +75,11 @@ async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
   store.dispatch(setRequests(sent.requests));
-  store.dispatch(setBookingData({ userid: requests[0]?.userid as Id }));
+  const { booking } = sent;
+  store.dispatch(setBookingData(booking?.bookingData ?? { userid: requests[0]?.userid as Id }));
+  store.dispatch(restoreDocuments(booking?.uploadDocument.documents.data ?? []));
   // The requests name the slots that they are for, which this search may not have found.
-  store.dispatch(setSelectedAvailabilities(requests as unknown as Availability[]));
+  store.dispatch(setSelectedAvailabilities(booking?.selectedAvailabilities ?? (requests as unknown as Availability[])));
   store.dispatch(advance("reopen"));
   await store.dispatch(findOut(KIV));
   await untilFree(store);

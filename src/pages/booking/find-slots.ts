@@ -1,16 +1,23 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { Availability } from "../../visit/slot.ts";
+import type { Availability, Solution } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
+  answersWith,
   chosenEntry,
   fetchAvailabilities,
+  isPageOpen,
   recallTime,
   rememberTime,
+  type StoreAction,
+  searches,
+  searchOf,
   setMultipleData,
+  setView,
   translateTime,
 } from "../../visit/store/index.ts";
 import { changeVisit } from "../../visit/visit.ts";
+import { isSummaryOpen } from "./rules.ts";
 
 /** What a sign-in was told of the booking. */
 const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"];
@@ -33,3 +40,20 @@ export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): P
   const isTranslated = !recalled || recalled.lang === String(KIV.config.get("lang"));
   return [(!isTranslated && (await store.dispatch(translateTime(KIV, chosen)))) || chosen];
 }
+
+const idOf = (entry: Availability | Solution): Id | undefined => ("solutionid" in entry ? entry.solutionid : entry.id);
+
+/** Whoever has gone back to the free times while one was being booked is not offered it again. */
+export const takeFromList =
+  (KIV: Kiv, id: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    for (const name of ["main", "compared", "neighbour"] as const) {
+      const answers = searchOf(getState(), name).rawResponse;
+      dispatch(searches[name].setAnswers(answersWith(answers, (entry) => String(idOf(entry)) !== String(id))));
+    }
+    const { isSearching, currentAvailabilitiesView } = getState();
+    if (isSearching) return;
+    dispatch(setView(KIV, currentAvailabilitiesView));
+    const isListShown = isPageOpen(KIV, getState()) && !isSummaryOpen(KIV, getState());
+    if (isListShown && getState().slots.data.length === 0) void dispatch(fetchAvailabilities(KIV));
+  };

@@ -164,12 +164,14 @@ async function findBooked(
   return found;
 }
 
-function answerFrom(found: [string, BookedReservation][]): InsertAnswer {
-  const msg = t("Kiv Booking Found");
+/** Files do not outlast a reload of the page. */
+function answerFrom(found: [string, BookedReservation][], areFilesLost: boolean): InsertAnswer {
+  const msg = [t("Kiv Booking Found"), ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : [])].join(" ");
   const reservations = found.map(([, one]) => [one.resid, { ...one, msg }]);
   return {
     result: "OK",
     msg,
+    ...(areFilesLost && { warnings: msg }),
     resid: found[0]?.[1].resid ?? "",
     sincro_on: found[0]?.[1].sincro_on ? 1 : 0,
     additional_return: { reservations: Object.fromEntries(reservations) },
@@ -180,6 +182,9 @@ function answerFrom(found: [string, BookedReservation][]): InsertAnswer {
 /** Whether a booking that was lost on the way has led to its appointments after all. */
 export const hasArrivedSince = async (KIV: Kiv, requests: Record<string, ReservationRequest>): Promise<boolean> =>
   Boolean((await findBooked(KIV, requests))?.length);
+
+/** The latest look-up ends those before it: each of them would send the files, and tell of the booking, once more. */
+let lookUp: AbortController | undefined;
 
 /**
  * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
@@ -195,6 +200,9 @@ export const findOut =
     const outcome = earlier ?? bookingOutcome(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
     const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
+    lookUp?.abort();
+    lookUp = new AbortController();
+    const { signal } = lookUp;
     // Nobody else's list can tell, nor may it be asked for this.
     const look = async () => (isSignedIn() ? findBooked(KIV, requests) : undefined);
     dispatch(setLoader(true));
@@ -203,6 +211,7 @@ export const findOut =
       await lateRequestsArrive();
       found = await look();
     }
+    if (signal.aborted) return;
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
@@ -210,13 +219,14 @@ export const findOut =
       const lookAgain = () => {
         if (!outcome.isHere() && isSignedIn() && findSent(KIV)) void dispatch(findOut(KIV, refusal, outcome));
       };
-      if (!isUnseen) window.addEventListener("online", lookAgain, { once: true });
+      if (!isUnseen) window.addEventListener("online", lookAgain, { once: true, signal });
       if (!outcome.isHere())
         outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {
+      const sent = findSent(KIV);
       forgetSent(KIV);
       dispatch(advance("found"));
-      await dispatch(afterBooking(KIV, booking, answerFrom(found), outcome));
+      await dispatch(afterBooking(KIV, booking, answerFrom(found, !sent?.booking && !!sent?.hasFiles), outcome));
     } else if (refusal?.result === "ERROR") {
       dispatch(advance("missing"));
       forgetSent(KIV);

@@ -1,10 +1,13 @@
 import { describe, expect, it, vi } from "vitest";
 import { noteLeftPage } from "../../core/page/left-page.ts";
+import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
 import { found } from "../../visit/testing.ts";
 import { book } from "./book.ts";
+import { showBookingSummary } from "./controller.tsx";
 import { findOut, leaveUnknown } from "./insert.ts";
-import { accepted, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
+import { findSent, forgetSent } from "./kept-booking.ts";
+import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
 
@@ -171,6 +174,61 @@ describe("a booking whose patient has gone on", () => {
     await settled();
     expect(app.visits).toEqual([]);
     expect(app.alerts).toMatchObject([{ type: "success", msg: expect.stringContaining(": Booked") }]);
+  });
+});
+
+describe("a booking with a file whose answer was lost", () => {
+  const at9 = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", startTime: "09:00" };
+  const found = { result: "OK" as const, return: { results: [{ ...at9, is_pending: 0, start_date: "28/03/2026" }] } };
+  const lost = async () => {
+    const question = { enabled: 1, policy: 1, properties: { type: 4 } };
+    const app = bookingKiv({ customsReservationConfigurations: { custom_1: question } });
+    const store = withSlots(app, slot({ res_custom_policy: ["custom_1"] }));
+    const open = async (id: string) => {
+      void showBookingSummary(app.KIV, { id, isMultiple: false, querystring_obj: {} });
+      await settled();
+    };
+    await open("s1");
+    const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
+    store.dispatch(restoreDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
+    app.replies["POST reservations/900/downloads"] = { result: "OK" };
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    void store.dispatch(book(app.KIV));
+    await settled();
+    const uploads = () => app.sent.filter(({ method, path }) => method === "POST" && path.endsWith("/downloads"));
+    return { ...app, store, open, uploads };
+  };
+
+  it("is finished once, however often the patient has looked again", async () => {
+    const { KIV, store, replies, open, uploads, alerts } = await lost();
+    for (let tries = 0; tries < 2; tries += 1) {
+      void store.dispatch(findOut(KIV));
+      await settled();
+    }
+    // Another search knows of it, too.
+    KIV.AvailabilitiesApp.store = undefined;
+    await open("s2");
+    noteLeftPage();
+    alerts.length = 0;
+    replies["GET reservations"] = found;
+    window.dispatchEvent(new Event("online"));
+    await settled();
+    expect(uploads()).toMatchObject([{ data: { filename: "a.pdf" } }]);
+    expect(alerts).toMatchObject([{ type: "success" }]);
+  });
+
+  it("tells after a reload that the file is not there", async () => {
+    const app = await lost();
+    const { id, ownerid, requests, hasFiles } = findSent(app.KIV) ?? {};
+    forgetSent(app.KIV);
+    app.KIV.localStorage.set("booking_without_answer", { id, ownerid, requests, hasFiles });
+    app.KIV.AvailabilitiesApp.store = undefined;
+    app.replies["GET reservations"] = found;
+    await app.open("s1");
+    expect(app.uploads()).toEqual([]);
+    const msg = "Kiv Booking Found KIV Summary Upload Document Error";
+    expect(app.visits).toMatchObject([["900", "5", { type: "warning", msg }]]);
   });
 });
 

@@ -27,6 +27,8 @@ interface Owned {
 interface SentBooking extends Owned {
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
+  /** Whether there are files that follow as soon as there is an appointment. */
+  hasFiles?: boolean;
   requests: Record<string, ReservationRequest>;
 }
 
@@ -41,6 +43,7 @@ const BOOKED = "last_availability_booked";
 
 /** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
 let keptFiles: UploadedDocument[] = [];
+let sentBooking: AvailabilitiesState | undefined;
 
 /** What is stored here tells of a person's health, so it goes when that person signs out. */
 export function keepUntilSignOut(KIV: Kiv, key: string, value: unknown): void {
@@ -180,18 +183,27 @@ export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, Reservation
 }
 
 /** Until the platform has answered, a reload must not make the patient book again. */
-export const rememberSent = (
+export function rememberSent(
   KIV: Kiv,
-  { id, requests }: AvailabilitiesState,
+  booking: AvailabilitiesState,
   { isMissing = false, ownerid = KIV.getLoggedUserId() } = {},
-): void => keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing });
+): void {
+  const { id, requests, uploadDocument } = booking;
+  const hasFiles = uploadDocument.documents.data.length > 0;
+  sentBooking = booking;
+  keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing, hasFiles } satisfies SentBooking);
+}
 
-export const forgetSent = (KIV: Kiv): void => void KIV.localStorage.unset(SENT);
+export function forgetSent(KIV: Kiv): void {
+  sentBooking = undefined;
+  KIV.localStorage.unset(SENT);
+}
 
-/** What this person has sent without an answer, for whatever slot. */
-export function findSent(KIV: Kiv): SentBooking | undefined {
+/** What this person has sent without an answer, for whatever slot; the whole `booking` as long as the page lives. */
+export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesState | undefined }) | undefined {
   const sent = KIV.localStorage.get<SentBooking>(SENT);
-  return sent && isOwn(KIV, sent) ? sent : undefined;
+  const booking = String(sentBooking?.id) === String(sent?.id) ? sentBooking : undefined;
+  return sent && isOwn(KIV, sent) ? { ...sent, booking } : undefined;
 }
 
 /** The visit is over with that, unless another one has been begun meanwhile. */

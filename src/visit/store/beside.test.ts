@@ -29,7 +29,7 @@ test("the comparison never holds the list up, and is offered only when there is 
   const { run, next, state } = open();
   run(store.fetchAvailabilities);
   await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: other }));
-  expect(state()).toMatchObject({ loader: false, comparisonBanner: false });
+  expect(state()).toMatchObject({ isSearching: false, comparisonBanner: false });
   const compared = next();
   expect(compared.query).toMatchObject({ activityid: "12", insuranceid: "1" });
   await compared.answer(found([slotAt("2026-03-02 09:00")]));

@@ -32,6 +32,11 @@ export const selectAvailability =
       dispatch(changeRescheduling({ nextReservation: { ...chosen }, confirmDialog: true }));
       return;
     }
+    const openSummary = () => {
+      KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
+    };
+    // The platform would say that somebody is booking this time already, and it is this very person.
+    if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
     const held = isSolution(chosen)
       ? { availabilities: chosen.availabilities.map(bookingFieldsOf) }
       : bookingFieldsOf(chosen);
@@ -47,8 +52,7 @@ export const selectAvailability =
       return;
     }
     if (!answer || !isPageOpen(KIV, getState())) return;
-    if (answer.result === "OK")
-      KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
+    if (answer.result === "OK") openSummary();
     else if (answer.exception !== NO_ANSWER) dispatch(setLockRequestErrorDialog(true));
   };
 

@@ -69,6 +69,8 @@ const conflictingSlots = valueField<Id[]>("conflictingSlots", []);
 export const setConflictingSlots = conflictingSlots.set;
 const loader = valueField<boolean>("loader", true);
 export const setLoader = loader.set;
+const isSearching = valueField<boolean>("isSearching", true);
+export const setSearching = isSearching.set;
 const slots = recordField<State["slots"]>("slots", {
   data: [],
   header: {},
@@ -151,6 +153,7 @@ export const reducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
   resourceNextAvailabilities: nextAvailabilitiesReducer,
   conflictingSlots: conflictingSlots.reducer,
   loader: loader.reducer,
+  isSearching: isSearching.reducer,
   slots: slots.reducer,
   comparedSlots: comparedSlots.reducer,
   deferredBanner: deferredBanner.reducer,

@@ -6,26 +6,30 @@ import type { StoreAction } from "./hooks.ts";
 import { chosenEntry, getAreaSearchResults, getSearchAnswers } from "./selectors.ts";
 import type { AvailabilitiesState } from "./state.ts";
 
-/** The answers with nothing but the chosen entry: a whole week would not fit into the browser's storage. */
-function answersWith(state: AvailabilitiesState, chosen: unknown): SlotAnswer[] {
-  return getSearchAnswers(state)
-    .map((answer) => ({
+/** The same answers with only those of their free times, or solutions, that are wanted. */
+export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Availability | Solution) => boolean) =>
+  answers.map(
+    (answer): SlotAnswer => ({
       ...answer,
       return: {
         ...answer.return,
-        results: { availabilities: slotsOf(answer).filter((slot) => slot === chosen) },
-        solutions: solutionsOf(answer).filter((solution) => solution === chosen),
+        results: { availabilities: slotsOf(answer).filter(isWanted) },
+        solutions: solutionsOf(answer).filter(isWanted),
       },
-    }))
-    .filter((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
-}
+    }),
+  );
 
 /** Keeps the chosen entry as it was found, for whoever comes back to it from anywhere. */
 export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id): void {
   const chosen = chosenEntry(state, id);
   if (chosen) {
-    const [answers, areaStates] = [answersWith(state, chosen), getAreaSearchResults(state)];
-    changeVisit(KIV, { time: { id, answers, areaStates, lang: String(KIV.config.get("lang")) } });
+    // A whole week would not fit into the browser's storage.
+    const answers = answersWith(getSearchAnswers(state), (entry) => entry === chosen).filter(
+      (answer) => slotsOf(answer).length + solutionsOf(answer).length > 0,
+    );
+    changeVisit(KIV, {
+      time: { id, answers, areaStates: getAreaSearchResults(state), lang: String(KIV.config.get("lang")) },
+    });
   }
 }
 

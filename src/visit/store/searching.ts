@@ -27,8 +27,8 @@ import {
   setConflictingSlots,
   setConflictsBanner,
   setDeferredBanner,
-  setLoader,
   setRetryDialog,
+  setSearching,
 } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { keepForLater, proposeNeighbours } from "./neighbours.ts";
@@ -120,7 +120,7 @@ export const drawWeek =
     dispatch(changeWeekNavigation({ top: hasRows, bottom: hasRows }));
     dispatch(setChangeDate(hasRows));
     dispatch(changeSponsoredResources({ visible: hasScores && KIV.isAdminLoggedIn() }));
-    dispatch(setLoader(false));
+    dispatch(setSearching(false));
   };
 
 /** The first refusal is the patient's to decide on; then the app goes on trying for as long as it may. */
@@ -133,7 +133,7 @@ const searchLater =
       // Who does not want to wait is told why there is no list.
       if (data.length === 0) dispatch(searches[name].setAnswers(answers));
       dispatch(setRetryDialog(true));
-      dispatch(setLoader(false));
+      dispatch(setSearching(false));
       return;
     }
     dispatch(changeSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
@@ -148,7 +148,7 @@ export const showWeek =
     const name = searchNameOf(getState().currentAvailabilitiesView);
     const { change, setAnswers, mergeAreaStates, mergeStartDates } = searches[name];
     dispatch(change({ wanted }));
-    dispatch(setLoader(true));
+    dispatch(setSearching(true));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
     const state = getState();
     if (!isStillWanted(KIV, state, name, wanted)) return;
@@ -176,7 +176,7 @@ export const showWeek =
     if (!start_date && page !== search.pageCounter && state.slots.data.length > 0) {
       // The shown week stays, or there would be no way back to it.
       explainMissingWeek(KIV, answers);
-      dispatch(setLoader(false));
+      dispatch(setSearching(false));
       return;
     }
 

@@ -116,7 +116,10 @@ export interface AvailabilitiesState extends BookingState, PoliciesRoot {
   };
   /** Ids of slots at which the patient has something else in the phone's calendar. */
   conflictingSlots: Id[];
+  /** The booking summary is being prepared, or what it has sent is on its way. */
   loader: boolean;
+  /** The list waits for a week. */
+  isSearching: boolean;
   slots: { data: readonly SlotRow[]; header: ListHeader; retyFetchAttempts: RetryBudget };
   /** Both insurances in columns. */
   comparedSlots: {

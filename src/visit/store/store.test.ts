@@ -43,14 +43,14 @@ describe("a search", () => {
     expect(requests.map(({ query }) => query.areaid)).toEqual(["3", "4"]);
     expect(requests[0]?.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     await requests[1]?.answer(refused());
-    expect(state().loader).toBe(true);
+    expect(state().isSearching).toBe(true);
     await requests[0]?.answer({
       ...week("2026-03-02 09:00"),
       return: { ...week("2026-03-02 09:00").return, searchid: "s3" },
     } as SlotAnswer);
     expect(times()).toEqual(["02/03 09:00"]);
     expect(state()).toMatchObject({
-      loader: false,
+      isSearching: false,
       weekNavigation: { top: true },
       availabilities: { firstStartDate: "02/03/2026" },
     });
@@ -89,7 +89,7 @@ describe("a search", () => {
     }
     expect(alerts).toEqual([{ msg: "Offline", showReloadPage: true }]);
     expect(checkAjaxResponse).toHaveBeenCalledTimes(1);
-    expect(state()).toMatchObject({ loader: false, slots: { data: [] } });
+    expect(state()).toMatchObject({ isSearching: false, slots: { data: [] } });
   });
 
   it("asks before it tries a busy platform again, and then goes on by itself", async () => {
@@ -103,12 +103,12 @@ describe("a search", () => {
     };
     run(store.fetchAvailabilities);
     await answer(next());
-    expect(state()).toMatchObject({ retryDialog: true, loader: false });
+    expect(state()).toMatchObject({ retryDialog: true, isSearching: false });
     run(store.newRetryAttempts);
     await answer(next());
     await answer(next());
     expect(requests).toHaveLength(0);
-    expect(state()).toMatchObject({ retryDialog: false, loader: false, slots: { data: [] } });
+    expect(state()).toMatchObject({ retryDialog: false, isSearching: false, slots: { data: [] } });
     vi.useRealTimers();
   });
 
@@ -116,7 +116,7 @@ describe("a search", () => {
     const { run, next, state, times } = open({ areaid: "3", start_date: "01/03/2026" });
     run(store.fetchAvailabilities);
     await next().answer(found([]));
-    expect(state()).toMatchObject({ loader: false, neighbourDialog: false });
+    expect(state()).toMatchObject({ isSearching: false, neighbourDialog: false });
     const elsewhere = next();
     expect(elsewhere.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     for (const name of ["areaid", "start_date"]) expect(elsewhere.query).not.toHaveProperty(name);
@@ -130,7 +130,7 @@ describe("a search", () => {
     run(store.handleBackButton);
     expect(state()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
-      loader: false,
+      isSearching: false,
       slots: { data: [] },
     });
   });
@@ -195,7 +195,7 @@ describe("paging", () => {
     const { run, show, page, times, alerts, state } = await opened("2026-03-02 09:00");
     run(store.nextWeek);
     await show();
-    expect([page(), times(), state().loader]).toEqual([1, ["02/03 09:00"], false]);
+    expect([page(), times(), state().isSearching]).toEqual([1, ["02/03 09:00"], false]);
     expect(alerts).toHaveLength(1);
     run(store.nextWeek);
     expect(await show("2026-03-10 09:00")).toBe("09/03/2026");

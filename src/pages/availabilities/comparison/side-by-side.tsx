@@ -83,7 +83,7 @@ function Column({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCo
 /** Both insurances' next free times, side by side. */
 export function InsuranceComparisonSideBySide() {
   const { currentData, comparedData, header } = useAvailabilities((state) => state.comparedSlots);
-  const isLoading = useAvailabilities((state) => state.loader);
+  const isLoading = useAvailabilities((state) => state.isSearching);
   const { typologyTitle, activityTitle } = useAvailabilities((state) => state.slots.header);
   const init = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);

@@ -54,7 +54,7 @@ function useHeaderWithBack(): void {
 
 export function AvailabilitiesPage() {
   const Variant = useVariant();
-  const isLoading = useAvailabilities((state) => state.loader);
+  const isLoading = useAvailabilities((state) => state.isSearching);
   useHeaderWithBack();
   const isMobile = useTimesForm();
   return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
