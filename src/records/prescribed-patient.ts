@@ -1,5 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { plainCode } from "./prescription-search.ts";
 import { lookUpUser } from "./user-requests.ts";
 
@@ -9,18 +10,24 @@ async function numberOf(KIV: Kiv, userid: string): Promise<string> {
   return plainCode(known || (await lookUpUser(KIV, userid).catch(() => undefined))?.idnumber);
 }
 
-/**
- * Who of the signed-in patient's family a prescription is for, by its identity number. Null when it is for nobody whose
- * number is known: only the patient can tell. Nothing where there is no choice.
- */
-export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
+/** Who of the signed-in patient's family is known to have the identity number of a prescription. */
+export async function patientWithNumber(KIV: Kiv, idnumber: unknown): Promise<Id | undefined> {
   const wanted = plainCode(idnumber);
   if (!wanted || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
-  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
-  const own = plainCode(KIV.getLoggedUserDataField("idnumber"));
-  if (own === wanted) return KIV.getLoggedUserId();
+  if (plainCode(KIV.getLoggedUserDataField("idnumber")) === wanted) return KIV.getLoggedUserId();
   const relatives = Object.keys({ ...KIV.getLoggedUserData()?.parents });
   const numbers = await Promise.all(relatives.map((userid) => numberOf(KIV, userid)));
-  const found = relatives[numbers.indexOf(wanted)];
-  return found ?? (own || relatives.length > 0 ? null : undefined);
+  return relatives[numbers.indexOf(wanted)];
+}
+
+/**
+ * Whom a prescription is for where the patient may book for the family. Null when it is for nobody whose number is known:
+ * only the patient can tell. Nothing where there is no choice.
+ */
+export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
+  if (!plainCode(idnumber) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
+  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
+  const found = await patientWithNumber(KIV, idnumber);
+  const isAnyKnown = !empty(KIV.getLoggedUserDataField("idnumber")) || !empty(KIV.getLoggedUserData()?.parents);
+  return found ?? (isAnyKnown ? null : undefined);
 }

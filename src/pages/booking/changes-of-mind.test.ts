@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
 import { slotsOf } from "../../visit/slot.ts";
 import {
   selectAvailability,
@@ -10,11 +11,13 @@ import {
   setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
+import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
+import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
-import { accepted, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
+import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
 
@@ -250,4 +253,22 @@ it("does not end in a waiting page, whatever the platform writes beside a refusa
   await app.book();
   expect(app.store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
   expect(app.alerts).toHaveLength(1);
+});
+
+it.each([
+  ["its own patient", "5", { prescription_code: "050A1", user_idnumber: "ann a1" }],
+  ["nobody else, though a link names that one", "6", {}],
+])("a prescription goes with %s", async (_, userid, expected) => {
+  // The clinic need not let patients book for their family.
+  const app = bookingKiv({ allowFamilies: 0 }, {}, { idnumber: "ANNA1" });
+  const store = withSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ann a1" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid } });
+  await settled();
+  app.replies["POST reservations"] = accepted();
+  void store.dispatch(book(app.KIV));
+  await settled();
+  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(data).toMatchObject({ userid });
+  expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
 });

@@ -33,7 +33,7 @@ import { findBooked, findSent, refilled, takeKeptBooking, takeRequestsToSend } f
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
-import { patientToBookFor } from "./patient/patient-to-book-for.ts";
+import { patientPrescribedTo, patientToBookFor } from "./patient/patient-to-book-for.ts";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -99,6 +99,7 @@ async function prepareForm(
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
+  const prescribedid = await patientPrescribedTo(KIV, slots);
   if (!isShown()) return;
   const left = takeKeptBooking(KIV, id, slots, patient);
   const kept = left?.isForOtherTime ? undefined : left;
@@ -116,7 +117,7 @@ async function prepareForm(
 
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
-  store.dispatch(setBookingData({ ...bookingData, userid }));
+  store.dispatch(setBookingData({ ...bookingData, userid, prescribedid }));
   store.dispatch(restoreDocuments(left?.documents ?? []));
   if (isOther) store.dispatch(forgetPerson(KIV, before));
   const { selectedUser } = store.getState().searchPatient;

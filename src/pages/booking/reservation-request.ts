@@ -16,7 +16,7 @@ import {
   type SearchResultSlice,
 } from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
-import { isPaymentCompulsory } from "./rules.ts";
+import { isPaymentCompulsory, isPrescriptionOfOther } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
@@ -61,9 +61,10 @@ function buildSingleRequestExtras(
   const paysNow = bookingMode === "PAY";
   const { booking_requestid } = KIV.querystring;
   const searched = KIV.AvailabilitiesApp.searchObject?.attributes ?? {};
-  const prescription = empty(slot.insurance_prescription_code_enabled)
-    ? []
-    : (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
+  const isPrescribed = !empty(slot.insurance_prescription_code_enabled) && !isPrescriptionOfOther(bookingData);
+  const prescription = isPrescribed
+    ? (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]))
+    : [];
   return {
     ...(!empty(bookingData.waiting_list?.data) && { waiting_list: slot.machid }),
     ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),

@@ -7,7 +7,7 @@ import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reser
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import type { Availability } from "../../visit/slot.ts";
-import type { AvailabilitiesState, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
+import type { AvailabilitiesState, BookingData, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
 import "./settings.ts";
 
 export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "payment_required">): boolean =>
@@ -66,6 +66,10 @@ export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =
   !KIV.isAdminLoggedIn() &&
   isOnlinePaymentBarred(KIV) &&
   slots.some((slot) => isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0);
+
+/** Another patient's prescription does not go along. */
+export const isPrescriptionOfOther = ({ userid, prescribedid }: BookingData): boolean =>
+  !empty(prescribedid) && String(prescribedid) !== String(userid);
 
 /** Within what time the clinic cancels what is not paid; nothing where it cancels nothing. */
 export function paymentDeadline(KIV: Kiv): number | string | undefined {

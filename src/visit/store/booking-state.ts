@@ -33,6 +33,8 @@ export type BookingFieldName = (typeof bookingFieldNames)[number];
 
 export interface BookingData extends Partial<Record<BookingFieldName, BookingField>> {
   userid?: Id | null;
+  /** Whom the prescription is for that the time was searched with, as far as that is known. */
+  prescribedid?: Id | undefined;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes by the slot's `client_availabilityid`. */

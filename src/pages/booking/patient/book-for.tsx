@@ -11,12 +11,18 @@ export function BookForSection() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const select = useStoreAction(selectPatient);
   const leave = useStoreAction(leaveForProfile);
+  const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>
+    usersList.find(({ id }) => String(id) === String(prescribedid)),
+  );
+  // Only a prescription leaves open whom a patient books for.
+  const hint = empty(userid)
+    ? t("Kiv Book For Prescribed")
+    : prescribed && t("Kiv Prescription Patient", [prescribed.name]);
   return (
     <PersonChoice
       people={people}
       chosen={userid}
-      // Only a prescription leaves open whom a patient books for.
-      hint={empty(userid) ? t("Kiv Book For Prescribed") : undefined}
+      hint={hint}
       onChoose={select}
       onAdd={() => leave("profile/family/new")}
     />

@@ -66,7 +66,7 @@ const Announcement = ({ title, markup }: { title: string; markup?: string | null
 
 /** The card number says by itself that it is needed. */
 export function hasRequiredFields({ bookingData }: AvailabilitiesState): boolean {
-  const { customFields, summary, userid: _, insurance_card_number: __, ...fields } = bookingData;
+  const { customFields, summary, userid: _, prescribedid: __, insurance_card_number: ___, ...fields } = bookingData;
   const all = [
     ...Object.values(fields),
     ...Object.values(summary ?? {}),

@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { prescribedFor } from "../../../records/prescribed.ts";
-import { prescribedPatient } from "../../../records/prescribed-patient.ts";
+import { patientWithNumber, prescribedPatient } from "../../../records/prescribed-patient.ts";
 import { prescriptionSearch } from "../../../records/prescription-search.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -14,6 +14,15 @@ function prescribedNumber(KIV: Kiv, slot: Availability | undefined): unknown {
   return empty(prescribedFor(KIV, { activityid: slot?.activityid }))
     ? undefined
     : prescriptionSearch(KIV)?.user_idnumber;
+}
+
+/** Whom the prescription is for that a booking of these times would take along. */
+export async function patientPrescribedTo(KIV: Kiv, slots: readonly Availability[]): Promise<Id | undefined> {
+  const [slot] = slots;
+  const search = KIV.AvailabilitiesApp.searchObject;
+  if (slots.length > 1 || empty(slot?.insurance_prescription_code_enabled) || empty(search?.get("prescription_code")))
+    return undefined;
+  return patientWithNumber(KIV, search?.get("user_idnumber"));
 }
 
 /**

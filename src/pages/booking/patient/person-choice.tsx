@@ -24,12 +24,25 @@ export function PersonChoice(props: PersonChoiceProps) {
   const { people, chosen, hint } = props;
   const isMany = people.length >= MANY;
   const shown = isMany ? people.filter(({ id }) => String(id) === String(chosen)) : people;
-  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return null;
+  if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return <OnlyRelative {...props} />;
   return (
     <UiTitledSection title={t("Kiv Book For")}>
       {hint && <p>{hint}</p>}
       <PeopleList {...props} people={shown} />
       {isMany ? <OtherPeople {...props} /> : <AddRelative {...props} />}
+    </UiTitledSection>
+  );
+}
+
+/** Without a choice, a link or an earlier visit may still have led here for a relative. */
+function OnlyRelative({ people, chosen, hint }: PersonChoiceProps) {
+  const KIV = useKiv();
+  const person = people.find(({ id }) => String(id) === String(chosen));
+  if (!person || String(person.id) === String(KIV.getLoggedUserId())) return null;
+  return (
+    <UiTitledSection title={t("Kiv Book For")}>
+      <p>{person.name}</p>
+      {hint && <p>{hint}</p>}
     </UiTitledSection>
   );
 }

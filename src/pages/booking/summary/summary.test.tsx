@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { KivProvider } from "../../../kit/index.ts";
@@ -85,6 +85,19 @@ describe("a patient whom the clinic does not trust", () => {
       startTime: "09:00",
     });
   });
+});
+
+it.each([
+  ["where nobody can be chosen", 0],
+  ["where anybody of the family can", 1],
+])("tells for whom it is booked, and whose the prescription is, %s", async (_, allowFamilies) => {
+  const { store } = await open([slot()], { allowFamilies });
+  const heading = () => screen.queryByText("Kiv Book For");
+  expect(heading() !== null).toBe(allowFamilies === 1);
+  act(() => void store.dispatch(setBookingData({ userid: "6", prescribedid: "5" })));
+  expect(heading()).not.toBeNull();
+  screen.getByText("Leo Rossi");
+  screen.getByText(/^Kiv Prescription Patient/);
 });
 
 it("adds up the prices of several appointments to the cent, and hides what an insurer hides", async () => {
