@@ -13,7 +13,7 @@ beforeEach(() => {
 function open(...setup: Parameters<typeof slotKiv>) {
   const page = slotKiv(...setup);
   const { KIV } = page;
-  store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6" }, false);
+  store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6", insurance_tags: "public" }, false);
   const app = KIV.AvailabilitiesApp;
   const run = (action: (KIV: Kiv) => store.StoreAction<unknown>) => app.store?.dispatch(action(KIV));
   const state = () => {
@@ -32,6 +32,7 @@ test("the comparison never holds the list up, and is offered only when there is 
   expect(state()).toMatchObject({ isSearching: false, comparisonBanner: false });
   const compared = next();
   expect(compared.query).toMatchObject({ activityid: "12", insuranceid: "1" });
+  expect(compared.query).not.toHaveProperty("insurance_tags");
   await compared.answer(found([slotAt("2026-03-02 09:00")]));
   expect(state()).toMatchObject({
     comparisonBanner: true,
@@ -55,15 +56,16 @@ test.each([
 });
 
 test.each([
-  ["a patient asks the clinic", false, 0],
-  ["staff see its free times", true, 1],
-])("with an insurance that takes requests only, %s", async (_, isStaff, searches) => {
+  ["a patient asks the clinic", false],
+  ["staff have nothing to compare", true],
+])("with an insurance that takes requests only, %s", async (_, isStaff) => {
   const { run, next, requests, state } = open({}, { isAdminLoggedIn: () => isStaff });
   run(store.fetchAvailabilities);
   const facts = { ...other, insurance_comparison_is_deferred: "1" };
   await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: facts }));
-  expect(requests).toHaveLength(searches);
+  expect(requests).toEqual([]);
   expect(state().deferredComparisonData !== null).toBe(!isStaff);
+  expect(state().comparisonBanner).toBe(!isStaff);
 });
 
 test("a request from a comparison names both insurances", async () => {

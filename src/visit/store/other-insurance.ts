@@ -1,6 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
+import { questions } from "../answers.ts";
 import { otherInsuranceIn } from "../comparison.ts";
 import { firstSlot } from "../grouping/week-table.ts";
 import { areaStatesOf } from "../search-answers.ts";
@@ -23,14 +25,16 @@ export const compareWithOther =
     const other = otherInsuranceIn(rawResponse);
     const { insurance_comparison_insuranceid: insuranceid, insurance_comparison_insurance_title: title } = other;
     if (!searchParams || isMultipleRequest(searchParams) || isRescheduling(state) || empty(title)) return;
-    if (wholeNumber(other.insurance_comparison_is_deferred) === 1 && !KIV.isAdminLoggedIn()) {
+    if (wholeNumber(other.insurance_comparison_is_deferred) === 1) {
+      // It has no free times, and only patients ask the clinic to arrange a visit.
+      if (KIV.isAdminLoggedIn()) return;
       dispatch(setDeferredComparisonData({ ...other }));
       dispatch(setComparisonBanner(true));
       return;
     }
     if (empty(insuranceid) || state.comparedAvailabilities.searchParams) return;
 
-    const criteria = { ...searchParams, insuranceid, insurance_title: title };
+    const criteria = { ...omitKeys(searchParams, questions.insurance), insuranceid, insurance_title: title };
     dispatch(searches.compared.change(emptySearch(criteria)));
     const answers = await searchAvailabilitiesByArea(KIV, criteria, {}, true);
     const { availabilities: own, comparedAvailabilities: compared } = getState();
