@@ -134,13 +134,31 @@ test("a renewed password whose answer is lost is tried at the sign-in", async ()
   await page.locator("#inputUserPassword").waitFor({ state: "detached" });
 });
 
-test("a new password waits until the sign-in code has come", async () => {
-  app.platform.control(withCode);
-  const page = await app.open("#login");
+test.each([
+  ["the sign-in code, ", true],
+  ["", false],
+])("a chosen time waits for %sa new privacy policy and a new password", async (_, asksForCode) => {
+  const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
+  const { settings } = asksForCode ? withCode : {};
+  app.platform.control({ settings: { ...settings, keepPrivacyUpToDate: { enabled: 1, minDate } } });
+  const page = await app.open("#availabilities/query/activityid%3D102", phone);
+  await hook(page, "availabilities-slot-btn").first().click();
   await signInAs(page, "bruno.castelli");
-  await hook(page, "login-otp-input").fill(demoCode);
-  await byName(page, "Continue").click();
+  if (asksForCode) {
+    await hook(page, "login-otp-input").fill(demoCode);
+    await byName(page, "Continue").click();
+  }
+  await heading(page, "Our privacy policy has changed");
+  await page.getByRole("checkbox").click();
+  await byName(page, "Accept and go on").click();
   await heading(page, "Choose a new password");
+  await page.getByLabel("New password").fill("Stronger-2026");
+  await app.pass(1);
+  await expect.poll(() => byName(page, "Save password").getAttribute("aria-disabled")).toBeNull();
+  await byName(page, "Save password").click();
+  await page.getByText("Your new password is saved.").waitFor();
+  await app.pass(3);
+  await hook(page, "summary-book-btn").waitFor();
 });
 
 test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, viewport) => {

@@ -9,7 +9,7 @@ afterEach(cleanup);
 function open(answer: object) {
   const alert = vi.fn();
   const ajaxRest = vi.fn().mockResolvedValue(answer);
-  const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToLastPage: vi.fn() };
+  const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
   const KIV = fakeKiv({
     ...members,
     getLoggedUserId: () => "1001",
@@ -43,7 +43,7 @@ it("sends the acceptance once it is given, and leads on", async () => {
   expect(page.ajaxRest).not.toHaveBeenCalled();
   tick();
   update();
-  await waitFor(() => expect(page.goToLastPage).toHaveBeenCalledWith(null, "search"));
+  await waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalledWith(null, "search"));
   expect(page.setPrivacyHistoryPrivacyModified).toHaveBeenCalledWith(1770000000);
 });
 
@@ -53,5 +53,5 @@ it("keeps the form after a refusal", async () => {
   update();
   await waitFor(() => expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Not now" }));
   expect((await screen.findByRole("checkbox")).getAttribute("aria-checked")).toBe("true");
-  expect(page.goToLastPage).not.toHaveBeenCalled();
+  expect(page.goToAnchorPage).not.toHaveBeenCalled();
 });

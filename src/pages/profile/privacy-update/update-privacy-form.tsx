@@ -53,7 +53,8 @@ export function UpdatePrivacyForm() {
     setPending(true);
     const outcome = awaitOutcome(KIV, { about: t("KIV Updated Privacy Policy") });
     if (!(await acceptPrivacy(KIV, outcome))) setPending(false);
-    else if (outcome.isHere()) KIV.goToLastPage(null, "search");
+    // A step of the sign-in that still waits finds its own way on to where the person was going.
+    else if (outcome.isHere()) KIV.goToAnchorPage(null, "search");
   };
 
   if (isPending) {
