@@ -207,6 +207,13 @@ describe("profile gaps", () => {
       { fields: ["kivAddress"] },
     ],
     [
+      "a postal code of another country, where the address is",
+      { ...compulsory("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
+      { ...address, cp: "6900", city: "Lugano", country: "Svizzera" },
+      true,
+      { fields: [] },
+    ],
+    [
       "a postal code of another country",
       { ...compulsory("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
       { ...address, cp: "1-2" },

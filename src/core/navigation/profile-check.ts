@@ -31,7 +31,7 @@ const isCompulsory = (setting: Setting, key: string) => fieldPolicy(setting, key
 
 function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] {
   if (realEmpty(user.cp)) return "missing";
-  return isPostalCode(prefix, String(user.cp)) ? undefined : "malformed";
+  return isPostalCode(prefix, String(user.cp), user.country) ? undefined : "malformed";
 }
 
 /** The first missing part stands for the whole address, so the postal code is looked at only when it is reached. */

@@ -33,7 +33,10 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
     return false;
   }
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-  if (!empty(KIV.config.getInstanceConfig("kivValidateZipCode")) && !isPostalCode(prefix, address.cp ?? "")) {
+  if (
+    !empty(KIV.config.getInstanceConfig("kivValidateZipCode")) &&
+    !isPostalCode(prefix, address.cp ?? "", address.country)
+  ) {
     danger(KIV, t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]));
     return false;
   }

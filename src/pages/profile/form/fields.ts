@@ -28,7 +28,9 @@ const ABOUT_OTHERS: FormVariant[] = ["relative", "newPatient", "patient"];
 function isUnusable({ KIV, settings, user }: FormContext, field: FormField): boolean {
   if (settings.variant !== "signOn" || !["email", "postcode"].includes(field.kind)) return false;
   const value = String((user as Record<string, unknown>)[field.name] ?? "");
-  return fieldError(KIV, { ...field, isLocked: false }, value, { isRelative: false }) !== undefined;
+  return (
+    fieldError(KIV, { ...field, isLocked: false }, value, { isRelative: false, country: user.country }) !== undefined
+  );
 }
 
 /** Every question that the clinic's settings, the record and the screen leave in the form. */

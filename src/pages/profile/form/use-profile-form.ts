@@ -114,7 +114,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   async function submit(): Promise<void> {
     if (isBusy.current) return;
     const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
-    const checks = { isRelative, isRegistration: isRegistration(context) };
+    const country = values.country ?? user.country;
+    const checks = { isRelative, isRegistration: isRegistration(context), country };
     const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
     const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
     setSending(true);

@@ -37,16 +37,20 @@ interface CheckContext {
   isRelative: boolean;
   /** What an identity provider says of a new person is locked, and is checked all the same. */
   isRegistration?: boolean;
+  /** Of the address in the same form. */
+  country?: unknown;
 }
 
 /** Length of a date with these parts and a separator between them. */
 const dateLength = (parts: CheckedField["dateParts"]): number =>
   parts ? parts.reduce((length, part) => length + (part === "Y" ? 4 : 2), parts.length - 1) : FULL_DATE;
 
-function postcodeError(KIV: Kiv, code: string): string | undefined {
+function postcodeError(KIV: Kiv, code: string, country: unknown): string | undefined {
   if (empty(KIV.config.getInstanceConfig("kivValidateZipCode"))) return undefined;
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-  return isPostalCode(prefix, code) ? undefined : t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]);
+  return isPostalCode(prefix, code, country)
+    ? undefined
+    : t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]);
 }
 
 /** What is wrong with an answer, in words for the person; nothing when it will do. */
@@ -54,7 +58,7 @@ export function fieldError(
   KIV: Kiv,
   field: CheckedField,
   value: string | boolean | undefined,
-  { isRelative, isRegistration = false }: CheckContext,
+  { isRelative, isRegistration = false, country }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
   // Nobody could mend it.
@@ -73,5 +77,5 @@ export function fieldError(
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
   if (!isRequired) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
-  return kind === "postcode" ? postcodeError(KIV, text) : undefined;
+  return kind === "postcode" ? postcodeError(KIV, text, country) : undefined;
 }

@@ -59,6 +59,18 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
   expect(fieldError(clinic(settings), checked, value, { isRelative: false })).toBe(problem);
 });
 
+it.each([
+  ["Svizzera", true],
+  ["CH", true],
+  ["", false],
+  ["it", false],
+  ["Italia ", false],
+  ["ITALIEN", false],
+])("the clinic's postal codes bind no address abroad: 6900 in '%s'", (country, isRight) => {
+  const problem = fieldError(clinic(postcodes), field("postcode"), "6900", { isRelative: false, country });
+  expect(problem === undefined).toBe(isRight);
+});
+
 describe("a birthday on 15 June 2024", () => {
   const limits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
