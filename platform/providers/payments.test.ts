@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type Platform, startPlatform } from "../server.ts";
-import { clientOf, recordOf } from "../testing.ts";
+import { clientOf, recordOf, results } from "../testing.ts";
 
 let platform: Platform;
 
@@ -12,7 +12,7 @@ beforeEach(async () => {
 
 afterEach(() => platform.close());
 
-const { rest, signIn } = clientOf(() => platform);
+const { call, rest, signIn } = clientOf(() => platform);
 
 const cardToken = async (number: string, path = "cards", more = {}) => {
   const data = { number, expiry: "12/30", ...more };
@@ -43,6 +43,16 @@ it("takes the money although the answer is lost", async () => {
   const payment_method_nonce = await cardToken("4000 0000 0000 0005");
   await expect(rest("POST", "reservations/7201/_pay", session, { payment_method_nonce })).rejects.toThrow();
   expect(await statusOf(session, "7201")).toBe(2);
+});
+
+it("signs in whoever asked for the link to a payment, also for a relative's appointment", async () => {
+  const anna = await signIn("patient@demo.example");
+  const [visit] = results<{ resid: string }>(await rest("GET", "reservations?userid=1002", anna));
+  const wanted = { entity: "Reservation", entity_id: visit?.resid, reason: 21 };
+  const { token } = (await rest("POST", "token", anna, wanted)).return as { token: string };
+  const link = `/token.php?service=user&fn=loginUserWithAuthMode&token=${token}&auth_mode=from_payment`;
+  const { answer } = await call("GET", link);
+  expect(recordOf(answer)).toMatchObject({ id: "1001" });
 });
 
 it("leads back from a payment page to where the app asked", async () => {

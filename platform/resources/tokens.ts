@@ -46,7 +46,7 @@ export const tokens: Endpoint[] = [
     if (!kind?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
       throw refusal("We could not make this link for you.");
     }
-    const { token, expiration } = issueToken(clinic, { entity, entity_id, reason, userid: owner.id });
+    const { token, expiration } = issueToken(clinic, { entity, entity_id, reason, userid: person.id });
     return ok({ token, expiration });
   }),
 
