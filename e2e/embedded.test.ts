@@ -131,8 +131,17 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.goto(`${site}?again=1#payment/pay/7206/userid/1017`);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).click();
-    await page.waitForURL(/7206/);
+    await page.waitForURL(/reservations.*7206/);
     await frame.getByText("Posture analysis").first().waitFor();
+
+    // A wallet behind a form that the provider's script has drawn in the frame
+    await page.goto(`${site}?again=2#payment/pay/7209/userid/1017`);
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await frame.getByRole("button", { name: /wallet/ }).click();
+    await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+    await page.waitForURL(/reservations.*7209/);
+    await frame.getByText("Diabetes check").first().waitFor();
     expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
   }));
 

@@ -131,6 +131,22 @@ test.each(everywhere)("a document is paid for and opens in %s", async (_, front,
   await page.getByText("Restful sleep").waitFor({ state: "attached" });
 });
 
+test.each(frontEnds)("a document opens by itself in %s when its payment reaches the clinic late", async (_, { query }) => {
+  activate("1017");
+  const page = await app.open(`${query}#dossier/user/1017/documents/8202`, phone);
+  await app.signIn(page, "petra.lenz");
+  await enterCode(page);
+  await button(page, /^Pay.*€ 60/).click();
+  await page.waitForURL(/#payment/);
+  await button(page, /^Pay €/).click();
+  await button(page, /wallet/).click();
+  await page.getByLabel("Card number").fill("4000 0000 0000 0007");
+  await button(page, /^Pay €/).click();
+  await page.getByText(/You have begun to pay for this document/).waitFor();
+  await button(page, "Open").waitFor();
+  await page.getByText("Your payment has arrived").waitFor();
+});
+
 test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
   const page = await openRecord(classic, "/documents/9206");
   await page.getByText("We are fetching this document").waitFor();

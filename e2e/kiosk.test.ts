@@ -132,7 +132,8 @@ test("whoever has signed out by hand does not take the next person's turn away",
   expect(await leftovers(page)).toMatch(signedIn);
 });
 
-test("on a kiosk the last page says that a payment in advance is still due", async () => {
+/** Books what has to be paid in advance, up to its payment. */
+async function bookPrepaid(): Promise<Page> {
   const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery("activityid=104&insuranceid=1")}`);
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
@@ -141,6 +142,25 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   // A click that follows at once counts as part of a double click.
   await page.waitForTimeout(600);
   await hook(page, "summary-book-dialog-proceed").click();
+  return page;
+}
+
+test("on a kiosk a payment in advance that reaches the clinic late is being confirmed, and then thanked for", async () => {
+  const page = await bookPrepaid();
+  await page.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByLabel("Card number").fill("4000 0000 0000 0007");
+  await page.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByText("Your payment is being confirmed").waitFor();
+  expect(await page.getByText(/not paid|will be cancelled/).count()).toBe(0);
+  await page.getByText("Your appointment is booked.").waitFor();
+});
+
+test("on a kiosk the last page says that a payment in advance is still due", async () => {
+  const page = await bookPrepaid();
+  // Whoever comes back from the provider without paying has begun to, as far as the browser knows.
+  await page.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByLabel("Card number").waitFor();
+  await page.goBack();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
   await page.getByText("What is not paid within 24 hours will be cancelled.").waitFor();

@@ -12,7 +12,7 @@ export interface UnderWay {
   at: number;
 }
 
-/** Names, in the address of a window without memory, the appointment whose payment has led there. */
+/** Names, in the address of a window without memory, the payment that has led there, by its key. */
 export const PAID_FROM_FRAME = "paid_from_frame";
 
 const KEY = "payments_under_way";

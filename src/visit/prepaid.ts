@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { isPaymentOpen } from "../records/reservation-helpers.ts";
 import { readReservation } from "../records/reservation-requests.ts";
 import { isPaymentCompulsory, isReservationCancelled } from "../records/reservation-status.ts";
+import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";
 
 /** Appointments that were booked on a kiosk and have to be paid in advance: its last page says whether they are. */
 export interface Prepaid {
@@ -21,7 +22,8 @@ export function notePrepaid(KIV: Kiv, prepaid: Prepaid | undefined): void {
 
 export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.get<Prepaid>(KEY) ?? undefined;
 
-export type PaymentOutcome = "paid" | "unpaid" | "cancelled" | "unknown";
+/** "begun": the patient has paid as far as this device knows, and the clinic may hear of it later. */
+export type PaymentOutcome = "paid" | "begun" | "unpaid" | "cancelled" | "unknown";
 
 /** What has become of the payments, however the patient has left them. */
 export async function lookUpPrepaid(KIV: Kiv, { ids }: Prepaid): Promise<PaymentOutcome> {
@@ -30,6 +32,8 @@ export async function lookUpPrepaid(KIV: Kiv, { ids }: Prepaid): Promise<Payment
   const isDue = (one: (typeof found)[number]) =>
     one && isPaymentCompulsory(one) && !isFree(one.activityPrice) && isPaymentOpen(one);
   if (found.some((one) => one && isReservationCancelled(one))) return "cancelled";
-  if (found.some(isDue)) return "unpaid";
+  const due = ids.filter((_, place) => isDue(found[place]));
+  const isBegun = (id: Id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined;
+  if (due.length > 0) return due.every(isBegun) ? "begun" : "unpaid";
   return found.every(Boolean) ? "paid" : "unknown";
 }

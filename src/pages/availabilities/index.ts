@@ -3,6 +3,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { showLateScreen } from "../../shell/late-screen.ts";
+import { makeRoomIn } from "../../shell/next-on-kiosk.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
@@ -12,8 +14,10 @@ import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
-import { showKioskLanding } from "./kiosk/landing.ts";
 import { showSlotList } from "./list/controller.tsx";
+
+/** Time to read the last page on a kiosk, before the next person's turn. */
+const KIOSK_READING = 10_000;
 
 type Segment = string | null | undefined;
 
@@ -142,10 +146,20 @@ export function register(KIV: Kiv): void {
     else KIV.trigger("availabilities:show", encodeFormData(criteria));
   };
 
+  const showKioskEnd = (done: Segment) => {
+    // Goes on when the page is left, or cannot be had: whoever walks away is signed out all the same.
+    if (KIV.isKioskKiv()) makeRoomIn(KIV, KIOSK_READING);
+    return showLateScreen(
+      KIV,
+      () => import("./kiosk/landing.ts"),
+      ({ showKioskLanding }) => showKioskLanding(KIV, done),
+    );
+  };
+
   KIV.addInitializer(() =>
     addRoutes({
       availabilities: showEmptyQuery,
-      "availabilities/kiosk(/:done)": (done) => run(showKioskLanding, KIV, done),
+      "availabilities/kiosk(/:done)": (done) => run(showKioskEnd, done),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
         chosenPage("showBookingSummary"),

@@ -28,6 +28,7 @@ export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: Avai
 export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
   const outcome = await lookUpPrepaid(KIV, { ids });
   if (outcome === "cancelled") return undefined;
+  if (outcome === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
   if (outcome !== "unpaid") return { type: "success", msg: t("Kiv Booking Found") };
   const deadline = paymentDeadline(KIV);
   if (ids.length > 1) {

@@ -4,10 +4,11 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
+import { paymentKey } from "../../services/payments-under-way.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
-import { KIOSK_END } from "./kiosk.ts";
+import { KIOSK_END, KIOSK_UNPAID } from "./kiosk.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "./model.ts";
 import { loadProvider } from "./providers/index.ts";
 import { getPayable } from "./requests.ts";
@@ -23,7 +24,7 @@ const underscored = (text: string) => text.replaceAll(" ", "_");
 function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) {
   const [id, userid] = [pathSegment(entityId), pathSegment(person)];
   // The next person must not find this one's appointment.
-  if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_END };
+  if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_UNPAID };
   const forPatient = empty(person) ? "" : `userid/${userid}`;
   // The payment's own page tells staff what has become of it, and leads on to the patient's appointment.
   if (kind !== "request" && KIV.isAdminLoggedIn()) {
@@ -58,7 +59,7 @@ export function fetchingPaymentParams(
   episodeid?: Person,
 ): Record<string, unknown> {
   const entry = entryAddress(KIV);
-  const success = kind === "reservation" ? entryAddress(KIV, id) : entry;
+  const success = entryAddress(KIV, paymentKey(kind, id));
   const addresses = returnAddresses(KIV, kind, id, userid, episodeid, { success, cancel: entry, error: entry });
   const { ok, cancel } = returnPages(KIV, kind, id, userid);
   return {

@@ -96,7 +96,8 @@ export function returnAddresses(
           userid,
         );
   return {
-    success: build("success", "success", t("Pay Success Banner")),
+    // The provider leads back before the clinic has heard of the money.
+    success: build("success", "success", t("Kiv Payment Being Confirmed")),
     cancel: build("error", "warning", t("KIV App Payment Not Completed By Patient")),
     error: build("error", "error", t("KIV App Payment Not Completed Error")),
   };
@@ -113,12 +114,12 @@ function withoutSession(address: string): string {
  * The page to which the platform leads a patient who comes back from a provider. Anybody can write a link that names a
  * page around the app; only one that is really there may have the patient.
  */
-export function entryAddress(KIV: Kiv, paid?: Id): string {
+export function entryAddress(KIV: Kiv, paid?: string): string {
   const isFramed = window.parent !== window;
   const parent = isFramed ? KIV.getParentLocation() : undefined;
   if (isWebAddress(parent)) return withoutSession(parent);
   // The provider's page takes the place of the page around the frame, and a browser keeps what it remembers for the
   // frame from the window that the patient comes back to.
-  const parameters = isFramed && paid !== undefined ? { [PAID_FROM_FRAME]: String(paid) } : {};
+  const parameters = isFramed && paid !== undefined ? { [PAID_FROM_FRAME]: paid } : {};
   return withoutSession(KIV.getKivPageUrl({ page: "index" }, parameters));
 }

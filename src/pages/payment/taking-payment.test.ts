@@ -333,7 +333,7 @@ test("on a kiosk the payment ends with the page that signs the patient out", asy
   await settled();
   expect(app.visits).toEqual([["page", "availabilities", "kiosk", { alert: expect.any(Object) }]]);
   app.view.clearPayment();
-  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk"]);
+  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid"]);
 });
 
 test("a further step of the provider belongs to the same payment", async () => {

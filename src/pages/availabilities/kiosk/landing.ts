@@ -1,13 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
+import { forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
-/** Time to read, before the next person's turn. */
-const READING = 10_000;
+const PAUSE = 2000;
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
@@ -31,25 +31,34 @@ class KioskLanding extends View {
       isUnpaid: this.payment === "unpaid",
       isDone: this.payment === "paid",
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
-      title: { paid: "", unpaid: t("Kiosk Unpaid"), cancelled: t("Kiosk Cancelled"), unknown: t("Kiosk Reserved") }[
-        this.payment
-      ],
+      title: {
+        paid: "",
+        begun: t("Kiosk Payment Begun"),
+        unpaid: t("Kiosk Unpaid"),
+        cancelled: t("Kiosk Cancelled"),
+        unknown: t("Kiosk Reserved"),
+      }[this.payment],
       deadline: isOpen && deadline !== undefined ? t("Kiosk Payment Deadline", [deadline]) : "",
     };
   }
 
   override onShow(): void {
     this.KIV.trigger("showBack", false);
-    // Goes on when the page is left: whoever walks away over the menu is signed out too.
-    makeRoomIn(this.KIV, READING);
     void this.followPayment();
   }
 
-  /** The patient may have put the payment off, or have left the provider's page without paying. */
+  /** The patient may have put the payment off, and the clinic may hear of a payment while they read. */
   private async followPayment(): Promise<void> {
     if (this.isRequest || !this.prepaid) return;
-    this.payment = await lookUpPrepaid(this.KIV, this.prepaid);
-    if (!this.isDestroyed) this.render();
+    while (!this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
+      const now = await lookUpPrepaid(this.KIV, this.prepaid);
+      if (this.isDestroyed) return;
+      if (now !== this.payment) {
+        this.payment = now;
+        this.render();
+      }
+      await pause(PAUSE);
+    }
   }
 }
 
@@ -60,6 +69,10 @@ export function showKioskLanding(KIV: Kiv, done?: string | null): void {
   if (!KIV.isKioskKiv()) {
     KIV.changePage("search", null, { replace: true });
     return;
+  }
+  // Called off at the provider's, or put off.
+  if (done === "unpaid") {
+    for (const id of findPrepaid(KIV)?.ids ?? []) forgetUnderWay(KIV, paymentKey("reservation", id));
   }
   KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
 }

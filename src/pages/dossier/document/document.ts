@@ -1,8 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
 import { rowState } from "../episode/documents.ts";
+import { showEpisode } from "../episode/episode.ts";
 import { refreshRecord, withEpisodes } from "../record.ts";
 import { DocumentPage } from "./page.ts";
 
@@ -37,7 +39,9 @@ export function showDocument(
     const back = routes.episode(userid, from.episodeid ?? episode.episodeid, from.tag);
     // Its row there says why it cannot be had.
     if (rowState(KIV, document) !== "open") {
-      leadTo(KIV, back);
+      // It opens here as soon as its payment has arrived.
+      if (isPaymentAwaited(KIV, document)) showEpisode(KIV, app, userid, String(episode.episodeid), from.tag, show);
+      else leadTo(KIV, back);
       return;
     }
     app.state.documentRoute = routes.document(userid, document.downloadid, from.tag, from.episodeid);

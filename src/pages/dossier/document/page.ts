@@ -5,6 +5,7 @@ import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } fro
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { loadDropboxDropins, saveToFileService } from "../../../health-record/file-saver.ts";
+import { followPayments } from "../../../health-record/late-payment.ts";
 import { fetchDocumentContent, fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
@@ -80,6 +81,8 @@ export class DocumentPage extends RecordView {
     if (this.content === "fetching") this.fetchContent();
     this.fetchToken();
     this.showShares();
+    // One that opens has arrived, and only its thanks are due.
+    followPayments(this.KIV, this.userid, [this.document])();
     const isWanted = !isMobileApp() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
       this.saveOnCloud = isThere;

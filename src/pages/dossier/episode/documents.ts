@@ -5,6 +5,7 @@ import {
   getDocumentPayment,
   isNewDossierDocument,
 } from "../../../health-record/document.ts";
+import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
@@ -60,6 +61,9 @@ export function documentRow(KIV: Kiv, document: DossierDocumentFields, route: st
     isOnRequest: state === "onRequest",
     isNew: isNewDossierDocument(KIV, document),
     document_description_text: state === "payable" || state === "expired" ? undefined : document_description_text,
-    stateText: stateText(state, document),
+    stateText:
+      isPaymentAwaited(KIV, document) && state === "payable"
+        ? t("Dossier Payment Under Way")
+        : stateText(state, document),
   };
 }

@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
+import { followPayments } from "../../../health-record/late-payment.ts";
 import { tellDone } from "../../../health-record/outcomes.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
@@ -68,6 +69,7 @@ export const episodeHeader = (episode: EpisodeFields) => ({
 
 class EpisodePage extends RecordView {
   override template = "dossier-episode-summary";
+  private stopFollowing = () => {};
 
   constructor(
     KIV: Kiv,
@@ -84,6 +86,16 @@ class EpisodePage extends RecordView {
       documentRow(KIV, document, routes.document(userid, document.downloadid, tag, episode.episodeid)),
     );
     return { header: episodeHeader(episode), lines: factLines(KIV, episode), documents };
+  }
+
+  override onShow(): void {
+    super.onShow();
+    this.stopFollowing = followPayments(this.KIV, this.userid, this.episode.downloads ?? []);
+  }
+
+  override onDestroy(): void {
+    super.onDestroy();
+    this.stopFollowing();
   }
 
   override events() {
@@ -126,7 +138,15 @@ class EpisodePage extends RecordView {
   }
 }
 
-export function showEpisode(KIV: Kiv, app: DossierApp, userid: string, id: string, tag?: string): void {
+/** `showAgain` draws what the route names, once its documents have changed. */
+export function showEpisode(
+  KIV: Kiv,
+  app: DossierApp,
+  userid: string,
+  id: string,
+  tag?: string,
+  showAgain?: (episodes: EpisodeFields[]) => void,
+): void {
   const show = (episodes: EpisodeFields[]) => {
     const episode = episodes.find(({ episodeid }) => String(episodeid) === id);
     if (!episode) {
@@ -146,7 +166,7 @@ export function showEpisode(KIV: Kiv, app: DossierApp, userid: string, id: strin
     KIV.mainRegion.show(view);
     app.showAgain = async () => {
       const fresh = await refreshRecord(KIV, app, userid);
-      if (fresh && !view.isDestroyed) show(fresh);
+      if (fresh && !view.isDestroyed) (showAgain ?? show)(fresh);
     };
   };
   withEpisodes(KIV, app, userid, show);

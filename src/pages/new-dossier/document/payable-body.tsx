@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { formatLongDateFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
+import { followPayments, isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
@@ -39,6 +40,8 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
   const isPaid = state === "DOCUMENT_PAYED";
   const transaction = isPaid ? readTransaction(payment_info) : undefined;
 
+  useEffect(() => followPayments(KIV, userid, [document]), [KIV, userid, document]);
+
   const payDocument = () => {
     setIsLeaving(true);
     const route = `document/${downloadid}/userid/${userid}`;
@@ -48,7 +51,13 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
   };
   return (
     <>
-      {state === "DOCUMENT_TO_PAY" && <p>{t("Dossier Payment Required To Open Doc Text")}</p>}
+      {state === "DOCUMENT_TO_PAY" && (
+        <p role="status">
+          {t(
+            isPaymentAwaited(KIV, document) ? "Dossier Payment Under Way" : "Dossier Payment Required To Open Doc Text",
+          )}
+        </p>
+      )}
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
       <dl className="qv-health__facts">
         <dt>{t("Dossier Document Price Label")}</dt>

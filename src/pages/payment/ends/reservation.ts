@@ -15,6 +15,7 @@ import {
   type EndsOf,
   handBack,
   hasOtherState,
+  isConfirmed,
   isPaid,
   isRefunded,
   paidText,
@@ -99,7 +100,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     waited(now) {
       if (now && isReservationCancelled(now)) calledOff(now);
       else if (now && isPaid(now) && callingApp(KIV, "reservation"))
-        backToAppointment(success(t("Pay Success Banner")));
+        backToAppointment(success(t(isConfirmed(now) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")));
       else backToAppointment(null);
     },
   };

@@ -4,6 +4,7 @@ import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/forma
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { takeOverFromFrame } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -61,6 +62,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   const route = KIV.getCurrentRoute();
   const isLeft = () => KIV.getCurrentRoute() !== route;
   const key = paymentKey("request", id);
+  takeOverFromFrame(KIV, key);
   let refusal = finalRefusal(KIV, id);
   const show = (request?: PaymentEntity) => {
     if (request && isPaid(request)) forgetUnderWay(KIV, key);

@@ -1,9 +1,11 @@
 import type { ResponseEnvelope } from "../../../../core/envelope.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { createHiddenForm } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
 import { defaultUtilities, ONGOING, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
 import type { PaymentEntity } from "../../model.ts";
 import { isProviderAddress } from "../../provider-address.ts";
+import { redirectQuery } from "../form-post/conekta-data.ts";
 import { returnWhenClosed } from "../form-post/in-app-payment.ts";
 import { ScriptView } from "../form-post/script-view.ts";
 import { createDropIn, type DropIn, type DropInState } from "./sdk.ts";
@@ -17,6 +19,8 @@ interface AdyenEntity extends PaymentEntity {
 interface Action {
   type?: string;
   url?: string;
+  method?: string;
+  data?: Record<string, unknown>;
 }
 
 const CLOSING_ADDRESS = "externalpaymentcloseurlfromapp://";
@@ -31,6 +35,17 @@ const browserFields = () => ({
   userAgent: navigator.userAgent,
   timeZoneOffset: new Date().getTimezoneOffset(),
 });
+
+/** From a frame the provider's own script would open the wallet's page, and the clinic's after it, inside the frame. */
+function leaveFrame(page: string, { method = "GET", data = {} }: Action = {}): void {
+  const isLink = method.toUpperCase() === "GET";
+  const query = isLink ? redirectQuery(page).map(({ name, value }): [string, unknown] => [name, value]) : [];
+  const form = createHiddenForm("adyenRedirect", page, [...query, ...Object.entries(data)]);
+  form.method = isLink ? "get" : "post";
+  form.target = "_parent";
+  HTMLFormElement.prototype.submit.call(form);
+  form.remove();
+}
 
 class AdyenView extends ScriptView {
   override template = "adyen";
@@ -80,9 +95,12 @@ class AdyenView extends ScriptView {
     if (exception !== ONGOING) return;
     const { KIV } = this;
     const action = (value as { results?: Action } | undefined)?.results;
-    if (action?.type === "redirect" && isMobileApp() && isProviderAddress(KIV, action.url)) {
-      const opened = KIV.bridge.inAppBrowser.open(action.url, "_blank", "location=no");
+    const page = action?.type === "redirect" && isProviderAddress(KIV, action.url) ? action.url : undefined;
+    if (page && isMobileApp()) {
+      const opened = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
       returnWhenClosed(KIV, opened, CLOSING_ADDRESS);
+    } else if (page && window.parent !== window) {
+      leaveFrame(page, action);
     } else {
       this.dropIn?.handleAction(action);
     }
