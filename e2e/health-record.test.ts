@@ -131,7 +131,7 @@ test.each(everywhere)("a document is paid for and opens in %s", async (_, front,
   await page.getByText("Restful sleep").waitFor({ state: "attached" });
 });
 
-test.each(frontEnds)("a document opens by itself in %s when its payment reaches the clinic late", async (_, { query }) => {
+test.each(frontEnds)("a late payment opens a document by itself in %s", async (_, { query }) => {
   activate("1017");
   const page = await app.open(`${query}#dossier/user/1017/documents/8202`, phone);
   await app.signIn(page, "petra.lenz");
