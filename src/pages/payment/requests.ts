@@ -4,6 +4,7 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
+import { t } from "../../phrases/translator.ts";
 import type { StoredPayment } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -37,7 +38,11 @@ export async function getPayable(
   if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
   const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
   const entity = value?.results ?? value;
-  if (answer.result !== "OK" || !entity) throw new RefusedEntity(answer.msg ?? "");
+  if (answer.result !== "OK" || !entity) {
+    // A link in a message may be a relative's, who has an account of their own.
+    const hint = answer.result === "ERROR" && t("Kiv Payment Of Another Account");
+    throw new RefusedEntity([answer.msg, hint].filter(Boolean).join(" "));
+  }
   return entity;
 }
 

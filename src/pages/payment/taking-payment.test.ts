@@ -68,11 +68,17 @@ test("a double click charges once, and the appointment tells of it", async () =>
 });
 
 test.each([
-  ["the clinic has refused", refused("NOT_FOUND", "No such appointment"), "Kiv Payment Refused Title"],
-  ["nobody has answered", "lost" as const, "Page Failed Title"],
-])("a page that cannot open says that %s", async (_, reply, title) => {
-  await opened({ [GET]: [reply] }, paymentKiv({ members: { pages: {} } }));
+  [
+    "the clinic has refused, perhaps because the link is somebody else's",
+    refused("NOT_FOUND", "No such appointment"),
+    "Kiv Payment Refused Title",
+    "No such appointment Kiv Payment Of Another Account",
+  ],
+  ["nobody has answered", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
+])("a page that cannot open says that %s", async (_, reply, title, reason) => {
+  const { alerts } = await opened({ [GET]: [reply] }, paymentKiv({ members: { pages: {} } }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
+  expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
 
 test("staff neither see a card of their account nor may leave a patient's card on it", async () => {
