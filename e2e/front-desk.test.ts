@@ -77,7 +77,14 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await button(page, "See free times").click();
   await times(page).first().waitFor();
   await page.getByText("born 14/02/1983").waitFor();
+  // There are two of that name: whoever had to look for him again might take the other one.
+  app.platform.control({ fail: [{ match: "GET users/" }] });
   await times(page).first().click();
+  await button(page, "Try again").waitFor();
+  await expectNoBarriers(page);
+  expect(await hook(page, "summary-book-btn").isEnabled()).toBe(false);
+  await button(page, "Try again").click();
+  await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();

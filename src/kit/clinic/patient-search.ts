@@ -62,6 +62,9 @@ export const getPatients = platformAction(
 /** A page that says by itself why the patient is not there needs no alert. */
 type Asked = Id | { id: Id; isToldOnPage: true };
 
+/** The code of a rejection: there is no such patient, and another try would find none either. */
+export const UNKNOWN_PATIENT = "UNKNOWN_PATIENT";
+
 /** Fetches one patient, whom the page's address names, and chooses the patient. */
 export const getPatient = platformAction("searchPatient/getPatient", async (KIV, asked: Asked) => {
   const isToldOnPage = typeof asked === "object";
@@ -76,9 +79,13 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
       error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
     // Of an exception the person knows already.
     if (error !== undefined && !isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
-    throw new Error(msg);
+    throw Object.assign(new Error(msg), error === null && { code: UNKNOWN_PATIENT });
   }
 });
+
+/** The patient was asked for and has not come; another try may bring them. */
+export const isPatientMissing = ({ patient, selectedUser }: PatientSearchState): boolean =>
+  patient.status === ApiStatus.rejected && selectedUser === null;
 
 const initialState: PatientSearchState = {
   patients: { data: [], error: null, status: ApiStatus.initial },

@@ -2,9 +2,9 @@ import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { getPatient, setSelectedUser } from "../../../kit/clinic/patient-search.ts";
+import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { UiActionRow, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { startNewPatient } from "../../../staff/new-patient.ts";
@@ -21,13 +21,19 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { selectPatient } from "./choose-patient.ts";
 
-/** Nobody is booked for who cannot be shown; an answer that comes late changes nothing. */
+/**
+ * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
+ * to search anew might take a namesake. An answer that comes late changes nothing.
+ */
 const findPatient =
   (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const outcome = await dispatch(getPatient(KIV, id));
+    const isToldOnPage = String(getState().bookingData.userid ?? "") === String(id);
+    const outcome = await dispatch(getPatient(KIV, isToldOnPage ? { id, isToldOnPage } : id));
     const isLatest = getState().searchPatient.patient.latest === outcome.meta.requestId;
-    if (isLatest && getPatient.rejected.match(outcome)) dispatch(selectPatient(KIV, null));
+    if (!isLatest || !getPatient.rejected.match(outcome) || outcome.error.code !== UNKNOWN_PATIENT) return;
+    if (isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg: outcome.error.message });
+    dispatch(selectPatient(KIV, null));
   };
 
 interface RecentPatient {
@@ -74,6 +80,7 @@ export function OperatorPatientSection() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
   const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
   const fetchPatient = useStoreAction(findPatient);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
 
@@ -96,6 +103,14 @@ export function OperatorPatientSection() {
       ) : (
         <>
           {selected && hasPatient && <PatientCard />}
+          {isMissing && hasPatient && (
+            <UiNotice type="warning">
+              {t("KIV Searched Patient Not Loaded")}{" "}
+              <UiButton type="text" onClick={() => void fetchPatient(userid ?? "")}>
+                {t("Retry")}
+              </UiButton>
+            </UiNotice>
+          )}
           {!hasPatient && <PatientChoice contact={contact} onRecent={fetchPatient} />}
           {hasPatient && canChange(KIV) && (
             <UiActionRow icon="ClockRotateLeftLight" onClick={change} e2eid="summary-change-user">
@@ -114,11 +129,13 @@ function PatientCard() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const leave = useStoreAction(leaveForProfile);
   if (!patient) return null;
+  const birthday = patient.birthday_formatted || patient.birthday;
   const edit = canOperatorUpdatePatient(KIV) ? () => leave(`admin/profile/${pathSegment(userid)}`) : undefined;
   return (
     <div className="js-no-required-validation" data-e2eid="summary-patient">
       <UiActionRow icon={edit ? "PenSolid" : "UserDoctorLight"} onClick={edit}>
         <UiText weight="medium">{fullName(patient).trim()}</UiText>
+        {!empty(birthday) && <UiText color="text_light">{t("Kiv Patient Born", [birthday])}</UiText>}
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
         {!empty(patient.phone) && <UiText color="text_light">{patient.phone}</UiText>}
       </UiActionRow>

@@ -1,5 +1,6 @@
 import { showCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
@@ -26,7 +27,10 @@ function ButtonForPayment() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => state.selectedAvailabilities[0]);
   // While a coupon is being checked it is open what the appointment costs.
-  const isDisabled = useAvailabilities((state) => empty(state.bookingData.userid) || state.coupon.isLoading);
+  const isDisabled = useAvailabilities(
+    ({ bookingData, coupon, searchPatient }) =>
+      empty(bookingData.userid) || coupon.isLoading || isPatientMissing(searchPatient),
+  );
   const label = useAvailabilities((state) => labelFor(KIV, state));
   const send = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
