@@ -155,6 +155,21 @@ test("on a kiosk a payment in advance that reaches the clinic late is being conf
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
+test.each(sizes)("on a kiosk with %s a test result stands on the page, and goes with it", async (_, viewport) => {
+  const page = await run.open("?kiosk=7&result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await press("Search");
+  await page.getByLabel("Password", { exact: true }).fill("quercia-27");
+  await press("Show my results");
+  await press("Open the result");
+  await page.getByText("Page 1 of 1").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: /^(Back|Test results)$/ }).click();
+  await press("Open the result");
+  await page.getByText("Page 1 of 1").waitFor();
+  expect(page.context().pages()).toHaveLength(1);
+});
+
 test("on a kiosk the last page says that a payment in advance is still due", async () => {
   const page = await bookPrepaid();
   // Whoever comes back from the provider without paying has begun to, as far as the browser knows.

@@ -77,11 +77,14 @@ export function DocumentViewer({
         hasZoomButtons={props.hasZoomButtons ?? true}
         start={!isPhoneScreen && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onBack} />}
         end={
-          <span>
-            <UiButton icon={faDownload} loading={isLoading} onClick={() => (isMissing ? reload() : withToken(save))}>
-              {t("Results Keep Save")}
-            </UiButton>
-          </span>
+          // What is saved on a kiosk stays there for the next person.
+          !KIV.isKioskKiv() && (
+            <span>
+              <UiButton icon={faDownload} loading={isLoading} onClick={() => (isMissing ? reload() : withToken(save))}>
+                {t("Results Keep Save")}
+              </UiButton>
+            </span>
+          )
         }
         failure={
           <div className="document-viewer__message" role="alert">

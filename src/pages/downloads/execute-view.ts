@@ -1,7 +1,7 @@
 import { faDropbox } from "@fortawesome/free-brands-svg-icons";
 import { faDownload, faEnvelope } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../core/kiv.ts";
-import { t } from "../../phrases/translator.ts";
+import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { Download, Downloads as Results } from "../../records/downloads.ts";
 import { View } from "../../screen/index.ts";
 import { getDownloadDocumentUrlWithToken } from "../../services/downloads.ts";
@@ -50,7 +50,10 @@ export class ExecuteDownloads extends View {
       "click #downloads-new-password": () => this.askAgain(),
       "click #back-to-download-search": () => this.back(),
       "click .download-download-file": (_: Event, { dataset }: HTMLElement) => {
-        share.downloadFile(this.KIV, this.addressOf(dataset.downloadId ?? ""));
+        const id = dataset.downloadId ?? "";
+        // A window of its own would stay open for the next person.
+        if (this.KIV.isKioskKiv()) return this.showHere(id);
+        share.downloadFile(this.KIV, this.addressOf(id));
         this.KIV.TM.show(this.findAll(".downloads_tutorial"));
       },
       "click .email-download-file": (_: Event, { dataset }: HTMLElement) => {
@@ -67,8 +70,12 @@ export class ExecuteDownloads extends View {
     };
   }
 
-  override onShow() {
+  private offerBack() {
     this.KIV.trigger("showBack", true, () => this.back());
+  }
+
+  override onShow() {
+    this.offerBack();
     const timer = this.find("#timer-container");
     const seconds = wholeOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
     this.stopCountdown = countDown(Date.now() + seconds * 1000, (left) => {
@@ -119,6 +126,28 @@ export class ExecuteDownloads extends View {
 
   private addressOf(id: string, more: object = {}): string {
     return getDownloadDocumentUrlWithToken(this.KIV, { token: this.tokens[id], ...more });
+  }
+
+  private async showHere(id: string): Promise<void> {
+    const { KIV, layout } = this;
+    KIV.execute("KIV:clearAlert");
+    layout.startWaiting();
+    const load = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record", "dossier")]);
+    const loaded = await KIV.retryLoad(load).catch(() => undefined);
+    if (this.isDestroyed) return;
+    layout.endWaiting();
+    if (!loaded) {
+      KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+      return;
+    }
+    const close = () => {
+      layout.closeResult();
+      this.offerBack();
+    };
+    const [{ shownResult }] = loaded;
+    layout.showResult(
+      shownResult(KIV, this.addressOf(id, { readonly: 1 }), this.resultOf(id)?.attributes ?? {}, close),
+    );
   }
 
   showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: Tokens }) {

@@ -11,6 +11,8 @@ export class Downloads extends View {
   override template = "downloads";
   readonly request = new Region("#request-download");
   readonly execute = new Region("#execute-download");
+  /** A result that takes the page's place until it is closed. */
+  private readonly shown = new Region("#shown-result");
   private isWaiting = false;
 
   constructor(private readonly KIV: Kiv) {
@@ -28,7 +30,18 @@ export class Downloads extends View {
   override onDestroy() {
     this.request.currentView?.destroy();
     this.execute.currentView?.destroy();
+    this.shown.currentView?.destroy();
     this.endWaiting();
+  }
+
+  showResult(result: View) {
+    this.KIV.TM.hide(this.find(".qv-results"));
+    this.shown.show(result);
+  }
+
+  closeResult() {
+    this.shown.reset();
+    this.KIV.TM.show(this.find(".qv-results"));
   }
 
   showExecuteDownload() {
