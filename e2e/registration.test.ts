@@ -60,10 +60,19 @@ test("a refused field, a lost connection and a reload leave what was typed", asy
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
   await field(page, "Email address").fill("vera.sartori@demo.example");
 
-  app.platform.control({ fail: [{ match: "POST fn=check_duplicates", times: 0, drop: true }] });
+  const exception = "VELQUIN_VALIDATION_ERROR";
+  const unasked = { result: "ERROR", exception, msg: "We need your tax code", return: { vat_number: "Required" } };
+  app.platform.control({ fail: [{ match: "POST fn=check_duplicates", answer: unasked }] });
   await register(page).click();
-  await page.getByRole("alert").first().waitFor();
-  expect(await field(page, "First name").inputValue()).toBe("Vera");
+  await page.getByText("We need your tax code").waitFor();
+
+  const fail = [{ match: "POST fn=check_duplicates", answer: "no JSON", times: 2 }];
+  app.platform.control({ fail });
+  await register(page).click();
+  const again = page.getByRole("button", { name: "Try again now" });
+  await again.click();
+  await again.waitFor();
+  expect(calls("POST fn=check_duplicates")).toBe(3);
 
   await page.reload();
   await expect.poll(() => field(page, "Date of birth").inputValue()).toBe("14/02/1991");

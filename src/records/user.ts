@@ -85,10 +85,10 @@ export class User extends HealthRecordUser {
   private registration(data: UserData, asRelative: boolean): RequestOptions {
     const { __utmz } = this.app.querystring;
     const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
-    const ajax = { options: { method: "POST" as const }, data: body };
+    const request = { ajax: { options: { method: "POST" as const }, data: body }, handlesNoAnswer: true };
     return asRelative
-      ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ajax, handlesNoAnswer: true }
-      : { fetch_fn: "register_user", ajax };
+      ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ...request }
+      : { fetch_fn: "register_user", ...request };
   }
 
   private update(data: UserData): RequestOptions {

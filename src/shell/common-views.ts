@@ -92,7 +92,9 @@ export function commonViews(KIV: Kiv): CommonViews {
         ...model,
         msg: withoutMarkup(model.msg),
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
-        reloadPage: (options.showReloadPage || model.showReloadPage !== undefined) && t("Try now"),
+        reloadPage:
+          (options.showReloadPage || model.showReloadPage !== undefined || model.tryAgain !== undefined) &&
+          t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
         look: { success: "", info: "qv-with-close qv-customer-alert" }[String(model.type)] ?? "qv-with-close",
         role: model.type === "danger" || model.type === "warning" ? "alert" : "status",
@@ -105,7 +107,8 @@ export function commonViews(KIV: Kiv): CommonViews {
         "click .js-alert-close": () => KIV.execute("KIV:clearAlert"),
         "click #reload_page": () => {
           KIV.execute("KIV:clearAlert");
-          window.location.reload();
+          if (this.model.tryAgain) this.model.tryAgain();
+          else window.location.reload();
         },
         "click #change_search": searchAgain,
         "click #vcodeLink": () => KIV.changePage("login", "vcode"),

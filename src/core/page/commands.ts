@@ -11,6 +11,8 @@ export interface AlertOptions {
   msg?: string;
   showChangeSearch?: boolean;
   showReloadPage?: boolean;
+  /** Sends a form again, where loading the page anew would lose what no draft may keep. */
+  tryAgain?(): void;
   showVcodeLink?: boolean;
   /** Keeps a success alert until the person closes it. */
   ignoreTimeout?: boolean;

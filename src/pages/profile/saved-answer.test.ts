@@ -49,7 +49,7 @@ it.each<[string, Partial<ResponseEnvelope>, boolean, object]>([
   const [changePage, alert] = [vi.fn(), vi.fn()];
   const KIV = fakeKiv({ changePage, localStorage: { set: () => {} }, config: { getInstanceConfig: () => "" } });
   KIV.commands.setHandler("KIV:alert", alert);
-  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn() };
+  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const given: ResponseEnvelope = { result: "ERROR", msg: "Text", ...answer };
   const saved = readSavedAnswer(KIV, given, { isOwn, duplicateText: "Taken", form });
   const { stored, led = [], alert: shown, told, errors } = expected as Record<string, never>;

@@ -31,7 +31,7 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
     "KIV:dialog:destroy": () => dialog?.destroy(),
   });
   const refused: string[] = [];
-  const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn() };
+  const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const outcome = awaitOutcome(KIV, { about: "" });
   const pass = () => passDuplicateCheck(KIV, data, form, (reason) => refused.push(reason), outcome);
   return { pass, alert, changePage, remember, showErrors, dialogs, refused };
@@ -92,9 +92,9 @@ it.each([
 
 it("marks refused fields, or says what is wrong when none is named", async () => {
   const exception = "VELQUIN_VALIDATION_ERROR";
-  const marked = clinic({ result: "ERROR", exception, return: { fname: "Missing" } });
+  const marked = clinic({ result: "ERROR", exception, msg: "Look", return: { fname: "Missing" } });
   await marked.pass();
-  expect(marked.showErrors).toHaveBeenCalledWith({ fname: "Missing" });
+  expect(marked.showErrors).toHaveBeenCalledWith({ fname: "Missing" }, "Look");
   expect(marked.refused).toEqual(["Invalid fields: fname"]);
   const unnamed = clinic({ result: "ERROR" });
   await unnamed.pass();

@@ -8,6 +8,7 @@ import { anchorAfterRegistration } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
+import { refuse } from "../refusal.ts";
 import { answeredOnly } from "../validation/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
 
@@ -101,8 +102,8 @@ export async function passDuplicateCheck(
     const errors = typeof answer.return === "object" ? answer.return : {};
     const names = Object.keys(errors);
     if (answer.exception === "VELQUIN_VALIDATION_ERROR") onRefused(`Invalid fields: ${names.join(",")}`);
-    if (names.length) form.showErrors(errors);
-    else tell(KIV, answer.msg || t("Something Went Wrong"));
+    if (names.length) form.showErrors(errors, answer.msg);
+    else refuse(outcome, answer, form);
     return undefined;
   }
   const match = readMatch(answer.return);

@@ -16,6 +16,7 @@ export const checkDuplicates = (
     ajax: { options: { method: "POST" }, data },
     loading: { enabled: true },
     preventThrowException: true,
+    handlesNoAnswer: true,
   }).catch(() => undefined);
 
 /** How somebody like the person is known, and what the platform says of it. */

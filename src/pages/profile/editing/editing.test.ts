@@ -4,7 +4,7 @@ import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { saveEditedProfile } from "./save.ts";
 
-const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn() };
+const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
 const accepted: ResponseEnvelope = { result: "OK", msg: "Saved" };
 
 beforeEach(() => vi.clearAllMocks());

@@ -131,11 +131,13 @@ export interface Submission {
 
 /** For the screen while it saves. */
 export interface FormHandle {
-  /** Marks the fields and leads to the first of them. */
-  showErrors(errors: FieldErrors): void;
+  /** Marks the fields and leads to the first of them. `reason` is told where the form asks none of them. */
+  showErrors(errors: FieldErrors, reason?: string): void;
   /** What stands in the form is stored: nothing is kept for a reload any more, and `changes` count from here. */
   markSaved(): void;
   clearPassword(): void;
+  /** What the button does, with all that stands in the form by then. */
+  sendAgain(): void;
 }
 
 export interface ProfileFormProps {

@@ -88,18 +88,19 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     setErrors((shown) => Object.fromEntries(Object.entries(shown).filter(([name]) => !(name in changes))));
   };
 
-  const showErrors = (found: FieldErrors) => {
+  const showErrors = (found: FieldErrors, reason?: string) => {
     setErrors(found);
     const asked = [...fields.filter((field) => !isOnlyRead(settings, field)).map(({ name }) => name), "password"];
     const texts = Object.values(found);
-    // The platform may refuse what this form does not ask.
+    // The platform may refuse what this form does not ask; "This field is required." alone would say nothing then.
     if (texts.length > 0 && !asked.some((name) => name in found)) {
-      KIV.execute("KIV:alert", { type: "danger", msg: texts.join(" ") });
+      KIV.execute("KIV:alert", { type: "danger", msg: reason || texts.join(" ") });
     }
     // The messages are drawn first, so that the field and its message come into view together.
     setTimeout(() => leadToError(form.current, fields, found));
   };
 
+  const latestSubmit = useRef<() => Promise<void>>(undefined);
   const handle: FormHandle = {
     showErrors,
     markSaved() {
@@ -109,6 +110,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       setTyped({});
     },
     clearPassword: () => password.change(""),
+    sendAgain: () => void latestSubmit.current?.(),
   };
 
   async function submit(): Promise<void> {
@@ -141,6 +143,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       setSending(false);
     }
   }
+
+  latestSubmit.current = submit;
 
   const discard = () => {
     forgetDraft(KIV, draft);

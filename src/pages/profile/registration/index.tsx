@@ -6,6 +6,7 @@ import type { UserFields } from "../../../records/user.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { isRegistered, passDuplicateCheck } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
+import { refuse } from "../refusal.ts";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
@@ -64,13 +65,19 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
     const outcome = awaitRegistration(KIV, sent);
-    if (variant === "oneTime") return void (await saveNewUser(KIV, sent, form, outcome));
+    if (variant === "oneTime") {
+      const lost = await saveNewUser(KIV, sent, form, outcome);
+      if (lost) refuse(outcome, lost, form);
+      return;
+    }
     const isMadeAlready = async () => isUnconfirmed.current && (await isRegistered(KIV, sent));
     if (await isMadeAlready()) return welcome(KIV, sent, form, outcome);
     const cleared = await passDuplicateCheck(KIV, sent, form, reportRefusal, outcome);
     if (!cleared) return;
-    isUnconfirmed.current = !(await saveNewUser(KIV, cleared, form, outcome));
+    const lost = await saveNewUser(KIV, cleared, form, outcome);
+    isUnconfirmed.current = lost !== undefined;
     if (await isMadeAlready()) welcome(KIV, sent, form, outcome);
+    else if (lost) refuse(outcome, lost, form);
   };
 
   const submit = async (values: FormValues, form: FormHandle) => {

@@ -48,7 +48,7 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     isLoggedUserValidated: () => true,
     changePage: note("page"),
   });
-  const form = { showErrors: note("errors"), markSaved: note("saved"), clearPassword: () => {} };
+  const form = { showErrors: note("errors"), markSaved: note("saved"), clearPassword: () => {}, sendAgain: () => {} };
   KIV.commands.setHandler("KIV:alert", (alert) => seen.push(["alert", alert?.msg]));
   return { KIV, seen, stored, form };
 }

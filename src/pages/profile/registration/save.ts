@@ -12,12 +12,10 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
+import { refuse } from "../refusal.ts";
 import { sendRecord } from "../saved-answer.ts";
 import { answeredOnly } from "../validation/index.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
-
-const refuse = (outcome: Outcome, msg?: string) =>
-  outcome.tell({ type: "danger", msg: msg || t("Something Went Wrong") });
 
 /** Taken when the form is sent, for all that follows from it. */
 export const awaitRegistration = (KIV: Kiv, { fname = "", lname = "" }: FormValues): Outcome =>
@@ -52,10 +50,16 @@ const unfinished = (KIV: Kiv, outcome: Outcome): false => {
   return false;
 };
 
-function openOneTimeSession(KIV: Kiv, answer: ResponseEnvelope, data: FormValues, outcome: Outcome): boolean {
+function openOneTimeSession(
+  KIV: Kiv,
+  answer: ResponseEnvelope,
+  data: FormValues,
+  form: FormHandle,
+  outcome: Outcome,
+): boolean {
   const { sessionid, memberid } = (answer.return ?? {}) as { sessionid?: string; memberid?: Id };
   if (empty(sessionid) || empty(memberid)) {
-    refuse(outcome, answer.msg);
+    refuse(outcome, answer, form);
     return false;
   }
   if (!outcome.isHere()) return unfinished(KIV, outcome);
@@ -92,23 +96,28 @@ export function welcome(
 }
 
 /**
- * Creates the account and leads its owner on. The form stays until that has worked. False when nobody knows whether
- * there is an account now.
+ * Creates the account and leads its owner on. The form stays until that has worked. Resolves with the missing answer
+ * when nobody knows whether there is an account now, of which nobody has been told.
  */
-export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle, outcome: Outcome): Promise<boolean> {
+export async function saveNewUser(
+  KIV: Kiv,
+  data: FormValues,
+  form: FormHandle,
+  outcome: Outcome,
+): Promise<ResponseEnvelope | undefined> {
   const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form, false, outcome);
-  if (!answer) return true;
-  if (answer.exception === NO_ANSWER) return false;
+  if (!answer || answer.exception === NO_ANSWER) return answer;
   if (answer.result !== "OK") {
-    refuse(outcome, answer.msg);
-    if (answer.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((answer.return ?? {}) as FieldErrors);
+    refuse(outcome, answer, form);
+    const isFieldRefused = answer.exception === "VELQUIN_VALIDATION_ERROR" && outcome.isHere();
+    if (isFieldRefused) form.showErrors((answer.return ?? {}) as FieldErrors, answer.msg);
   } else if (!data.onetime_user) {
     welcome(KIV, data, form, outcome, answer as ForgotPasswordAnswer);
-  } else if (openOneTimeSession(KIV, answer, data, outcome)) {
+  } else if (openOneTimeSession(KIV, answer, data, form, outcome)) {
     AnalyticsSender.send(analyticsEvents.REGISTERED);
     form.markSaved();
   }
-  return true;
+  return undefined;
 }
 
 /** Creates the account of somebody whom an identity provider vouches for, and opens its first session. */
@@ -125,11 +134,12 @@ export async function saveSpidUser(
     async (refusal?: ResponseEnvelope) => {
       AnalyticsSender.send(analyticsEvents.SIGN_ON_REGISTRATION_REFUSED, { msg: refusal?.msg });
       if (!refusal) return;
-      refuse(outcome, refusal.msg);
+      refuse(outcome, refusal, form);
       if (refusal.exception === NO_ANSWER || !outcome.isHere()) return;
       // A sign-on is good for one account, also for one whose making was never confirmed: its owner signs on once more.
       if (!(await readIdentity(KIV, tokenid))) leaveExpiredSignOn(KIV);
-      else if (refusal.exception === "VELQUIN_VALIDATION_ERROR") form.showErrors((refusal.return ?? {}) as FieldErrors);
+      else if (refusal.exception === "VELQUIN_VALIDATION_ERROR")
+        form.showErrors((refusal.return ?? {}) as FieldErrors, refusal.msg);
     },
   );
   if (!answer) return;

@@ -109,7 +109,7 @@ async function sendTwice(looks: { first: boolean | undefined; second: boolean | 
   }) as never;
   const told: (string | undefined)[] = [];
   KIV.commands.setHandler("KIV:alert", (alert) => void told.push(alert?.msg));
-  const form = { showErrors() {}, markSaved() {}, clearPassword() {} };
+  const form = { showErrors() {}, markSaved() {}, clearPassword() {}, sendAgain() {} };
   const save = async (fname: string) => {
     const saving = saveRelative(KIV, undefined, { values: { fname, lname: "Ruiz", privacy: true }, changes: {} }, form);
     await vi.runAllTimersAsync();
