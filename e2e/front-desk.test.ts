@@ -279,6 +279,9 @@ test.each([
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await page.reload();
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
+  // He is a patient, though one without an appointment.
+  await page.getByLabel("Find a patient").fill("Sartori");
+  await page.getByText("knows only patients with an appointment to come").waitFor();
   await findPatient(page, "Karin", /Karin Moser/);
   await expect.poll(() => visits.count()).toBeGreaterThan(1);
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");

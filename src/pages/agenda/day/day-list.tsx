@@ -17,7 +17,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { useWindowReturn } from "../window-return.ts";
 import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
-import { fetchReservationsIfNeeded, refreshReservations } from "./operations.ts";
+import { fetchReservationsIfNeeded, listsOwnBookings, refreshReservations } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
 const MINUTE = 60_000;
@@ -76,7 +76,8 @@ export function AgendaDayList() {
     );
   }
   if (groups.length === 0) {
-    return <StateCard icon="MagnifyingGlassLight" text={t("Kiv Resource Agenda No Appointments")} />;
+    const text = listsOwnBookings(KIV) ? t("Kiv Agenda None Booked") : t("Kiv Resource Agenda No Appointments");
+    return <StateCard icon="MagnifyingGlassLight" text={text} />;
   }
   return groups.map((group) => <Day key={group.date} group={group} nextResid={next?.resid} />);
 }

@@ -12,7 +12,10 @@ import { type AgendaQuery, agendaAction, type Operation, OWN_ONLY } from "./stor
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW } = constants;
 const LISTED = [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED, RES_NO_SHOW];
 
-/** Cancelled appointments are never listed. An operator sees what the operator has booked. */
+/** Doctors see their calendar, and an operator what the operator has booked. */
+export const listsOwnBookings = (KIV: Kiv): boolean => !KIV.isResourceLoggedIn();
+
+/** Cancelled appointments are never listed. */
 export function agendaRequest(KIV: Kiv, querystring: AgendaQuery): Record<string, unknown> {
   const query: ReservationQuery = { ...querystring };
   const filter = new ReservationFilter();
@@ -24,7 +27,7 @@ export function agendaRequest(KIV: Kiv, querystring: AgendaQuery): Record<string
     is_pending: LISTED,
     return_documents_number: true,
     ...(wanted.userid && { exclude_relatives: 1 }),
-    ...(!KIV.isResourceLoggedIn() && { creatorid: KIV.getLoggedUserId() }),
+    ...(listsOwnBookings(KIV) && { creatorid: KIV.getLoggedUserId() }),
   };
 }
 

@@ -2,13 +2,20 @@ import { useEffect, useRef } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { useKiv } from "../../../kit/index.ts";
+import { UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { nobodyFoundText } from "../../../staff/nobody-found.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
 import { AgendaDayList } from "./day-list.tsx";
-import { fetchReservationsIfNeeded, listText, showRoute, updateQueryStringWithParam } from "./operations.ts";
+import {
+  fetchReservationsIfNeeded,
+  listsOwnBookings,
+  listText,
+  showRoute,
+  updateQueryStringWithParam,
+} from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 import "./agenda.css";
 
@@ -27,7 +34,10 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
   }, [app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
-      <h1 className="qv-page-title">{t(app.title)}</h1>
+      <div>
+        <h1 className="qv-page-title">{t(app.title)}</h1>
+        {listsOwnBookings(KIV) && <UiText color="text_light">{t("Kiv Agenda Own Bookings")}</UiText>}
+      </div>
       <div className="qv-agenda__choice">
         <AgendaDateHeader />
         <AgendaPatientSearch />
@@ -59,5 +69,5 @@ function AgendaPatientSearch() {
       dispatch(updateQueryStringWithParam(KIV, { start_date: formatTodayInstanceDate(KIV) }));
     }
   }, [selected]);
-  return <PatientSearchField optFutureRes noResultPlaceholder={t("Kiv Operator No Results")} />;
+  return <PatientSearchField optFutureRes noResultPlaceholder={nobodyFoundText(KIV, true)} />;
 }

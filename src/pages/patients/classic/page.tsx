@@ -6,6 +6,7 @@ import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { patientOf } from "../../../records/reservation-helpers.ts";
 import { openFromList } from "../../../shell/list-place.ts";
+import { nobodyFoundText } from "../../../staff/nobody-found.ts";
 import { moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
 import { fetchPatientCard, reloadAppointments } from "../operations.ts";
@@ -71,6 +72,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
 }
 
 function SearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
+  const KIV = useKiv();
   const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsole((state) => state.global);
   const [isOpen, setOpen] = useState(false);
   return (
@@ -79,7 +81,7 @@ function SearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
         autoFocus={!userid}
         optFutureRes={optFutureRes}
         placeholder={t("Kiv Operator Search Patient")}
-        noResultPlaceholder={t("Kiv Operator No Results")}
+        noResultPlaceholder={nobodyFoundText(KIV, optFutureRes, true)}
       />
       {!hideToggles && (
         <UiButton type="light" icon="GearSolid" onClick={() => setOpen(true)}>

@@ -5,6 +5,7 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { UiReservationCard, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { openFromList } from "../../../shell/list-place.ts";
+import { nobodyFoundText } from "../../../staff/nobody-found.ts";
 import { bookAgainForPatient, moveAppointment } from "../bookings.ts";
 import { usePatientsApp } from "../context.ts";
 import { changeCancelledToo, changeOnlyFuture, changePatient, fetchPatientCard } from "../operations.ts";
@@ -92,7 +93,7 @@ function SearchRow() {
       <PatientSearchField
         autoFocus={!userid}
         optFutureRes={optFutureRes}
-        noResultPlaceholder={t("Kiv Operator No Results")}
+        noResultPlaceholder={nobodyFoundText(KIV, optFutureRes, true)}
       />
       <RegisterButton />
     </div>
