@@ -2,6 +2,7 @@ import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { inDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type DatePart, editDate } from "../../../kit/inputs/date-layout.ts";
+import { readPhoneNumber } from "../../../utilities/phone-number.ts";
 import type { FormField } from "./types.ts";
 
 export const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
@@ -15,11 +16,8 @@ function filledDate(KIV: Kiv, typed: string): string | undefined {
 /** What the field makes of an edit, typed, pasted or filled in by the browser; undefined refuses it. */
 export function readTyped(KIV: Kiv, field: FormField, before: string, typed: string, isAtEnd: boolean) {
   switch (field.kind) {
-    case "tel": {
-      // Numbers are copied and filled in with all kinds of separators.
-      const number = typed.replace(/[\s().\-/]/g, "");
-      return /^[\d+]*$/.test(number) ? number : undefined;
-    }
+    case "tel":
+      return readPhoneNumber(typed);
     case "birthday":
     case "date": {
       return filledDate(KIV, typed) ?? editDate(before, typed, isAtEnd, partsOf(KIV, field));

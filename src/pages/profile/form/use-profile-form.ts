@@ -118,7 +118,13 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
     const country = values.country ?? user.country;
     const checks = { isRelative, isRegistration: isRegistration(context), country };
-    const problems = fields.map((field) => [field.name, fieldError(KIV, field, values[field.name], checks)]);
+    const problems = fields.map((field) => {
+      const value = values[field.name];
+      return [
+        field.name,
+        fieldError(KIV, field, value, { ...checks, isStored: !checks.isRegistration && value === before[field.name] }),
+      ];
+    });
     const found: FieldErrors = Object.fromEntries(problems.filter(([, problem]) => problem));
     setSending(true);
     // Whoever is signed in by then may be somebody else, whose password this must not become.

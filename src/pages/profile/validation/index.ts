@@ -6,6 +6,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
+export { MOBILE_DIGITS } from "../../../utilities/phone-number.ts";
 export { answeredOnly, parseEmptyData } from "./blank-values.ts";
 export { isEmailAddress } from "./email.ts";
 
@@ -29,9 +30,6 @@ interface CheckedField {
   dateParts?: readonly ("d" | "m" | "Y")[];
 }
 
-/** Nobody could sign in by a shorter mobile number. */
-export const MOBILE_DIGITS = 7;
-
 interface CheckContext {
   /** Relatives may be of any age. */
   isRelative: boolean;
@@ -39,6 +37,8 @@ interface CheckContext {
   isRegistration?: boolean;
   /** Of the address in the same form. */
   country?: unknown;
+  /** The record holds this answer already, and whoever changes another one has not come for it. */
+  isStored?: boolean;
 }
 
 /** Length of a date with these parts and a separator between them. */
@@ -58,7 +58,7 @@ export function fieldError(
   KIV: Kiv,
   field: CheckedField,
   value: string | boolean | undefined,
-  { isRelative, isRegistration = false, country }: CheckContext,
+  { isRelative, isRegistration = false, country, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
   // Nobody could mend it.
@@ -75,7 +75,7 @@ export function fieldError(
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
-  if (!isRequired) return undefined;
+  if (!isRequired && (kind !== "email" || isStored)) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
   return kind === "postcode" ? postcodeError(KIV, text, country) : undefined;
 }

@@ -43,6 +43,8 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
   ["an optional text", field("text", optional), "", {}, undefined],
   ["a text that nobody can change", field("text", { isLocked: true }), "", {}, undefined],
   ["a wrong e-mail address", field("email"), "anna", {}, "missing"],
+  ["a wrong e-mail address that may be left out", field("email", optional), "tom.hill@", {}, "missing"],
+  ["an e-mail address that may be left out", field("email", optional), "", {}, undefined],
   ["a mobile number of six digits", field("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
   ["a mobile number", field("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
   ["a consent", field("consent"), true, {}, undefined],
