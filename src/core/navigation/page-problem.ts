@@ -60,16 +60,33 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
   // The person has left the page before, also for the links that lead back to it.
   pageGlobals().page = page;
   KIV.TM.unblockLoading();
-  KIV.mainRegion.show(new PageProblem(texts, actions));
+  KIV.mainRegion.show(new PageProblem({ ...texts, text: justTold || texts.text }, actions));
   // The page says the same, with another try of its own.
-  if ((KIV.alertRegion.currentView as { model?: AlertOptions })?.model?.showReloadPage) KIV.execute("KIV:clearAlert");
+  const { showReloadPage } = (KIV.alertRegion.currentView as { model?: AlertOptions })?.model ?? {};
+  if (justTold || showReloadPage) KIV.execute("KIV:clearAlert");
 }
 
+/** What a request has said this very moment: if its page then gives up, that is why. */
+let justTold = "";
+
+/** Messages are markup. */
+const textOf = (msg: string): string =>
+  new DOMParser().parseFromString(msg.replace(/<br/gi, " <br"), "text/html").body.textContent ?? "";
+
 /** A failure is told once: where its page stands, that says why. Answers whether it does. */
-export function explainProblem(KIV: Kiv, { type, msg, isOfLeftPage }: AlertOptions): boolean {
+export function explainProblem(KIV: Kiv, { type, msg = "", isOfLeftPage, showReloadPage }: AlertOptions): boolean {
+  justTold = "";
+  // A link has to stay one.
+  if (isOfLeftPage || type !== "danger" || /<a\b/i.test(msg)) return false;
   const page = shownPage(KIV);
-  const isToldThere = !isOfLeftPage && type === "danger" && page instanceof PageProblem && !msg?.includes("<");
-  if (isToldThere && msg) page.explain(msg);
+  const isToldThere = page instanceof PageProblem;
+  if (isToldThere && msg) page.explain(textOf(msg));
+  else if (!showReloadPage) {
+    justTold = textOf(msg);
+    setTimeout(() => {
+      justTold = "";
+    });
+  }
   return isToldThere;
 }
 
