@@ -130,9 +130,17 @@ test.each(["accepted", "refused", "lost"])(
     const told = { accepted: "Your appointment is booked.", refused: "Too young.", lost: "Nothing has been booked" }[
       end
     ];
-    await page.getByText(new RegExp(`^Follow-up visit, .*: .*${told}`)).waitFor();
+    const message = page.getByText(new RegExp(`^Follow-up visit, .*: .*${told}`));
+    await message.waitFor();
     await expect.poll(() => visits.count()).toBe(before + (end === "accepted" ? 1 : 0));
     expect(page.url()).toMatch(/#reservations\/?$/);
+    if (end !== "accepted") {
+      // Whoever believes in a visit that is none must have read it, also on the next page.
+      await hook(page, "goto-search").first().click();
+      await visits.first().waitFor({ state: "detached" });
+      await hook(page, "alert-close-btn").click();
+      await message.waitFor({ state: "detached" });
+    }
     expect(bookings()).toBe(end === "lost" ? 0 : 1);
   },
 );

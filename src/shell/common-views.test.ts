@@ -12,10 +12,9 @@ afterEach(() => void vi.useRealTimers());
 
 function shown(options: AlertViewOptions, state?: ShellState) {
   const { KIV } = shellKiv(state);
-  const executed = vi.fn();
-  KIV.commands.setHandler("KIV:clearAlert", executed);
+  KIV.commands.setHandler("KIV:clearAlert", () => {});
   const view = new (commonViews(KIV).Alert)(options).render();
-  return { KIV, view, executed };
+  return { KIV, view };
 }
 
 test.each([
@@ -24,7 +23,9 @@ test.each([
   ["info", { hideCloseAlertButton: true }, { close: false, role: "status" }],
 ] as const)("an alert of type %s", async (type, options, { close, role }) => {
   const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
-  const { view, executed } = shown({ model: { type, msg }, ...options });
+  const { view } = shown({ model: { type, msg }, ...options });
+  const closed = vi.fn();
+  view.on("alert:close", closed);
   expect(view.find(".qv-message")?.innerHTML).toBe("Hello");
   await vi.dynamicImportSettled();
   expect(view.find("[onerror]")).toBeNull();
@@ -33,7 +34,7 @@ test.each([
   expect(view.find(".js-alert-close") !== null).toBe(close);
   expect(view.find("#change_search, #reload_page, #vcodeLink")).toBeNull();
   view.find(".js-alert-close")?.click();
-  expect(executed).toHaveBeenCalledTimes(close ? 1 : 0);
+  expect(closed).toHaveBeenCalledTimes(close ? 1 : 0);
 });
 
 test("searching again from an alert, on a search page and elsewhere", () => {

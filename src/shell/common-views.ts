@@ -104,7 +104,7 @@ export function commonViews(KIV: Kiv): CommonViews {
 
     override events() {
       return {
-        "click .js-alert-close": () => KIV.execute("KIV:clearAlert"),
+        "click .js-alert-close": () => this.trigger("alert:close"),
         "click #reload_page": () => {
           KIV.execute("KIV:clearAlert");
           if (this.model.tryAgain) this.model.tryAgain();
@@ -125,7 +125,7 @@ export function commonViews(KIV: Kiv): CommonViews {
     }
 
     override onShow() {
-      KIV.TM.scrollTop();
+      if (!this.model.isOfLeftPage) KIV.TM.scrollTop();
     }
 
     /** Messages come from the platform, which may repeat what anybody has typed. What cleans them is rarely needed. */

@@ -15,7 +15,7 @@ export function watchLayout(KIV: Kiv): void {
     // What is pressed inside a frame, such as a bank's, is heard of in no other way.
     document.activeElement instanceof HTMLIFrameElement ||
     // An outcome is told only once.
-    Boolean(KIV.alertRegion.currentView || KIV.VoipWidget);
+    Boolean(KIV.alertRegion.currentView || document.querySelector(".qv-late-alert .qv-alert") || KIV.VoipWidget);
 
   window.addEventListener("resize", () => {
     const { config } = KIV;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../phrases/translator.ts";
-import { history, type View } from "../../screen/index.ts";
+import { history, View } from "../../screen/index.ts";
 import { registerTemplate } from "../../screen/templates.ts";
 import { fakeKiv } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
@@ -93,4 +93,31 @@ test("a message goes with the page on which it was given when a link or the brow
   await byPerson;
   expect(closeAlert).toHaveBeenCalledOnce();
   history.stop();
+});
+
+test("what became of a change whose page was left stays over the next pages until it is closed, or somebody else comes", () => {
+  class Alert extends View {
+    override template = () => "<button></button>";
+    override events() {
+      return { "click button": () => this.trigger("alert:close") };
+    }
+  }
+  let reader: number | undefined = 1001;
+  const { KIV, shown } = setUp();
+  Object.assign(KIV, { getLoggedUserId: () => reader, Common: { Views: { Alert } } });
+  const late = () => [...document.querySelectorAll<HTMLElement>(".qv-late-alert button")];
+  const tell = (msg: string) => KIV.execute("KIV:alert", { type: "danger", msg, isOfLeftPage: true });
+  tell("Not booked");
+  tell("Not moved");
+  KIV.execute("KIV:alert", { type: "success", msg: "Saved" });
+  KIV.execute("KIV:clearAlert");
+  KIV.vent.trigger("session:set");
+  KIV.trigger("route:action");
+  expect([late().length, shown.length]).toEqual([2, 1]);
+  late()[0]?.click();
+  expect(late()).toHaveLength(1);
+  expect(window.scrollTo).toHaveBeenCalledOnce();
+  reader = undefined;
+  KIV.vent.trigger("session:reset");
+  expect(late()).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { history, type Template, templateEngine, View, type ViewEvents } from ".
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 import { explainProblem } from "../navigation/page-problem.ts";
+import { lateAlerts } from "./late-alerts.ts";
 import { noteLeftPage } from "./left-page.ts";
 
 export interface AlertOptions {
@@ -83,13 +84,16 @@ function scrollToAlert(KIV: Kiv): void {
 }
 
 export function registerCommands(KIV: Kiv): void {
+  const showLateAlert = lateAlerts(KIV);
   const showAlert = (options?: AlertOptions) => {
     if (options && explainProblem(KIV, options)) return;
     if (options) {
       const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
       const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
       const { showChangeSearch, showReloadPage } = options;
-      KIV.alertRegion.show(new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage }));
+      const alert = new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage });
+      if (options.isOfLeftPage) return showLateAlert(alert);
+      KIV.alertRegion.show(alert);
     }
     scrollToAlert(KIV);
   };

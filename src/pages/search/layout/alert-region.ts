@@ -12,8 +12,6 @@ export class SearchAlertRegion extends AlertRegion {
   protected override onShow(view: View): void {
     super.onShow(view);
     view.on("search:alert:close", () => this.closeAlert());
-    // The alert itself knows the page's own alert region only.
-    view.find(".js-alert-close")?.addEventListener("click", () => this.closeAlert());
   }
 
   protected override goesByItself(alert?: AlertOptions): boolean {

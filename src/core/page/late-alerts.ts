@@ -1,0 +1,41 @@
+import type { View } from "../../screen/index.ts";
+import { findSeenPart } from "../../utilities/seen-part.ts";
+import type { Kiv } from "../kiv.ts";
+import { AlertRegion } from "./regions.ts";
+
+/**
+ * Shows messages about changes whose page was left. They lie over the page that stands by then, so that nothing moves
+ * under the person's hands; the next page makes room for them. They stay until they are closed, and nobody else reads
+ * them.
+ */
+export function lateAlerts(KIV: Kiv): (alert: View) => void {
+  const above = document.createElement("div");
+  above.className = "qv-late-alerts";
+  above.ariaLive = "polite";
+  const shown: AlertRegion[] = [];
+  let reader: unknown;
+  const forget = () => {
+    if (KIV.getLoggedUserId() !== reader) for (const region of shown) region.reset();
+  };
+  KIV.vent.on("session:set", forget).on("session:reset", forget);
+  KIV.on("route:action", () => {
+    if (above.firstChild) KIV.alertRegion.el.before(...above.children);
+  });
+
+  return (alert) => {
+    reader = KIV.getLoggedUserId();
+    const place = document.createElement("div");
+    place.id = `late-alert-${shown.length}`;
+    place.className = "qv-late-alert";
+    above.append(place);
+    document.body.append(above);
+    const region = new AlertRegion(`#${place.id}`, () => {});
+    shown.push(region);
+    region.show(alert);
+    if (window.parent === window) return;
+    // A frame as tall as its content has most of itself outside the window.
+    findSeenPart((seen) => {
+      above.style.top = seen ? `${seen.top}px` : "";
+    });
+  };
+}
