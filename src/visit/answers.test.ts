@@ -6,6 +6,7 @@ const give = (fields = {}): AnswerEvent => ({ type: "give", question: "doctor", 
 const fillIn = (fields = {}): AnswerEvent => ({ type: "fillIn", question: "doctor", fields });
 const open: AnswerEvent = { type: "open", question: "doctor" };
 const follow = (criteria = {}): AnswerEvent => ({ type: "follow", criteria });
+const ruledOut = [follow({ activityid: 5 }), give(rossi), fillIn()];
 
 test.each<[string, AnswerEvent[], unknown, unknown]>([
   ["the person's answer stands", [give(rossi)], "1", "1"],
@@ -17,6 +18,9 @@ test.each<[string, AnswerEvent[], unknown, unknown]>([
   ["an answer can be taken back", [give(rossi), give(), fillIn(verdi), open], undefined, undefined],
   ["the way back knows who gave the answer", [give(rossi), fillIn(verdi), follow({ resourceid: 2 })], "2", "1"],
   ["a link counts as the person's wish", [give(rossi), fillIn(verdi), follow(neri)], "3", "3"],
+  ["a doctor who is ruled out waits in the same search", [...ruledOut, follow({ activityid: 5 })], undefined, "1"],
+  ["but not in a new one", [...ruledOut, follow({ start_date: "04/02/2026" })], undefined, undefined],
+  ["nor in one for another service", [...ruledOut, follow({ activityid: 6 })], undefined, undefined],
   ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
 ])("%s", (_, events, shown, own) => {
   const answers = events.reduce<Answers>(changeAnswers, {});

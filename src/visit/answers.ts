@@ -48,6 +48,7 @@ export type Answers = Partial<Record<Question, Answer>>;
  * | B, filled in | open, as the list has a choice again | A, if it still fits | A |
  * | any | follow an address with the same answer | as it was | as it was |
  * | any | follow an address with another one, or without | that of the address | that of the address |
+ * | any | follow an address for another service, or one that asks for nothing | that of the address | that of the address |
  * | patient A | follow an address for the same service that names no patient | A | A |
  */
 export type AnswerEvent =
@@ -76,21 +77,25 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
   return { fields, isFilledIn: false, own: fields };
 }
 
+const servicesOf = (fields: VisitFields): string => identity(given(fields, ["activityid", "all_activityids"]));
+
+const wishes = [...questions.service, ...questions.insurance, ...questions.place, ...questions.doctor];
+
+/** A person's wish that no list offered at present is not in the address, and must not come back in another search. */
+const beginsAnew = ({ service }: Answers, criteria: VisitFields): boolean =>
+  wishes.every((name) => realEmpty(criteria[name])) || servicesOf(criteria) !== servicesOf(service?.fields ?? {});
+
 /** An address may be older than the choice of the patient, as in the browser's history. */
-function leavesPatientOpen({ patient, service }: Answers, criteria: VisitFields): boolean {
-  const wanted = given(criteria, ["activityid", "all_activityids"]);
-  const known = given(service?.fields ?? {}, ["activityid", "all_activityids"]);
-  return (
-    patient !== undefined &&
-    realEmpty(criteria.userid) &&
-    identity(wanted) !== "" &&
-    identity(wanted) === identity(known)
-  );
-}
+const leavesPatientOpen = ({ patient, service }: Answers, criteria: VisitFields): boolean =>
+  patient !== undefined &&
+  realEmpty(criteria.userid) &&
+  servicesOf(criteria) !== "" &&
+  servicesOf(criteria) === servicesOf(service?.fields ?? {});
 
 export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
   const changed = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
-  const entries = changed.map((name) => [name, answered(answers[name], questions[name], event)]);
+  const before = event.type === "follow" && beginsAnew(answers, event.criteria) ? {} : answers;
+  const entries = changed.map((name) => [name, answered(before[name], questions[name], event)]);
   const next: Answers = { ...answers, ...Object.fromEntries(entries) };
   const keepsPatient = event.type === "follow" && leavesPatientOpen(answers, event.criteria);
   return keepsPatient ? { ...next, patient: answers.patient } : next;

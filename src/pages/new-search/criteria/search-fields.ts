@@ -189,8 +189,9 @@ export function answerEvents(criterion: Criterion): AnswerEvent[] {
   const fields = criterionToSearchFields(criterion);
   if (!question) return [];
   if (criterion.isHidden || !isAnswered(criterion)) {
+    const isWaiting = Object.keys(waitingFields(criterion)).length > 0;
     // A list that is still to come may hold the answer.
-    if (!criterion.isHidden && !criterion.hasFetched && !criterion.missed) return [];
+    if (isWaiting && !criterion.isHidden && !criterion.hasFetched && !criterion.missed) return [];
     const fields = wishFields(criterion, openWish(criterion));
     const isWanted = Object.keys(fields).length > 0;
     return [

@@ -9,6 +9,7 @@ import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
 import { searchButtonEnabled } from "../criteria/wizard.ts";
+import { resetSelectedUser } from "../patient/apply-patient.ts";
 import { addToCart, deleteFromCart, removeCart } from "./carts.ts";
 import { keepListsFilled, retryCriterion } from "./fetching.ts";
 import { availabilitiesRoute } from "./route.ts";
@@ -354,6 +355,37 @@ it.each([
   again.choose("activities", "101");
   await again.settle();
   expect(again.answers()).toMatchObject({ resources: "Dr. Rossi" });
+
+  again.choose("activities", "102");
+  await again.settle();
+  again.close();
+  const anew = await open();
+  anew.choose("activities", "101");
+  await anew.settle();
+  expect(anew.answers()).toMatchObject({ resources: "Select All Resources" });
+});
+
+it("begins without the doctor whom the caller before wanted and could not have", async () => {
+  const others = [{ resourceid: 32 }, { resourceid: 33 }];
+  const { open } = clinic({
+    answer: (path, { activityid }) =>
+      path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined,
+  });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("resources", "31");
+  page.choose("activities", "102");
+  await page.settle();
+  page.choose("activities", "201");
+  resetSelectedUser(page.search);
+  page.close();
+
+  // The next patient brings an insurance along.
+  const next = await open("search/query/insuranceid%3D7");
+  next.choose("activities", "101");
+  await next.settle();
+  expect(next.answers()).toMatchObject({ resources: "Select All Resources" });
 });
 
 it("searches with the remembered insurance when the list of insurances does not come", async () => {
