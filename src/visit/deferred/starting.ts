@@ -13,6 +13,8 @@ export interface DeferredStart {
   autoRequestRoute?: string;
   /** The search page sends the request. */
   redirectToSearch?: boolean;
+  /** The request answers the search that it comes from: the next one begins anew. */
+  endsSearch?: boolean;
 }
 
 export const hasOwnForm = ({ kivBookability }: DeferredObject): boolean =>
@@ -32,7 +34,7 @@ const requestRoute = (route = "") =>
  * in does so first. True when the clinic has the request.
  */
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
-  const { showSummary, autoRequestRoute = "", redirectToSearch = false } = start;
+  const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
   if (wholeNumber(showSummary) !== 0) {
     changeVisit(KIV, { request: deferredObject });
@@ -52,7 +54,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
     return true;
   }
   const outcome = await sendRequest(KIV, deferredObject);
-  if (isSent(outcome) && KIV.isKioskKiv()) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
+  if (isSent(outcome) && (KIV.isKioskKiv() || endsSearch)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   else tellOutcome(KIV, outcome);
   return isSent(outcome);
 }

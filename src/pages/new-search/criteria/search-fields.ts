@@ -116,7 +116,7 @@ function nameField({ keys }: Criterion, { title }: Partial<Item>, entity?: Entit
 const isName = (field: string) => /title$|name$/i.test(field);
 
 /** The answer that waits for its criterion's list. */
-function waitingFields(criterion: Criterion): Fields {
+export function waitingFields(criterion: Criterion): Fields {
   const { name, keys, entities, prevSelection: wanted, prevSelectionCart, prevSelectionBundleId } = criterion;
   const isAnswered = criterion.selected !== null || criterion.cart.length > 0;
   const services: Fields = {

@@ -4,6 +4,8 @@ import { wholeNumber } from "../../../utilities/numbers.ts";
 import { BOOKABILITY_DEFERRED_LINK, BUNDLE_CART } from "./constants.ts";
 import { isNoSelection, wishTitle } from "./items.ts";
 import { findCriterion, isAnswered, isBookable, isDeferredBookability, isLocation, positionOf } from "./keys.ts";
+import { waitingFields } from "./search-fields.ts";
+import type { SearchSettings } from "./settings.ts";
 import { type Criterion, type CriterionName, isPair, type MultipleCart } from "./types.ts";
 
 const isOpen = (criterion: Criterion) => criterion.compulsory && !isAnswered(criterion);
@@ -22,12 +24,38 @@ export interface OpenWish {
   isLost: boolean;
 }
 
+/** Service or insurance leave the rest to the clinic, so that nothing else is asked. */
+const isArranged = (criteria: readonly Criterion[]): boolean =>
+  criteria.some(({ name, selected }) => {
+    const answer = isPair(selected) ? selected.subItem : selected;
+    return (name === "activities" || name === "insurances") && isDeferredBookability(answer?.bookability);
+  });
+
+const namesWish = ({ name }: Criterion) => name === "resources" || isLocation(name);
+
+/** Where the patient was last time is only a suggestion, which nobody misses. */
+const isSuggested = (criterion: Criterion, { lastArea }: SearchSettings): boolean =>
+  isLocation(criterion.name) &&
+  lastArea !== undefined &&
+  String(waitingFields(criterion).areaid ?? "") === String(lastArea.areaid ?? "");
+
+/** The doctor and the place that hidden questions would show, by the search's own names. */
+export const wishesBehind = (criteria: readonly Criterion[], settings: SearchSettings): Record<string, unknown> =>
+  Object.assign(
+    {},
+    ...criteria
+      .filter((criterion) => criterion.isHidden && namesWish(criterion) && !isSuggested(criterion, settings))
+      .map(waitingFields),
+  );
+
 /** The doctor or place that the person wants and that no question on the page shows. */
-export function openWishes(criteria: readonly Criterion[]): OpenWish[] {
+export function openWishes(criteria: readonly Criterion[], settings: SearchSettings): OpenWish[] {
   const onPage = visibleWizardCriteria(criteria);
+  const isForClinic = isArranged(criteria);
   return criteria.flatMap((criterion) => {
     const { name, isHidden, isFilledIn, prevSelection, selected, selectedTitle, cart } = criterion;
-    if ((name !== "resources" && !isLocation(name)) || onPage.includes(criterion) || isFilledIn) return [];
+    if (!namesWish(criterion) || onPage.includes(criterion) || isFilledIn) return [];
+    if (isHidden && (isForClinic || isSuggested(criterion, settings))) return [];
     const wish = cart.length > 0 ? { type: "CART" as const, values: cart } : prevSelection;
     const title = selected ? selectedTitle : wish && !isNoSelection(wish) ? wishTitle(wish) : "";
     return title ? { name, title, isLost: isHidden } : [];

@@ -3,6 +3,8 @@ import { startDeferredRequest } from "../../../visit/deferred/starting.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, MANUAL_CART } from "../criteria/constants.ts";
 import { findCriterion, locationIn } from "../criteria/keys.ts";
 import { type CartEntry, type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";
+import { wishesBehind } from "../criteria/wizard.ts";
+import { fetchCatalogueList } from "../requests.ts";
 import type { Search } from "../store/search.ts";
 
 const recordOf = (criterion: Criterion | undefined): PlatformRecord | undefined => {
@@ -14,6 +16,11 @@ const placeOf = (record: PlatformRecord): Partial<DeferredObject> => ({
   areaid: record.areaid as string,
   areaTitle: record.areaTitle as string,
   areaAddress: (record.areaAddress ?? record.address) as string,
+});
+
+const doctorOf = ({ resourceid, resourceName }: PlatformRecord): Partial<DeferredObject> => ({
+  resourceName: resourceName as string,
+  resourceid: resourceid as string,
 });
 
 /** The place as far as the patient has named one: a whole province or region has no address. */
@@ -56,7 +63,7 @@ export function deferredContext(
     areaAddress: "",
     activityTags: activity.tags,
     ...place(criteria),
-    ...(resource && { resourceName: resource.resourceName as string, resourceid: resource.resourceid as string }),
+    ...(resource && doctorOf(resource)),
   };
 }
 
@@ -67,16 +74,39 @@ const nameOf = ({ activityid, activityTitle, typologyTitle }: CartEntry) => ({
   typologyTitle,
 });
 
+/**
+ * The doctor and the place that the person wants although no question shows them, since the clinic arranges the rest: it
+ * hears of them as far as they belong to the service.
+ */
+export async function wishesForClinic({ KIV, settings, getState }: Search): Promise<Partial<DeferredObject>> {
+  const { criteria } = getState();
+  const activityid = recordOf(findCriterion(criteria, "activities"))?.activityid;
+  const wished = wishesBehind(criteria, settings);
+  const [areaid, ...others] = [wished.areaid ?? []].flat();
+  const find = async (entity: "resources" | "areas", query: Record<string, unknown>) => {
+    const list = await fetchCatalogueList(KIV, entity, { ...query, activityid }).catch(() => undefined);
+    return !list || list.error ? wished : list.records[0];
+  };
+  const [doctor, area] = await Promise.all([
+    wished.resourceid ? find("resources", { resourceid: wished.resourceid }) : undefined,
+    areaid && others.length === 0 ? find("areas", { areaid }) : undefined,
+  ]);
+  return { ...(area && placeOf(area)), ...(doctor && doctorOf(doctor)) };
+}
+
 /** True when the clinic has the request. */
 export async function requestDeferred(
   { KIV, searchObject, getState }: Search,
   fromInsurance: boolean,
+  wishes: Partial<DeferredObject>,
 ): Promise<boolean> {
-  const context = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
-  if (!context) return false;
+  const answers = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
+  if (!answers) return false;
+  const context = { ...answers, ...wishes };
   const { show_summary_page: showSummary, ...request } = context;
   const { cart, mode } = getState().multipleCart;
   const others = mode === MANUAL_CART ? cart.filter(({ activityid }) => !isSame(activityid, request.activityid)) : [];
   const deferredObject: DeferredObject = { ...request, ...(others.length > 0 && { others: others.map(nameOf) }) };
-  return startDeferredRequest(KIV, { deferredObject, showSummary, autoRequestRoute: KIV.getCurrentRoute() });
+  const autoRequestRoute = KIV.getCurrentRoute();
+  return startDeferredRequest(KIV, { deferredObject, showSummary, autoRequestRoute, endsSearch: true });
 }

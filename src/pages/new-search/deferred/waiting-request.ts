@@ -29,7 +29,7 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   }
   const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);
-  if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender, route);
+  if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   // The page that has told why offers another try.
   else if (outcome.kind === "told") {
     if (mayWaitFor(KIV, ownerid))

@@ -4,7 +4,7 @@ import { UiButton } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { chosenTitles } from "../criteria/titles.ts";
 import { deferredButtonState, type PrescriptionFlow, searchButtonEnabled } from "../criteria/wizard.ts";
-import { requestDeferred } from "../deferred/request.ts";
+import { requestDeferred, wishesForClinic } from "../deferred/request.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
 import { availabilitiesRoute } from "../store/route.ts";
 
@@ -51,9 +51,11 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
 function DeferredButton({ label, readFromInsurance }: { label: string; readFromInsurance: boolean }) {
   const search = useSearch();
   const [state, setState] = useState<"ready" | "sending" | "sent">("ready");
+  // Known before the tap: a browser lets the clinic's own form open only right after one.
+  const [wishes] = useState(() => wishesForClinic(search));
   const send = async () => {
     setState("sending");
-    setState((await requestDeferred(search, readFromInsurance)) ? "sent" : "ready");
+    setState((await requestDeferred(search, readFromInsurance, await wishes)) ? "sent" : "ready");
   };
   return (
     <UiButton

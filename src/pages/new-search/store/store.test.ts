@@ -8,7 +8,8 @@ import { decodeQuery } from "../../../utilities/query.ts";
 import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
-import { searchButtonEnabled } from "../criteria/wizard.ts";
+import { openWishes, searchButtonEnabled } from "../criteria/wizard.ts";
+import { wishesForClinic } from "../deferred/request.ts";
 import { resetSelectedUser } from "../patient/apply-patient.ts";
 import { addToCart, deleteFromCart, removeCart } from "./carts.ts";
 import { keepListsFilled, retryCriterion } from "./fetching.ts";
@@ -363,6 +364,40 @@ it.each([
   anew.choose("activities", "101");
   await anew.settle();
   expect(anew.answers()).toMatchObject({ resources: "Select All Resources" });
+});
+
+it("tells the clinic of doctor and place when an insurance leaves the rest to it, and misses neither", async () => {
+  const { open, route } = clinic({
+    answer: (path, { activityid, resourceid }) => {
+      if (path === "insurances")
+        return Promise.resolve(list([{ insuranceid: 7 }, { insuranceid: 8, kivBookability: 2 }]));
+      const isOffered = activityid === "101" || resourceid !== "31";
+      return path === "resources" && !isOffered ? Promise.resolve(list([])) : undefined;
+    },
+  });
+  const page = await open();
+  const wishes = async ({ search }: typeof page) => [
+    openWishes(search.getState().criteria, search.settings),
+    await wishesForClinic(search),
+  ];
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("areas", "4");
+  await page.settle();
+  page.choose("resources", "31");
+  page.choose("insurances", "8");
+  await page.settle();
+  const known = { areaid: 4, areaTitle: "Centro", resourceid: 31, resourceName: "Dr. Rossi" };
+  expect(await wishes(page)).toMatchObject([[], known]);
+  page.close();
+
+  const again = await open(route());
+  await again.settle();
+  expect(await wishes(again)).toMatchObject([[], known]);
+  // The doctor has nothing to do with this one.
+  again.choose("activities", "102");
+  await again.settle();
+  expect(await wishes(again)).toEqual([[], expect.not.objectContaining({ resourceid: 31 })]);
 });
 
 it("begins without the doctor whom the caller before wanted and could not have", async () => {
