@@ -33,6 +33,9 @@ export const FOUND_PRESCRIPTION = "foundPrescription";
 export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
   KIV.localStorage.get<PrescriptionSearch | null>(KEY) ?? undefined;
 
+export const isPrescriptionKept = ({ localStorage }: Kiv): boolean =>
+  localStorage.has(KEY) || localStorage.has(FOUND_PRESCRIPTION);
+
 /** It tells of a person's health, so it goes when that person signs out. */
 export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
   KIV.localStorage.unset(KEY, FOUND_PRESCRIPTION);

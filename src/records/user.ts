@@ -9,6 +9,7 @@ import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { HealthRecordUser } from "./health-record-user.ts";
 import { listFetcher } from "./list-request.ts";
+import { isPrescriptionKept } from "./prescription-search.ts";
 import { asStored, fullName, type UserFields } from "./user-fields.ts";
 import { lookUpUser } from "./user-requests.ts";
 
@@ -322,6 +323,8 @@ declare module "../core/kiv.ts" {
     "user:entity:new": () => User;
     "user:entities:static": () => typeof Users;
     "user:entity:static": () => typeof User;
+    /** Somebody has signed in: what a visitor has left of a prescription goes, unless it is theirs. */
+    "prescription:settle": () => Promise<void>;
   }
 }
 
@@ -339,5 +342,10 @@ export function registerUserRecords(KIV: Kiv): void {
     "user:entity:new": newUser,
     "user:entities:static": () => Users,
     "user:entity:static": () => User,
+    "prescription:settle": async () => {
+      if (!isPrescriptionKept(KIV)) return;
+      const { leaveOthersPrescription } = await KIV.retryLoad(() => import("./prescribed-patient.ts"));
+      await leaveOthersPrescription(KIV);
+    },
   });
 }

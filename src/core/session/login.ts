@@ -268,6 +268,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         return KIV.isLoggedIn() ? false : neverSettles();
       }
       signIn(data, answer);
+      await KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
       else if (switchLanguage()) return neverSettles();

@@ -163,8 +163,10 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
     await resumeSession();
+    const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
     if (!(await runPendingLogin(loginData))) return neverSettles();
+    if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
     return KIV.config;
   }
 
