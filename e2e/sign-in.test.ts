@@ -172,9 +172,13 @@ test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, vie
   await byName(page, "Confirm").click();
   await alert(page, "This code is not right.");
 
-  await byName(page, "Click here").click();
-  await page.locator("#newAddress").fill("+393200000000");
-  await page.locator("#newAddress").press("Enter");
+  await byName(page, "Correct it").click();
+  const number = page.locator("#newAddress");
+  await number.fill("abc");
+  await number.press("Enter");
+  await page.getByText("Please enter the whole number").waitFor();
+  await number.fill("+39 320 000-0000");
+  await number.press("Enter");
   await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
 
   await app.pass(61);
@@ -186,6 +190,17 @@ test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, vie
   await page.locator("#vcode_confirm").fill(demoCode);
   await byName(page, "Confirm").click();
   await heading(page, "Appointments");
+});
+
+test("the code page names the email address where the code went, also after a reload", async () => {
+  app.platform.control({ people: { "1005": { code_receiver: "email" } } });
+  const page = await app.open("#login", phone);
+  await signInAs(page, "carla.neri");
+  const receiver = page.locator("#vcode_phone", { hasText: "carla.neri@demo.example" });
+  await receiver.waitFor();
+  await page.reload();
+  await receiver.waitFor();
+  expect(await byName(page, "Correct it").isVisible()).toBe(false);
 });
 
 test("a code that is asked for too early can be asked for again later", async () => {

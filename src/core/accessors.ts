@@ -36,7 +36,7 @@ export interface AccessorMembers {
   isViewerLoggedIn(): boolean;
   isUserTrusted(): boolean;
   isLoggedUserValidated(): boolean;
-  sendVcode(userid: Id): Promise<ResponseEnvelope | undefined>;
+  sendVcode(userid: Id): Promise<ResponseEnvelope<{ receiver?: string }> | undefined>;
   getDbName(): string;
   getDBNameById(id: Id): string;
   /** The user's own language when the app should switch to it. */

@@ -18,3 +18,5 @@ export function readPhoneNumber(typed: string): string | undefined {
   const number = text.replace(/[()]/g, "");
   return /^[\d+]*$/.test(number) ? number : undefined;
 }
+
+export const isWholeMobileNumber = (number: string): boolean => number.replace(/\D/g, "").length >= MOBILE_DIGITS;

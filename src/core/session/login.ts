@@ -14,6 +14,7 @@ import { isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
+import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { forgetDrafts } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
@@ -165,7 +166,10 @@ function landing(
 /** The code page offers to send it again, so a failure here needs no word of its own. */
 function sendContactCode(KIV: Kiv): void {
   const userid = KIV.getLoggedUserId();
-  if (userid !== undefined) KIV.sendVcode(userid).catch(KIV.log);
+  if (userid === undefined) return;
+  KIV.sendVcode(userid).then((answer) => {
+    if (KIV.getLoggedUserId() === userid) noteCodeReceiver(KIV, answer?.return?.receiver);
+  }, KIV.log);
 }
 
 export function loginModule(KIV: Kiv): LoginModule {

@@ -1,7 +1,9 @@
 import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { isWholeMobileNumber, MOBILE_DIGITS, readPhoneNumber } from "../../../utilities/phone-number.ts";
 import "./login-change-address-dialog.hbs";
 import "./login-resend-vcode-dialog.hbs";
 
@@ -16,11 +18,12 @@ interface ChangeAddress {
   isTaken?: boolean;
 }
 
-/** Asks for another contact and hands over what was typed, without blanks around it. */
+/** Asks for another contact, and hands it over as the clinic's forms write it. */
 class ChangeAddressDialog extends View {
   override template = "login-change-address-dialog";
 
   constructor(
+    private readonly KIV: Kiv,
     private readonly address: ChangeAddress,
     private readonly onSend: (address: string) => void,
   ) {
@@ -35,9 +38,28 @@ class ChangeAddressDialog extends View {
     return {
       "submit form": (event: Event) => {
         event.preventDefault();
-        this.onSend(this.find<HTMLInputElement>("#newAddress")?.value.trim() ?? "");
+        this.submit(this.find<HTMLInputElement>("#newAddress"));
       },
     };
+  }
+
+  private submit(field: HTMLInputElement | null): void {
+    const { TM } = this.KIV;
+    const typed = field?.value.trim() ?? "";
+    const address = this.address.isMobileCompulsory ? (readPhoneNumber(typed) ?? "") : typed;
+    const problem = typed && this.problemOf(address);
+    TM.clearFormErrors(this.el);
+    if (problem) {
+      TM.markError("newAddress", problem, this.el);
+      field?.focus();
+    } else {
+      this.onSend(address);
+    }
+  }
+
+  private problemOf(address: string): string | undefined {
+    if (!this.address.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
+    return isWholeMobileNumber(address) ? undefined : t("Kiv Phone Incomplete", [MOBILE_DIGITS]);
   }
 }
 
@@ -62,4 +84,4 @@ export class ResendVcodeDialog extends View {
 }
 
 export const askForAddress = (KIV: Kiv, address: ChangeAddress, onSend: (address: string) => void): void =>
-  KIV.execute("KIV:dialog:show", new ChangeAddressDialog(address, onSend));
+  KIV.execute("KIV:dialog:show", new ChangeAddressDialog(KIV, address, onSend));

@@ -2,6 +2,7 @@ import "../../../shell/dialogs/index.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { noteCodeReceiver } from "../../../core/session/contact-code.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -61,7 +62,7 @@ class Vcode extends View {
     const { receiver } = this;
     return {
       validationRequired: this.isRequired,
-      isPhone: receiver === "phone",
+      sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),
       contact: receiver && this.KIV.getLoggedUserData()?.[receiver],
       offersCorrection: receiver === "phone" && mayCorrectContact(this.KIV),
     };
@@ -81,13 +82,25 @@ class Vcode extends View {
 
   override onShow() {
     this.KIV.trigger("showBack", false);
+    // The one that the sign-in has asked for may still be on its way.
+    this.KIV.on("code:sent", this.nameReceiver);
     this.startVcodeTimer();
     this.field?.focus({ preventScroll: true });
   }
 
   override onDestroy() {
     this.stopTimer();
+    this.KIV.off("code:sent", this.nameReceiver);
   }
+
+  private nameReceiver = (contact: string): void => {
+    const { sentTo, offersCorrection } = this.data();
+    const [label, name] = this.findAll("#vcode_receiver > *");
+    if (label) label.textContent = sentTo;
+    if (name) name.textContent = contact;
+    this.find("#vcode_receiver")?.classList.remove("qv-hide");
+    this.find("#vcode_correction")?.classList.toggle("qv-hide", !offersCorrection);
+  };
 
   private get field() {
     return this.find<HTMLInputElement>("#vcode_confirm");
@@ -190,10 +203,11 @@ class Vcode extends View {
       this.typedAddress = "";
       KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
       KIV.localStorage.set("fromRegister", corrected);
-      KIV.localStorage.unset("contactToConfirm");
     }
+    const receiver = answer.return?.receiver || corrected;
+    noteCodeReceiver(KIV, receiver);
     if (corrected) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
-    if (this.isRequired && !this.isDestroyed) this.tellReceiver(answer.return?.receiver ?? "", !corrected);
+    if (this.isRequired && !this.isDestroyed) this.tellReceiver(receiver ?? "", !corrected);
   }
 
   private reportRefusal({ exception, msg }: ResponseEnvelope, outcome: Outcome): void {
@@ -206,8 +220,6 @@ class Vcode extends View {
 
   private tellReceiver(receiver: string, inDialog: boolean): void {
     const { KIV } = this;
-    const shown = this.find("#vcode_phone");
-    if (shown && receiver) shown.textContent = receiver;
     this.startVcodeTimer();
     if (!inDialog) return;
     const showWrongAddressOption = mayCorrectContact(KIV);
