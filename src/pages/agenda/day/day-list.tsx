@@ -132,7 +132,7 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
         {isNext && <span className="qv-agenda-row__next">{t("Kiv Agenda Next")}</span>}
       </span>
       <span className="qv-agenda-row__about">
-        <span className="qv-agenda-row__who">
+        <span className="qv-staff-who">
           <PatientLine name={name} birthday={reservation.birthday} />
         </span>
         <span className="qv-agenda-row__details">{details.join(" · ")}</span>

@@ -8,6 +8,7 @@ import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, us
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { startNewPatient } from "../../../staff/new-patient.ts";
+import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -129,13 +130,13 @@ function PatientCard() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const leave = useStoreAction(leaveForProfile);
   if (!patient) return null;
-  const birthday = patient.birthday_formatted || patient.birthday;
   const edit = canOperatorUpdatePatient(KIV) ? () => leave(`admin/profile/${pathSegment(userid)}`) : undefined;
   return (
     <div className="js-no-required-validation" data-e2eid="summary-patient">
       <UiActionRow icon={edit ? "PenSolid" : "UserDoctorLight"} onClick={edit}>
-        <UiText weight="medium">{fullName(patient).trim()}</UiText>
-        {!empty(birthday) && <UiText color="text_light">{t("Kiv Patient Born", [birthday])}</UiText>}
+        <div className="qv-staff-who">
+          <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+        </div>
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
         {!empty(patient.phone) && <UiText color="text_light">{patient.phone}</UiText>}
       </UiActionRow>
