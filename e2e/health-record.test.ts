@@ -131,6 +131,24 @@ test.each(everywhere)("a document is paid for and opens in %s", async (_, front,
   await page.getByText("Restful sleep").waitFor({ state: "attached" });
 });
 
+test.each(frontEnds)("%s shows also what an earlier system knew hardly anything of", async (_, front) => {
+  activate("1012");
+  const page = await app.open(`${front.query}#dossier`, phone);
+  await app.signIn(page, "jacopo.villa");
+  await enterCode(page);
+  await page.getByText("Knee examination").waitFor();
+  await page.getByText("Plaster cast").click();
+  await page.getByText("There are no documents for this visit").waitFor();
+  await expectNoBarriers(page);
+  for (const id of ["8323", "8326"]) {
+    await goTo(page, front, `dossier/user/1012${front.list}`);
+    await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
+    if (front === classic) await page.getByRole("link", { name: "Document" }).click();
+    await button(page, "Open").click();
+    await page.getByText(/arm/).first().waitFor({ state: "attached" });
+  }
+});
+
 test.each(frontEnds)("a late payment opens a document by itself in %s", async (_, { query }) => {
   activate("1017");
   const page = await app.open(`${query}#dossier/user/1017/documents/8202`, phone);

@@ -47,10 +47,9 @@ describe("a health record", () => {
     expect(await episodes(open, "userid=1003")).toEqual([]);
     expect((await rest("GET", "episodes?userid=1012", open)).result).toBe("ERROR");
     const jacopo = await openRecord("jacopo.villa@demo.example");
-    const hers = own.flatMap(({ downloads }) => downloads.map(({ downloadid }) => downloadid));
-    for (const { downloads } of await episodes(jacopo)) {
-      expect(hers).not.toEqual(expect.arrayContaining(downloads.map(({ downloadid }) => downloadid)));
-    }
+    const idsOf = ({ downloads }: (typeof own)[number]) => Object.values(downloads ?? {}).map((one) => one.downloadid);
+    const hers = own.flatMap(idsOf);
+    for (const his of (await episodes(jacopo)).flatMap(idsOf)) expect(hers).not.toContain(his);
     expect((await rest("GET", "downloads/9201?userid=1012", jacopo)).result).toBe("ERROR");
     expect((await file(await contentOf(jacopo, "9201"))).status).toBe(403);
   });
@@ -84,10 +83,10 @@ describe("a health record", () => {
     const sessionid = await anna();
     for (const id of ["9206", "9207"])
       await rest("POST", `downloads/${id}/_retrieve`, sessionid, { episodeid: "8303" });
-    expect((await document(sessionid, "9206")).url).toBe("");
+    expect((await document(sessionid, "9206")).url).toBeFalsy();
     platform.control({ advance: 20 });
-    expect((await document(sessionid, "9206")).url).not.toBe("");
-    expect((await document(sessionid, "9207")).url).toBe("");
+    expect((await document(sessionid, "9206")).url).toBeTruthy();
+    expect((await document(sessionid, "9207")).url).toBeFalsy();
     expect((await rest("POST", "episodes/8304/downloads/9209/_request?userid=1001", sessionid, "")).result).toBe("OK");
     expect((await document(sessionid, "9209")).demanded).toMatch(/^06\/02\/2026 /);
   });

@@ -39,6 +39,8 @@ export interface HealthEpisode {
   notes: string;
   /** Arrives with the next synchronisation. */
   isAwaited?: boolean;
+  /** From an earlier system, which knew no kinds: neither of episodes nor of documents. */
+  isOfNoKind?: boolean;
   documents: HealthDocument[];
 }
 
@@ -235,6 +237,31 @@ const seed = (): HealthEpisode[] => [
     2,
     ["Orthopaedics", "Knee examination"],
     [document("9231", 0, "Knee report", 11, [["Jacopo Villa", "The ligaments are intact."]])],
+  ),
+  episode("8322", "1012", 900, 0, ["", "Plaster cast"], [], { tags: [], isOfNoKind: true }),
+  episode(
+    "8323",
+    "1012",
+    901,
+    0,
+    ["", ""],
+    [document("9234", 0, "", 901, [["Jacopo Villa", "A broken arm."]], { filename: "scan-1.pdf" })],
+    {
+      tags: [],
+      isOfNoKind: true,
+    },
+  ),
+  episode(
+    "8326",
+    "1012",
+    902,
+    0,
+    ["", ""],
+    [document("9235", 0, "", 902, [["Jacopo Villa", "The arm is straight."]], { filename: "scan-2.pdf" })],
+    {
+      tags: [],
+      isOfNoKind: true,
+    },
   ),
   episode(
     "8331",

@@ -7,6 +7,7 @@ import {
 } from "../demo/health-records.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { Fields } from "../kernel/fields.ts";
+import { inItsManner } from "../kernel/manner.ts";
 import { DAY, dateNames, timeText, wallSeconds } from "../kernel/time.ts";
 import { documents as bills } from "../providers/bills.ts";
 
@@ -32,19 +33,25 @@ export const isOpenable = (clinic: Clinic, document: HealthDocument): boolean =>
 
 const dayAgo = (clinic: Clinic, days: number) => clinic.date(clinic.wall() - days * DAY);
 
+const inItsRecordsManner = inItsManner({
+  flags: "",
+  optional:
+    "category category_description tags name areaTitle price duration downloads type filename url date demanded payment_status payment_info",
+});
+
 export const documentRecord = (clinic: Clinic, episode: HealthEpisode, document: HealthDocument): Fields => {
   const bill = document.state === "toPay" ? bills(clinic).get(document.downloadid) : undefined;
   const { demanded } = document;
   const demandedAt = demanded && wallSeconds(new Date(demanded * 1000), String(clinic.settings.timeZone));
-  return {
+  return inItsRecordsManner(document.downloadid, {
     downloadid: document.downloadid,
     episodeid: episode.episodeid,
     userid: episode.userid,
-    type: document.type,
+    type: episode.isOfNoKind ? "" : document.type,
     filename: document.filename,
     url: hasContent(clinic, document) ? `content/${document.downloadid}` : "",
-    category: String(document.category),
-    category_description: documentKinds[document.category],
+    category: episode.isOfNoKind ? "" : String(document.category),
+    category_description: episode.isOfNoKind ? "" : documentKinds[document.category],
     description: { title: document.title, notes: document.notes },
     created: dayAgo(clinic, document.age),
     date: null,
@@ -60,7 +67,7 @@ export const documentRecord = (clinic: Clinic, episode: HealthEpisode, document:
     payment_info: bill?.payment_timestamp
       ? JSON.stringify({ [`PAY-${bill.id}`]: { timestamp: bill.payment_timestamp } })
       : "",
-  };
+  });
 };
 
 export const episodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: string): Fields => {
@@ -68,7 +75,7 @@ export const episodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: stri
   const names = dateNames(start, lang);
   const day = new Date(start * 1000).getUTCDate();
   const { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes } = episode;
-  return {
+  return inItsRecordsManner(episode.episodeid, {
     episodeid: episode.episodeid,
     start: clinic.date(start),
     start_year: String(names.start_date_year),
@@ -76,14 +83,16 @@ export const episodeRecord = (clinic: Clinic, episode: HealthEpisode, lang: stri
     start_day_month_abbr: `${day} ${names.start_date_month_abbr}`,
     end: clinic.date(start),
     created: clinic.date(start),
-    category: String(episode.category),
-    category_description: episodeKinds[episode.category],
+    category: episode.isOfNoKind ? "" : String(episode.category),
+    category_description: episode.isOfNoKind ? "" : episodeKinds[episode.category],
     tags: episode.tags.join(", "),
     description: { title, typologyTitle, activityTitle, resourceName, areaTitle, price, duration, notes },
     name: resourceName,
     areaTitle,
     price,
     duration,
-    downloads: episode.documents.map((document) => documentRecord(clinic, episode, document)),
-  };
+    downloads: episode.documents.length
+      ? episode.documents.map((document) => documentRecord(clinic, episode, document))
+      : "",
+  });
 };

@@ -43,6 +43,10 @@ export interface DossierDocumentFields {
 export const aboutDocument = ({ description, category_description }: DossierDocumentFields): string =>
   description?.title || t(category_description || "KIV Generic Document");
 
+/** For an episode without a name of its own. */
+export const firstDocumentName = ([first]: DossierDocumentFields[] = []): string =>
+  first ? aboutDocument(first) : t("KIV Generic Document");
+
 /** What happened to the money: it is the clinic's, it is on its way, or nothing was paid. */
 export type DocumentPayment = "paid" | "submitted" | "due" | "none";
 

@@ -4,7 +4,7 @@ import { awaitOutcome } from "../core/page/outcome.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { documentSharer, sendOnDemandDocumentRequest } from "./requests.ts";
+import { documentSharer, readEpisodes, sendOnDemandDocumentRequest } from "./requests.ts";
 
 const lost = { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" };
 
@@ -41,4 +41,16 @@ it("does not claim that a document was not sent when nobody can say so", async (
   const KIV = fakeKiv({ getLoggedUserId: () => "7", ajaxRest: async () => lost });
   const answer = await documentSharer(KIV, 1, "7")({ id: 1, email: "dr@clinic.com" }, false, outcome(KIV));
   expect(answer).toMatchObject({ result: "ERROR", msg: "Kiv Message Unknown" });
+});
+
+it.each([null, undefined, ""])("reads an episode whose documents, kinds and texts are %j", (nothing) => {
+  const document = { downloadid: "1", type: nothing, category_description: nothing, filename: "knee.pdf" };
+  const episodes = [
+    { episodeid: "1", downloads: nothing, description: null },
+    { episodeid: "2", downloads: { 1: document } },
+  ];
+  const answer = { result: "OK", return: episodes } as unknown as Parameters<typeof readEpisodes>[1];
+  expect(readEpisodes(fakeKiv({}), answer)).toMatchObject({
+    episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf" }] }],
+  });
 });

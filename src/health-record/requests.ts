@@ -1,4 +1,4 @@
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
+import { entriesOf, type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import { explainException } from "../core/requests/answer-check.ts";
@@ -16,6 +16,24 @@ import type { EpisodeFields } from "./episode.ts";
 import type { DocumentSharing } from "./sharing.ts";
 
 const downloads = (id: Id, rest = "") => `downloads/${pathSegment(id)}${rest}`;
+
+/** What the clinic's system does not know is missing, or null. */
+const known = <Fields extends object>(record: Fields): Fields =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null)) as Fields;
+
+/** A file without a type is known by the end of its name. */
+function readDocument(document: DossierDocumentFields): DossierDocumentFields {
+  const { type, ...others } = known(document);
+  return { ...others, type: type || /\.(\w+)$/.exec(others.filename ?? "")?.[1] };
+}
+
+const readEpisode = (episode: EpisodeFields): EpisodeFields => ({
+  ...known(episode),
+  downloads: entriesOf(episode.downloads).map(readDocument),
+});
+
+const readAnswer = (answer: ResponseEnvelope<DossierDocumentFields>): ResponseEnvelope<DossierDocumentFields> =>
+  answer?.return ? { ...answer, return: readDocument(answer.return) } : answer;
 
 type EpisodesOutcome =
   | { state: "ready"; episodes: EpisodeFields[] }
@@ -45,7 +63,7 @@ export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<Episo
   if (followAppWideRefusal(KIV, answer)) return { state: "failed" };
   if (answer.result === "EXCEPTION") return { state: "failed", msg: explainException(KIV, answer) };
   if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
-  return { state: "ready", episodes: itemsOf(answer.return) };
+  return { state: "ready", episodes: itemsOf(answer.return).map(readEpisode) };
 }
 
 /** A single document. In the background nobody is told of a failure. */
@@ -55,12 +73,12 @@ export const getDownload = (
   userid: Id,
   background = false,
 ): Promise<ResponseEnvelope<DossierDocumentFields>> =>
-  KIV.ajaxRest({
+  KIV.ajaxRest<DossierDocumentFields>({
     searchPath: downloads(downloadid),
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background,
-  });
+  }).then(readAnswer);
 
 /** Asks the clinic to make a document. Rejects with a refusal. */
 export const sendOnDemandDocumentRequest = async (
@@ -118,7 +136,7 @@ export const validateDocument = (
   download_sharingid: Id,
   passcode = "",
 ): Promise<ResponseEnvelope<DossierDocumentFields>> =>
-  KIV.ajaxRest(
+  KIV.ajaxRest<DossierDocumentFields>(
     {
       searchPath: downloads(downloadid, "/shares/_validate"),
       ajax: { options: { method: "POST" }, data: { download_sharingid, passcode } satisfies RequestData },
@@ -127,7 +145,7 @@ export const validateDocument = (
       loading: { enabled: true },
     },
     false,
-  );
+  ).then(readAnswer);
 
 async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
   const answer = await KIV.ajaxRest<ListReturn<DocumentSharing>>({

@@ -2,6 +2,7 @@ import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { type Id, itemsOf } from "../../core/envelope.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
+import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import { t } from "../../phrases/translator.ts";
 import { fullName, type UserFields } from "../../records/user-fields.ts";
 import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
@@ -54,7 +55,7 @@ export const getPatients = platformAction(
   async (KIV, { query, optFutureRes }: { query: string | null; optFutureRes?: boolean }) => {
     if (!query || empty(query)) return [];
     const answer = await searchPatients(KIV, { query, optFutureRes }, certain);
-    if (answer.result !== "OK") throw new Error(answer.msg);
+    if (answer.result !== "OK") throw new Refusal(answer.msg);
     return itemsOf(answer.return).map(toRow);
   },
 );
@@ -117,7 +118,7 @@ const slice = createSlice({
       .addCase(getPatients.rejected, ({ patients }, { error, meta }) => {
         if (patients.latest !== meta.requestId) return;
         patients.status = ApiStatus.rejected;
-        patients.error = error.message || t("KIV Patient Search Failed");
+        patients.error = reasonOf(error) || t("KIV Patient Search Failed");
       })
       .addCase(getPatient.pending, ({ patient }, { meta }) => {
         patient.status = ApiStatus.pending;
@@ -129,7 +130,7 @@ const slice = createSlice({
       })
       .addCase(getPatient.rejected, ({ patient }, { error }) => {
         patient.status = ApiStatus.rejected;
-        patient.error = error.message ?? null;
+        patient.error = reasonOf(error) || null;
       }),
 });
 

@@ -88,11 +88,21 @@ describe("the episodes of a person", () => {
     await answer(1, "new");
     await answer(0, "old");
     expect(show).not.toHaveBeenCalled();
-    expect(await refreshed).toEqual([{ episodeid: "new" }]);
+    expect(await refreshed).toMatchObject([{ episodeid: "new" }]);
     withEpisodes(page, app, "2", show);
     route = "search";
     await answer(2, "late");
     expect(show).not.toHaveBeenCalled();
+  });
+
+  it("that cannot be drawn are told of in a person's words", async () => {
+    const shown = vi.fn();
+    Object.assign(page.mainRegion, { show: shown });
+    withEpisodes(page, app, "1", () => {
+      throw new TypeError("Cannot read properties of undefined");
+    });
+    await answer(0, "a");
+    expect(shown.mock.lastCall?.[0].data()).toMatchObject({ msg: "Something Went Wrong", canRetry: true });
   });
 });
 

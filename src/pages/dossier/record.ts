@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { fetchEpisodesRequest, readEpisodes } from "../../health-record/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -37,7 +38,7 @@ async function fetchRecord(
     return undefined;
   }
   if (!isHere()) return undefined;
-  if (outcome.state === "failed") throw new Error(outcome.msg || t("Something Went Wrong"));
+  if (outcome.state === "failed") throw new Refusal(outcome.msg);
   app.state.record = { userid, episodes: outcome.episodes, fetched: Date.now() };
   user.updateDossierLastAccess().catch(KIV.log);
   return outcome.episodes;
@@ -66,7 +67,8 @@ export async function withEpisodes(
       KIV.execute("KIV:clearAlert");
       withEpisodes(KIV, app, userid, show);
     };
-    showProblem(KIV, (failure as Error).message, retry, t("Dossier Fetch Failed"));
+    KIV.log(failure);
+    showProblem(KIV, reasonOf(failure) || t("Something Went Wrong"), retry, t("Dossier Fetch Failed"));
   }
 }
 

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { aboutDocument } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { DocumentViewer } from "../../health-record/viewer/index.tsx";
 import { kitView } from "../../kit/kit-view.tsx";
-import { t } from "../../phrases/translator.ts";
 import { type DossierApp, documentBehind, goTo, leadTo, routes } from "./app.ts";
 import { findDocument, leaveUnknownDocument } from "./document/document.ts";
 import { rowState } from "./episode/documents.ts";
@@ -24,7 +24,7 @@ export function showViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid
       <DocumentViewer
         downloadid={document.downloadid}
         type={document.type}
-        title={document.description?.title ?? t(document.category_description ?? "")}
+        title={aboutDocument(document)}
         token={app.state.token}
         onToken={(token) => {
           app.state.token = token;

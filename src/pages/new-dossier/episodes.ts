@@ -1,6 +1,6 @@
 import { getDayParts, parseInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { DossierDocumentFields } from "../../health-record/document.ts";
+import { type DossierDocumentFields, firstDocumentName } from "../../health-record/document.ts";
 import { type EpisodeFields, sortEpisodes, splitTags } from "../../health-record/episode.ts";
 import { groupedTitle } from "../../utilities/comparable.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -67,7 +67,8 @@ export const serviceTitle = ({ typologyTitle, activityTitle }: Episode): string 
 const E_MAIL = "4";
 
 export const episodeTitle = (episode: Episode): string =>
-  String(episode.category) === E_MAIL ? episode.resourceName : serviceTitle(episode) || episode.title;
+  (String(episode.category) === E_MAIL ? episode.resourceName : serviceTitle(episode) || episode.title) ||
+  firstDocumentName(episode.downloads);
 
 /** What belongs to no tag is found under each. */
 export const hasTag = ({ tags }: Episode, tag: string): boolean => tags.length === 0 || tags.includes(tag);

@@ -43,8 +43,8 @@ function stateText(state: RowState, { max_processing_hours }: DossierDocumentFie
 }
 
 /** What every page says of a document: its kind, its own title, and the doctor's note. */
-export const documentTexts = ({ category_description = "", description }: DossierDocumentFields) => ({
-  document_title_text: t(category_description),
+export const documentTexts = ({ category_description, description }: DossierDocumentFields) => ({
+  document_title_text: t(category_description || "KIV Generic Document"),
   title: description?.title,
   document_description_text: description?.notes,
 });

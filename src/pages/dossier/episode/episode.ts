@@ -11,7 +11,7 @@ import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
-import { type EpisodeKind, kindOf, serviceOf } from "../lists/kinds.ts";
+import { type EpisodeKind, episodeName, kindOf, serviceOf } from "../lists/kinds.ts";
 import { refreshRecord, withEpisodes } from "../record.ts";
 import { RecordView } from "../record-view.ts";
 import { documentRow, orderDocuments } from "./documents.ts";
@@ -64,7 +64,7 @@ function factLines(KIV: Kiv, episode: EpisodeFields) {
 export const episodeHeader = (episode: EpisodeFields) => ({
   kind: kindOf(episode),
   start_day_month_year: episode.start_day_month_year,
-  category_description: episode.category_description,
+  title: episode.category_description ? t(episode.category_description) : episodeName(episode),
 });
 
 class EpisodePage extends RecordView {

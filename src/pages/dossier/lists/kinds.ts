@@ -1,4 +1,5 @@
 import { faClipboard, faComments, faCopy, faFlask, faStethoscope, faTv } from "@fortawesome/free-solid-svg-icons";
+import { firstDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
@@ -31,4 +32,10 @@ export function serviceOf({ description }: EpisodeFields): string {
   const { typologyTitle, activityTitle, title } = description ?? {};
   if (!typologyTitle) return title ?? "";
   return activityTitle ? groupedTitle(typologyTitle, activityTitle, " - ") : typologyTitle;
+}
+
+/** What an episode is called in the list; one without a name of its own is known by its first document. */
+export function episodeName(episode: EpisodeFields): string {
+  const own = kindOf(episode)?.style === "email" ? episode.description?.resourceName : serviceOf(episode);
+  return own || firstDocumentName(episode.downloads);
 }

@@ -11,7 +11,7 @@ import { pause } from "../../../utilities/pending.ts";
 import { type DossierApp, routes } from "../app.ts";
 import { RecordView } from "../record-view.ts";
 import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
-import { kindOf, serviceOf } from "./kinds.ts";
+import { episodeName, kindOf } from "./kinds.ts";
 import { askForUpdate } from "./manual-update.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-episode-row.hbs";
@@ -84,14 +84,12 @@ export class Timeline extends RecordView {
   }
 
   private row(episode: EpisodeFields) {
-    const { episodeid, start_day_month_abbr, category_description, description } = episode;
-    const kind = kindOf(episode);
+    const { episodeid, start_day_month_abbr, category_description } = episode;
     return {
       episodeid,
-      start_day_month_abbr,
-      category_description,
-      kind,
-      name: kind?.style === "email" ? description?.resourceName : serviceOf(episode),
+      head: [start_day_month_abbr, category_description && t(category_description)].filter(Boolean).join(" · "),
+      kind: kindOf(episode),
+      name: episodeName(episode),
       isNew: hasNewDocument(this.KIV, episode),
       route: routes.episode(this.userid, episodeid, this.tag),
     };

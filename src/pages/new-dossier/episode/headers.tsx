@@ -4,7 +4,7 @@ import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Episode, serviceTitle } from "../episodes.ts";
+import { type Episode, episodeTitle, serviceTitle } from "../episodes.ts";
 import { episodeIcon } from "./icons.ts";
 
 interface HeaderProps {
@@ -33,7 +33,7 @@ export const EpisodeHeader = ({ episode }: { episode: Episode }) => (
   <Header
     icon={episodeIcon(episode)}
     kind={episode.category_description ? t(episode.category_description) : ""}
-    title={serviceTitle(episode) || episode.title}
+    title={serviceTitle(episode) || episode.title || (episode.category_description ? "" : episodeTitle(episode))}
     day={episode.start_day_month_year}
   />
 );

@@ -19,5 +19,5 @@ export const episodeIcons: IconDefinition[] = [
   faVideo,
 ];
 
-export const episodeIcon = ({ category }: Episode): IconDefinition | undefined =>
-  episodeIcons[Number(category ?? Number.NaN)];
+export const episodeIcon = ({ category }: Episode): IconDefinition =>
+  episodeIcons[Number.parseInt(String(category), 10)] ?? faFileMedical;

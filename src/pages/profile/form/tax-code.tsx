@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { Refusal, reasonOf } from "../../../core/requests/refusal.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -62,7 +63,7 @@ async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult>
     const named = (answer.msg ?? "").split(",").map((name) => name.trim());
     return { errors: { idnumber: incomplete(named.filter(Boolean)) } };
   }
-  throw new Error(answer.msg || t("Something Went Wrong"));
+  throw new Refusal(answer.msg);
 }
 
 interface TaxCodeButtonProps {
@@ -80,7 +81,7 @@ export function TaxCodeButton({ values, onResult }: TaxCodeButtonProps) {
     try {
       onResult(await calculateCF(KIV, values));
     } catch (failure) {
-      KIV.execute("KIV:alert:danger", { msg: failure instanceof Error ? failure.message : t("Something Went Wrong") });
+      KIV.execute("KIV:alert:danger", { msg: reasonOf(failure) || t("Something Went Wrong") });
     }
     setCalculating(false);
   };
