@@ -62,6 +62,8 @@ export interface Visit {
   /** What the clinic is asked to arrange, and where the person goes on once it has been asked. */
   request: DeferredObject;
   requestRoute: string;
+  /** Services that the clinic has been asked for already, where it has not got the whole request. */
+  asked: string[];
   /** What was typed for either. */
   form: KeptForm;
   requestForm: KeptAnswers<unknown>;
@@ -76,6 +78,7 @@ const places: { [Part in keyof Visit]: string } = {
   several: "searchObjects",
   request: "deferredObject",
   requestRoute: "deferredAutoRequestRoute",
+  asked: "deferredAsked",
   form: "summaryBookingData",
   requestForm: "deferredAnswers",
 };
@@ -208,6 +211,12 @@ export function startVisit(
   // A prescription is one patient's, and staff go on to another.
   if (KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
   // The chosen time stays for whoever goes back to it.
-  changeVisit(KIV, { answers: undefined, several: undefined, request: undefined, requestRoute: undefined });
+  changeVisit(KIV, {
+    answers: undefined,
+    several: undefined,
+    request: undefined,
+    requestRoute: undefined,
+    asked: undefined,
+  });
   KIV.changePage(page, `${page}/${beginning}query/${query}`, options);
 }

@@ -10,6 +10,8 @@ import { createHiddenFormInput, handleFormRedirection } from "../../services/for
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
+import { changeVisit, readVisit } from "../visit.ts";
 import { visitedPerson } from "./person.ts";
 
 /**
@@ -30,6 +32,8 @@ type Result =
 interface Unsent {
   /** What the clinic lacks, when it has a part of the request. */
   left?: DeferredObject;
+  /** The services that it has been asked for. */
+  arrived?: string;
 }
 
 export const isSent = (outcome: Outcome): outcome is Extract<Outcome, { kind: "sent" }> => outcome.kind === "sent";
@@ -40,8 +44,19 @@ function outcomeOf(answer: ResponseEnvelope | undefined): Result {
   return answer.exception === NO_ANSWER ? { kind: "unanswered" } : { kind: "refused", msg: answer.msg };
 }
 
+/** Whoever sends such a request again must know what the clinic has, or it calls twice. */
+function partlyArrived(outcome: Exclude<Outcome, { kind: "sent" }>, left: DeferredObject): AlertOptions {
+  const services = [outcome.arrived ?? "", titlesOf(left)].map(escapeMarkup);
+  if (outcome.kind === "unanswered") {
+    return { type: "warning", msg: t("Kiv Request Partly Unanswered", services), ignoreTimeout: true };
+  }
+  const reason = (outcome.kind === "refused" && outcome.msg) || "";
+  return { type: "danger", msg: `${t("Kiv Request Partly Sent", services)} ${reason}`, ignoreTimeout: true };
+}
+
 /** What to tell of an outcome; nothing where the patient has been told already. */
 export function alertOf(outcome: Outcome): AlertOptions | undefined {
+  if (outcome.kind !== "sent" && outcome.left) return partlyArrived(outcome, outcome.left);
   switch (outcome.kind) {
     case "sent":
       return { type: "success", msg: t("Deferred Email Success") };
@@ -141,7 +156,11 @@ async function sendEach(
     const request = { ...first, ...service };
     const outcome = await sendOne(KIV, request, { answers: { ...own, ...named }, requestedFor }, sender);
     if (outcome.kind !== "sent") {
-      return position > 0 ? { ...outcome, left: { ...request, others: others.slice(position) } } : outcome;
+      if (position === 0) return outcome;
+      const sent = [first, ...others].slice(0, position);
+      changeVisit(KIV, { asked: [...(readVisit(KIV, "asked") ?? []), ...sent.map((one) => String(one.activityid))] });
+      const arrived = sent.map(({ activityTitle }) => activityTitle).join(", ");
+      return { ...outcome, arrived, left: { ...request, others: others.slice(position) } };
     }
     ids.push(outcome.id);
   }

@@ -4,8 +4,8 @@ import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { StorageModel } from "../../core/session/storage.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { buildFallbackDeferredObject } from "../store/deferred.ts";
-import { noteAnswer } from "../visit.ts";
-import { sendRequest } from "./sending.ts";
+import { noteAnswer, readVisit } from "../visit.ts";
+import { alertOf, sendRequest } from "./sending.ts";
 import { startDeferredRequest } from "./starting.ts";
 
 const posted: string[] = [];
@@ -114,6 +114,10 @@ test("several services are asked for one by one, for the chosen patient, and onl
   const answers = { activityTitle: "Visit", custom_0: "Yes" };
   const outcome = await sendRequest(KIV, several, { answers });
   expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
+  // Both are named, so that nobody asks twice for what the clinic has.
+  expect(alertOf(outcome)?.msg).toBe("Kiv Request Partly Sent Busy");
+  expect(alertOf({ ...outcome, kind: "unanswered" })).toMatchObject({ msg: "Kiv Request Partly Unanswered" });
+  expect(readVisit(KIV, "asked")).toEqual(["303"]);
   isBusy = false;
   const { left } = outcome as { left: typeof several };
   expect(await sendRequest(KIV, left, { answers })).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });

@@ -3,6 +3,7 @@ import type { SearchSettings } from "../criteria/settings.ts";
 import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
 import { deferredContext } from "./request.ts";
+import { withoutAsked } from "./rest.ts";
 
 const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
 const veneto = { id: "veneto", title: "Veneto" };
@@ -61,4 +62,14 @@ test.each<[string, ReturnType<typeof context>, object]>([
 
 test("there is nothing to ask for without a service", () => {
   expect(context({ activities: { selected: null } })).toBeUndefined();
+});
+
+const three = { activityid: "1", activityTitle: "One", all_activityids: ["1", "2", "3"], all_typologyids: [8, 8, 9] };
+test.each([
+  ["the rest", ["1"], { activityid: "2", typologyid: 8, all_activityids: ["2", "3"], all_typologyids: [8, 9] }],
+  ["a single one that is left", ["1", "2"], { activityid: "3", typologyid: 9 }],
+  ["all where the clinic has every request", ["1", "2", "3"], three],
+  ["all where it has none", [], three],
+])("an earlier address with several services searches %s", (_, asked, expected) => {
+  expect(withoutAsked({ ...three, userid: "5" }, asked)).toEqual({ ...expected, userid: "5" });
 });

@@ -5,7 +5,9 @@ import { findCriterion, locationIn } from "../criteria/keys.ts";
 import { type CartEntry, type Criterion, isPair, type PlatformRecord } from "../criteria/types.ts";
 import { wishesBehind } from "../criteria/wizard.ts";
 import { fetchCatalogueList } from "../requests.ts";
+import { deleteFromCart } from "../store/carts.ts";
 import type { Search } from "../store/search.ts";
+import { takeAsked } from "./rest.ts";
 
 const recordOf = (criterion: Criterion | undefined): PlatformRecord | undefined => {
   const selected = criterion?.selected;
@@ -96,10 +98,11 @@ export async function wishesForClinic({ KIV, settings, getState }: Search): Prom
 
 /** True when the clinic has the request. */
 export async function requestDeferred(
-  { KIV, searchObject, getState }: Search,
+  search: Search,
   fromInsurance: boolean,
   wishes: Partial<DeferredObject>,
 ): Promise<boolean> {
+  const { KIV, searchObject, getState } = search;
   const answers = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
   if (!answers) return false;
   const context = { ...answers, ...wishes };
@@ -108,5 +111,8 @@ export async function requestDeferred(
   const others = mode === MANUAL_CART ? cart.filter(({ activityid }) => !isSame(activityid, request.activityid)) : [];
   const deferredObject: DeferredObject = { ...request, ...(others.length > 0 && { others: others.map(nameOf) }) };
   const autoRequestRoute = KIV.getCurrentRoute();
-  return startDeferredRequest(KIV, { deferredObject, showSummary, autoRequestRoute, endsSearch: true });
+  const start = { deferredObject, showSummary, autoRequestRoute, endsSearch: true };
+  const isSent = await startDeferredRequest(KIV, start);
+  if (!search.isClosed) for (const activityid of takeAsked(KIV)) deleteFromCart(search, activityid);
+  return isSent;
 }

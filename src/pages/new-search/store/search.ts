@@ -10,6 +10,7 @@ import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
 import type { AddressOfArea } from "../criteria/types.ts";
+import { takeAsked, withoutAsked } from "../deferred/rest.ts";
 import { type CriteriaSearchState, criteriaSearchReducer, type SearchAction } from "./state.ts";
 
 /** What every step of one search works with; a new one is made whenever the page opens. */
@@ -77,7 +78,8 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   changeVisit(KIV, { several: undefined });
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const settings = readSearchSettings(KIV);
-  const [query, forced] = [takeProposal(KIV, followAsWish(KIV, readQuery(querystring))), readQuery(forceQuerystring)];
+  const searched = withoutAsked(readQuery(querystring), takeAsked(KIV));
+  const [query, forced] = [takeProposal(KIV, followAsWish(KIV, searched)), readQuery(forceQuerystring)];
   const fixed = Object.fromEntries(
     fixedByRoute.filter((name) => !empty(query[name])).map((name) => [name, query[name]]),
   );
