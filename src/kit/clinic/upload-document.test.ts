@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { ApiStatus } from "../../core/requests/api-status.ts";
+import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import {
@@ -96,6 +97,40 @@ test.each([
   await adding;
   expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([outcome, 1 + arrived]);
   expect(alert).toHaveBeenCalledTimes(1 - arrived);
+  vi.useRealTimers();
+});
+
+test.each([
+  ["has arrived", 1],
+  ["has not arrived", 0],
+])("a document of which nobody can tell is looked up before it is sent again: it %s", async (_, arrived) => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const older = { downloadid: 1, filename: "letter.pdf" };
+  let stored = [older];
+  let isDown = false;
+  let uploads = 0;
+  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
+    if (ajax?.options?.method === "POST") uploads += 1;
+    if (isDown) return { result: "ERROR", exception: "NO_ANSWER" };
+    return { result: "OK", return: ajax?.options?.method === "POST" ? { downloadid: 3 } : { results: stored } };
+  });
+  await store.dispatch(loadDocuments(KIV, {}));
+  isDown = true;
+  // Each try looks first, and sends nothing as long as it cannot.
+  for (let tries = 0; tries < 2; tries += 1) {
+    const adding = store.dispatch(addDocument(KIV, { file }));
+    if (tries === 0) await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+    await vi.runAllTimersAsync();
+    await adding;
+    expect(state().addDocument.error).toBe("KIV Upload Document Unknown");
+  }
+  expect([uploads, alert.mock.calls.length]).toEqual([1, 2]);
+  isDown = false;
+  if (arrived) stored = [older, { ...older, downloadid: 2 }];
+  await store.dispatch(addDocument(KIV, { file }));
+  expect(state().addDocument.apiStatus).toBe(ApiStatus.fulfilled);
+  expect(uploads).toBe(2 - arrived);
   vi.useRealTimers();
 });
 

@@ -110,15 +110,31 @@ export const loadDocuments = platformAction(
   },
 );
 
-/** A document whose answer was lost may have arrived: sent again, it would stand twice in the patient's record. */
-async function findSent(KIV: Kiv, state: UploadDocumentState, filename: string): Promise<UploadedDocument | undefined> {
+/**
+ * Files of which nobody knows whether they have arrived, with the documents that were there before. Sent again without a
+ * look, they would stand twice in the patient's record.
+ */
+const unsure = new Map<string, ReadonlySet<string>>();
+
+const idsOf = (documents: readonly UploadedDocument[]) =>
+  new Set(documents.map(({ downloadid }) => String(downloadid)));
+
+/** What was there before a file is sent. Not every page shows it. */
+async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<ReadonlySet<string>> {
   const { apiStatus, data } = state.documents;
-  // Without the list of before nobody can tell an older file of that name apart.
-  if (apiStatus !== ApiStatus.fulfilled) return undefined;
-  await lateRequestsArrive();
-  const known = new Set(data.map(({ downloadid }) => String(downloadid)));
-  const now = await fetchDocuments(KIV, state, true).catch(() => []);
-  return now.find((document) => document.filename === filename && !known.has(String(document.downloadid)));
+  return idsOf(apiStatus === ApiStatus.fulfilled ? data : await fetchDocuments(KIV, state, true).catch(() => []));
+}
+
+/** The document that has come from a file; null when there is none, nothing when the platform cannot tell. */
+async function findSent(
+  KIV: Kiv,
+  state: UploadDocumentState,
+  filename: string,
+  known: ReadonlySet<string>,
+): Promise<UploadedDocument | null | undefined> {
+  const now = await fetchDocuments(KIV, state, true).catch(() => undefined);
+  const isSent = (one: UploadedDocument) => one.filename === filename && !known.has(String(one.downloadid));
+  return now && (now.find(isSent) ?? null);
 }
 
 /** Deleted all the same when only the answer was lost, or before in another window. */
@@ -150,16 +166,27 @@ export const addDocument = platformAction(
       const content = await readContent(file);
       const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
       if (isOffline(KIV, current)) return { document };
-      const answer = await uploadReservationDocument(
-        KIV,
-        documentUploadBody(document),
-        current.reservation?.resid ?? "",
-        outcome,
-      );
-      const sent = answer.exception === NO_ANSWER ? await findSent(KIV, current, file.name) : undefined;
-      if (sent) {
-        tellGone(KIV, outcome);
-        return { document: sent };
+      const resid = current.reservation?.resid ?? "";
+      const name = [resid, file.name, file.size, file.lastModified].join();
+      const earlier = unsure.get(name);
+      const known = earlier ?? (await knownBefore(KIV, current));
+      const found = async () => {
+        const sent = await findSent(KIV, current, file.name, known);
+        if (sent === undefined) {
+          unsure.set(name, known);
+          throw refusedFor(t("KIV Upload Document Unknown"));
+        }
+        unsure.delete(name);
+        if (sent) tellGone(KIV, outcome);
+        return sent && { document: sent };
+      };
+      const before = earlier && (await found());
+      if (before) return before;
+      const answer = await uploadReservationDocument(KIV, documentUploadBody(document), resid, outcome);
+      if (answer.exception === NO_ANSWER) {
+        await lateRequestsArrive();
+        const sent = await found();
+        if (sent) return sent;
       }
       if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw refusedFor(answer.msg ?? "");
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;

@@ -124,10 +124,15 @@ function filesOf(booking: Booking, slotId: string | undefined): UploadBody[] {
     .flatMap(([key, field]) => documentsOf(booking, field).map((file) => documentUploadBody({ ...file, id: key })));
 }
 
-/** Whoever is told that a file is missing sends it again. A new appointment has no files but these. */
-async function haveArrived(KIV: Kiv, resid: Id, sent: number): Promise<boolean> {
+/**
+ * What to say of files whose answers were lost; nothing when they have arrived. Whoever is told that one is missing sends
+ * it again. A new appointment has no files but these.
+ */
+async function lostFiles(KIV: Kiv, resid: Id, sent: number): Promise<string> {
   await lateRequestsArrive();
-  return ((await countDocuments(KIV, resid).catch(() => undefined)) ?? 0) >= sent;
+  const stored = await countDocuments(KIV, resid).catch(() => undefined);
+  if (stored === undefined) return t("Kiv Booking Files Unknown");
+  return stored < sent ? t("KIV Summary Upload Document Error") : "";
 }
 
 /** Sends every file to its appointment, one after another; answers what the patient has to know of those that are missing. */
@@ -141,11 +146,9 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
       // Sending the same file again would not help where the clinic has said why it does not take it.
       else if (answer.result !== "OK") problems.add(answer.msg || t("KIV Summary Upload Document Error"));
     }
-    if (isAnyLost && !(await haveArrived(KIV, resid, bodies.length))) {
-      problems.add(t("KIV Summary Upload Document Error"));
-    }
+    if (isAnyLost) problems.add(await lostFiles(KIV, resid, bodies.length));
   }
-  return [...problems].join(" ");
+  return [...problems].filter(Boolean).join(" ");
 }
 
 /** The booking stands, whatever has become of its files. */

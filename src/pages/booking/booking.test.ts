@@ -182,6 +182,7 @@ it.each([
   ["is refused", refused("VELQUIN_FILE"), 1, "Booked Not possible"],
   ["is lost", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
   ["has arrived, though its answer is lost", "lost" as const, 1, "Booked"],
+  ["may have arrived, which nobody can tell", "lost" as const, undefined, "Booked Kiv Booking Files Unknown"],
 ])("sends chosen files to the new appointment, and tells what is missing: one %s", async (_, reply, stored, msg) => {
   const question = { enabled: 1, policy: 2, properties: { type: 4 } };
   const app = bookingKiv({ customsReservationConfigurations: { custom_1: question } });
@@ -199,7 +200,8 @@ it.each([
   const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
   store.dispatch(restoreDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
   app.replies["POST reservations/900/downloads"] = reply;
-  app.replies["GET reservations/900/downloads"] = { result: "OK", return: { results: Array(stored).fill({}) } };
+  app.replies["GET reservations/900/downloads"] =
+    stored === undefined ? "lost" : { result: "OK", return: { results: Array(stored).fill({}) } };
   app.replies["POST reservations"] = accepted();
   await press();
   expect(posts()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
