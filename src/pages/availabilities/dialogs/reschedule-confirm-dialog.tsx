@@ -39,7 +39,7 @@ function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: M
   const others = [
     [day(from.start_date), day(to.start_date)],
     ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
-    [from.areaTitle, to.areaTitle],
+    ...(isHiddenArea(KIV, to) ? [] : [[from.areaTitle, to.areaTitle]]),
   ];
   const named = others.find(([before, after]) => before !== after);
   if (time[0] !== time[1] || !named) {

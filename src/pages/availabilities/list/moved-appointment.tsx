@@ -3,22 +3,24 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-helpers.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
 /** Whoever looks for a new time wants to compare it with the one they have. */
 export function MovedAppointment() {
   const KIV = useKiv();
   const moved = useAvailabilities((state) => state.rescheduling.prevReservation);
-  const { start_date, startTime, name, webTitle, areaTitle } = moved;
+  const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved;
   if (!start_date) return null;
   const doctor = isReservationResourceVisible(KIV, moved) && name;
+  const place = empty(isHiddenArea) && (webTitle || areaTitle);
   return (
     <section className="qv-moved">
       <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>
       <p>
         {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
-      <p>{[patientInQuestion(KIV, moved), doctor, webTitle || areaTitle].filter(Boolean).join(" · ")}</p>
+      <p>{[patientInQuestion(KIV, moved), doctor, place].filter(Boolean).join(" · ")}</p>
     </section>
   );
 }

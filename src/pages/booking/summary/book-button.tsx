@@ -49,11 +49,12 @@ function ButtonForPayment() {
   );
 }
 
-/** "Book and pay € 60" */
-const bookAndPay = (KIV: Kiv, slot: Availability) =>
-  [t("Kiv Book and Pay"), isPriceVisible(KIV, slot) && showCents(KIV, priceInMode(slot, "PAY"))]
-    .filter(Boolean)
-    .join(" ");
+/** "Book and pay € 60". Whoever has to pay at once reads the sum also where the clinic hides its prices. */
+function bookAndPay(KIV: Kiv, slot: Availability): string {
+  const price = priceInMode(slot, "PAY");
+  const isTold = price > 0 && (isPaymentCompulsory(slot) || isPriceVisible(KIV, slot));
+  return isTold ? `${t("Kiv Book and Pay")} ${showCents(KIV, price)}` : t("Kiv Book and Pay");
+}
 
 function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
   const { bookingMode, selectedAvailabilities } = state;

@@ -38,6 +38,8 @@ const Line = ({ icon, children, e2eid }: LineProps) => (
 function SummaryAvatar({ slot }: { slot: Availability }) {
   const KIV = useKiv();
   const images = KIV.config.getKivImageBaseUrl();
+  // Nobody goes to the centre for a visit by telephone or video.
+  if (hidesResource(KIV, slot) && isHiddenArea(KIV, slot)) return null;
   return hidesResource(KIV, slot) ? (
     <UiAvatarText
       imgSrc={slot.area_face_img_link || `${images}/hospital-avatar-default.svg`}

@@ -100,6 +100,14 @@ it.each([
   screen.getByText(/^Kiv Prescription Patient/);
 });
 
+it("names no place for a visit by telephone", async () => {
+  const hidden = { insurance_isHiddenResource: 1, isHiddenArea: "1" } as const;
+  const centro = { areaTitle: "Centro", address: "Via Roma 1" };
+  await open([slot({ ...hidden, ...centro, activityTitle: "Telephone consultation" })]);
+  screen.getAllByText(/Telephone consultation/);
+  expect(screen.queryByText(/Centro|Via Roma/)).toBeNull();
+});
+
 it("adds up the prices of several appointments to the cent, and hides what an insurer hides", async () => {
   const two = [slot({ activityPrice: "20.50" }), slot({ id: "s2", activityid: "13", activityPrice: 15 })];
   const { store } = await open(two);
@@ -137,6 +145,12 @@ describe("payment", () => {
     fireEvent.click(button(/^€\s56.40 - KIV Payment Cash/));
     expect(store.getState().bookingMode).toBe("BOOK");
     expect(button(/KIV Payment Cash/).getAttribute("aria-pressed")).toBe("true");
+  });
+
+  it("names the sum that is paid at once also where the clinic hides its prices", async () => {
+    await open([slot({ ...payable, payment_required: 2 })], { price: 0 });
+    expect(hook("summary-price")).toBeNull();
+    button(/^Kiv Book and Pay €\s50.50$/);
   });
 
   const discount = { discount: "5.00", discounted_type: 1, discounted_amount: 5 };
