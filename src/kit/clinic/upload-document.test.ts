@@ -16,15 +16,17 @@ import {
 function page(mode: "online" | "offline") {
   const ajaxRest = vi.fn();
   const alert = vi.fn();
+  const clearAlert = vi.fn();
   const KIV = fakeKiv({
     ajaxRest,
     getLoggedUserId: () => 7,
     constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
   });
   KIV.commands.setHandler("KIV:alert", alert);
+  KIV.commands.setHandler("KIV:clearAlert", clearAlert);
   const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
   store.dispatch(setInitData({ mode, reservation: { resid: "9@park" } }));
-  return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
+  return { KIV, ajaxRest, alert, clearAlert, store, state: () => store.getState().uploadDocument };
 }
 
 const file = new File(["hello"], "letter.pdf", { type: "application/pdf" });
@@ -105,7 +107,7 @@ test.each([
   ["has not arrived", 0],
 ])("a document of which nobody can tell is looked up before it is sent again: it %s", async (_, arrived) => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const { KIV, ajaxRest, alert, clearAlert, store, state } = page("online");
   const older = { downloadid: 1, filename: "letter.pdf" };
   let stored = [older];
   let isDown = false;
@@ -130,7 +132,7 @@ test.each([
   if (arrived) stored = [older, { ...older, downloadid: 2 }];
   await store.dispatch(addDocument(KIV, { file }));
   expect(state().addDocument.apiStatus).toBe(ApiStatus.fulfilled);
-  expect(uploads).toBe(2 - arrived);
+  expect([uploads, clearAlert.mock.calls.length]).toEqual([2 - arrived, 1]);
   vi.useRealTimers();
 });
 

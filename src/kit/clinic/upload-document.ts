@@ -166,6 +166,12 @@ export const addDocument = platformAction(
       const content = await readContent(file);
       const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
       if (isOffline(KIV, current)) return { document };
+      const arrived = (stored: UploadedDocument) => {
+        tellGone(KIV, outcome);
+        // What was said of an earlier try is no longer true.
+        if (current.addDocument.error !== null && outcome.isHere()) KIV.execute("KIV:clearAlert");
+        return { document: stored };
+      };
       const resid = current.reservation?.resid ?? "";
       const name = [resid, file.name, file.size, file.lastModified].join();
       const earlier = unsure.get(name);
@@ -177,8 +183,7 @@ export const addDocument = platformAction(
           throw refusedFor(t("KIV Upload Document Unknown"));
         }
         unsure.delete(name);
-        if (sent) tellGone(KIV, outcome);
-        return sent && { document: sent };
+        return sent && arrived(sent);
       };
       const before = earlier && (await found());
       if (before) return before;
@@ -190,8 +195,7 @@ export const addDocument = platformAction(
       }
       if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw refusedFor(answer.msg ?? "");
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
-      tellGone(KIV, outcome);
-      return { document: { ...document, content: undefined, ...stored } };
+      return arrived({ ...document, content: undefined, ...stored });
     } catch (error) {
       outcome.tell({ type: "danger", msg: uploadProblem(error) });
       throw error;
@@ -289,7 +293,7 @@ const slice = createSlice({
         state.addDocument.apiStatus = ApiStatus.pending;
       })
       .addCase(addDocument.fulfilled, (state, { payload }) => {
-        state.addDocument.apiStatus = ApiStatus.fulfilled;
+        state.addDocument = { apiStatus: ApiStatus.fulfilled, error: null };
         state.documents.data.push(payload.document);
       })
       .addCase(addDocument.rejected, (state, { error }) => fail(state.addDocument, error))
