@@ -1,7 +1,7 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
 import { wireMethod } from "../providers/methods.ts";
-import { type Appointment, firstReserved, newAppointment, payment, pending } from "../resources/appointments-store.ts";
+import { type Appointment, firstReserved, newAppointment, payment, pending } from "../resources/appointment.ts";
 import { catalogue } from "./catalogue.ts";
 import { paymentServices } from "./payment-services.ts";
 

@@ -1,7 +1,8 @@
 import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, parseDate, startOfDay, timeText } from "../kernel/time.ts";
-import { appointments, stands } from "../resources/appointments-store.ts";
+import { stands } from "../resources/appointment.ts";
+import { appointments } from "../resources/appointments-store.ts";
 import { escapeMarkup, markupPage } from "./markup.ts";
 
 /** Stands for a clinic's own request form, and shows what the app has handed over. */

@@ -7,7 +7,7 @@ import { people } from "../demo/people.ts";
 import { takeFailure } from "../kernel/control.ts";
 import { isRecord, text } from "../kernel/fields.ts";
 import { escapeMarkup, markupPage } from "../pages/markup.ts";
-import { payment } from "../resources/appointments-store.ts";
+import { payment } from "../resources/appointment.ts";
 import type { PlatformState } from "../server.ts";
 import { bankCode, type Card, issueCardToken, outcomeOf, readCard, takeCard } from "./cards.ts";
 import { readForm, redsysParameters } from "./forms.ts";

@@ -2,7 +2,7 @@ import { mayManage, people } from "../demo/people.ts";
 import { type Envelope, lostAnswer, mistake, ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text } from "../kernel/fields.ts";
-import { payment } from "../resources/appointments-store.ts";
+import { payment } from "../resources/appointment.ts";
 import { paymentRequests } from "./bills.ts";
 import { type Card, issueCardToken, outcomeOf, takeCard } from "./cards.ts";
 import { paymentBlock } from "./methods.ts";

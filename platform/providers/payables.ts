@@ -1,6 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { appointments, payment, pending } from "../resources/appointments-store.ts";
+import { payment, pending } from "../resources/appointment.ts";
+import { appointments } from "../resources/appointments-store.ts";
 import { couponOf } from "../resources/coupons-store.ts";
 import { priceOf, priceText } from "../resources/prices.ts";
 import { documents, paymentRequests } from "./bills.ts";

@@ -4,7 +4,8 @@ import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { startOfDay, timeText } from "../kernel/time.ts";
-import { appointments, stands } from "./appointments-store.ts";
+import { stands } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
 
 export const agenda: Endpoint[] = [
   rest(

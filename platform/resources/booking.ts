@@ -7,15 +7,9 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, list, text, whole } from "../kernel/fields.ts";
 import { MINUTE, parseTime } from "../kernel/time.ts";
+import { type Appointment, newAppointment, payment, pending } from "./appointment.ts";
 import { appointmentRecord, appointmentSettings, paymentMethod } from "./appointment-record.ts";
-import {
-  type Appointment,
-  appointments,
-  newAppointment,
-  nextReserved,
-  payment,
-  pending,
-} from "./appointments-store.ts";
+import { appointments, nextReserved } from "./appointments-store.ts";
 import { checkWish } from "./booking-checks.ts";
 import { refuseCrowd } from "./crowds.ts";
 import { priceOf } from "./prices.ts";

@@ -1,7 +1,8 @@
 import type { Activity } from "../demo/activities.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, type WallSeconds } from "../kernel/time.ts";
-import { appointments, stands } from "./appointments-store.ts";
+import { stands } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
 import type { Reduction } from "./prices.ts";
 
 interface Coupon extends Reduction {

@@ -5,8 +5,9 @@ import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { momentOf } from "../kernel/time.ts";
 import { escapeMarkup, markupPage } from "../pages/markup.ts";
+import { type Appointment, stands } from "./appointment.ts";
 import { checkInCode } from "./appointment-record.ts";
-import { type Appointment, appointments, stands } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
 
 const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");

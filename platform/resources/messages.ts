@@ -2,8 +2,9 @@ import { ok } from "../kernel/answers.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { HOUR, timeText, type WallSeconds } from "../kernel/time.ts";
+import type { Appointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
-import { type Appointment, appointments } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 
 interface Message {
   userid: string;

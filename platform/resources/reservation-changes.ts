@@ -4,6 +4,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { DAY, HOUR, parseTime, startOfDay, timeText } from "../kernel/time.ts";
+import { type Appointment, payment, pending, stands } from "./appointment.ts";
 import {
   appointmentRecord,
   canCheckIn,
@@ -13,7 +14,7 @@ import {
   isActive,
   isPastRefund,
 } from "./appointment-record.ts";
-import { type Appointment, appointments, payment, pending, stands } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 import { answersFrom, askOtherSystems, bookedAnswer, bookingFields, claimTime, readSlot } from "./booking.ts";
 import { maySee, namedAppointment, ownAppointment, reservedAppointment } from "./reservations.ts";
 import { offerToWaiting } from "./waiting-list.ts";

@@ -5,8 +5,9 @@ import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, texts, whole } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { paymentFor, returnParameters } from "../providers/pay.ts";
+import type { Appointment } from "./appointment.ts";
 import { appointmentRecord, appointmentSettings, canCheckIn } from "./appointment-record.ts";
-import { type Appointment, appointments } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 
 /** A doctor without wider rights sees the own calendar only. */
 const ownCalendarOnly = (caller: Person) =>

@@ -3,7 +3,8 @@ import { catalogue, type Doctor, doctorsFor } from "../demo/catalogue.ts";
 import { fullWeek } from "../demo/full-weeks.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
-import { appointments, stands } from "./appointments-store.ts";
+import { stands } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
 
 export interface FreeTime {
   resourceid: string;

@@ -5,7 +5,8 @@ import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { text, whole } from "../kernel/fields.ts";
 import { DAY, timeText } from "../kernel/time.ts";
-import { appointments, stands } from "./appointments-store.ts";
+import { stands } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
 
 interface Note {
   senderid: string;

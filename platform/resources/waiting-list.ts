@@ -1,6 +1,7 @@
 import type { Clinic } from "../kernel/clinic.ts";
+import { type Appointment, newAppointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
-import { type Appointment, appointments, newAppointment } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 import { offerEarlierTime } from "./messages.ts";
 import { isFree } from "./schedule.ts";
 
