@@ -1,8 +1,8 @@
 /** How long the page stands still while a doctor's full day, or a patient with a long history, is opened. */
 import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
-import { appointments } from "../platform/resources/appointments-store.ts";
 import { newAppointment, pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/server.ts";
 import { bareLoop } from "./bare-loop.ts";
 

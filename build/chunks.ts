@@ -66,7 +66,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
     {
       ...importedBy(
-        ["pages/search/index.ts", "records/reservation-helpers.ts", "services/payments-under-way.ts"],
+        ["pages/search/index.ts", "records/reservation-payment.ts", "services/payments-under-way.ts"],
         "search-parts",
         2,
       ),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { appointments } from "../platform/resources/appointments-store.ts";
 import { payment, pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();

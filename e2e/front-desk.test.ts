@@ -1,8 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { appointments } from "../platform/resources/appointments-store.ts";
 import { pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();

@@ -1,7 +1,7 @@
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getPatientCompleteName, patientOf } from "./reservation-helpers.ts";
+import { getPatientCompleteName, patientOf } from "./reservation-patient.ts";
 
 const listed = (...details: unknown[]): string => details.filter(Boolean).join(", ");
 

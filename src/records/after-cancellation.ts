@@ -6,7 +6,7 @@ import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { notePrescribed } from "./prescribed.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { patientOf } from "./reservation-helpers.ts";
+import { patientOf } from "./reservation-patient.ts";
 
 /** What the rest of the app has to know once an appointment is cancelled. */
 export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): void {

@@ -5,7 +5,7 @@ import { isMobileApp } from "../utilities/browser.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import { saveFile } from "../utilities/save-file.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { patientInQuestion } from "./reservation-helpers.ts";
+import { patientInQuestion } from "./reservation-patient.ts";
 import { getReservationEndDate, getReservationStartDate } from "./reservation-status.ts";
 
 /** An appointment in the calendar and the wallet of a device. */

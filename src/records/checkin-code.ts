@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
-import { isPayButtonVisible } from "./reservation-helpers.ts";
+import { isPayButtonVisible } from "./reservation-payment.ts";
 
 /** Part of a clinic's check-in settings, which come with the appointments. */
 export interface CheckinConfiguration {

@@ -1,12 +1,19 @@
-import { entriesOf } from "../core/envelope.ts";
+import { entriesOf, type Flag } from "../core/envelope.ts";
 import { toInstanceClock } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-dates.ts";
 import { showCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
+import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { getReservationStartDate, isPaymentTaken } from "./reservation-status.ts";
+
+declare module "../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    enablePayByLink: Flag;
+  }
+}
 
 /** What share of the price comes back when the appointment is cancelled at least so many hours before. */
 export interface RefundTier {
@@ -69,3 +76,9 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Refund Time 0 Dialog", details) : t("Kiv Total Refund Within Dialog", details);
 }
+
+/** Whether the patient must know that what was paid by a link does not come back. */
+export const showNonRefundableInfo = (KIV: Kiv, { is_refundable, payment_method }: ReservationFields): boolean =>
+  is_refundable === false &&
+  paymentMethod(payment_method)?.isPaidByLink === true &&
+  !empty(KIV.config.getInstanceConfig("enablePayByLink"));

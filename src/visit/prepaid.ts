@@ -1,7 +1,7 @@
 import type { Id } from "../core/envelope.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { isPaymentOpen } from "../records/reservation-helpers.ts";
+import { isPaymentOpen } from "../records/reservation-payment.ts";
 import { readReservation } from "../records/reservation-requests.ts";
 import { isPaymentCompulsory, isReservationCancelled } from "../records/reservation-status.ts";
 import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";

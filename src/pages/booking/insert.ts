@@ -4,7 +4,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
-import { patientOf } from "../../records/reservation-helpers.ts";
+import { patientOf } from "../../records/reservation-patient.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import { startsWith } from "../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";

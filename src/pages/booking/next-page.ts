@@ -5,7 +5,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../records/reservation-helpers.ts";
+import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { startPaymentFlow } from "../../services/payment-flow.ts";
 import { isMobileApp } from "../../utilities/browser.ts";

@@ -1,9 +1,9 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../records/custom-buttons.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
-import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../records/reservation-helpers.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { isAndroidDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { hasAppointmentList } from "../../records/reservation-helpers.ts";
+import { hasAppointmentList } from "../../records/appointment-list.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 

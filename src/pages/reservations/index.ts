@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { hasAppointmentList } from "../../records/reservation-helpers.ts";
+import { hasAppointmentList } from "../../records/appointment-list.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";

@@ -10,14 +10,14 @@ import { aboutVisit } from "../../records/about-visit.ts";
 import { tellOfCancellation } from "../../records/after-cancellation.ts";
 import { beginAttempt } from "../../records/latest-attempt.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { isPortalFamilySelectorVisible, patientOf } from "../../records/reservation-helpers.ts";
+import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
 import { whileSent } from "../../records/while-sent.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import type { ReservationsApp } from "./index.ts";
-import { isRelative } from "./person.ts";
+import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
   amendReservation,

@@ -1,7 +1,10 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isPortalFamilySelectorVisible } from "../../records/reservation-helpers.ts";
 import { User } from "../../records/user.ts";
+import { empty } from "../../utilities/emptiness.ts";
+
+export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
+  KIV.config.isPortalInstance() && !empty(KIV.getLoggedUserDataField("parents")) && !KIV.isFromKEZ111();
 
 /**
  * Whose list an address opens. Where the patient can choose a person it is the named one; elsewhere one list holds the

@@ -6,7 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import { aboutVisit, visitName } from "../../records/about-visit.ts";
 import { type Place, standsAt, toldWithNewTime, whyNotMoved } from "../../records/moved-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { namingPatient } from "../../records/reservation-helpers.ts";
+import { namingPatient } from "../../records/reservation-patient.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { whileSent } from "../../records/while-sent.ts";

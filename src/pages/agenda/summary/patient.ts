@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { patientOf } from "../../../records/reservation-helpers.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export const patientName = ({ fname, social_name, lname }: ReservationFields): string =>

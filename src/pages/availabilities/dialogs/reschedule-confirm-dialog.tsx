@@ -3,7 +3,7 @@ import { formatClockTime, formatNearDay } from "../../../core/formats/human-date
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { patientInQuestion } from "../../../records/reservation-helpers.ts";
+import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { startsWith } from "../../../utilities/clock.ts";

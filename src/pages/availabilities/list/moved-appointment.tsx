@@ -1,7 +1,7 @@
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { patientInQuestion } from "../../../records/reservation-helpers.ts";
+import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";

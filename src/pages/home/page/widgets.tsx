@@ -2,7 +2,7 @@ import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { hasAppointmentList } from "../../../records/reservation-helpers.ts";
+import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getCampaigns, getNewDocument, getReservations } from "../requests.ts";

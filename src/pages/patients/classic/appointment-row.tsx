@@ -2,7 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentItem } from "../appointments.ts";

@@ -4,7 +4,7 @@ import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { patientOf } from "../../../records/reservation-helpers.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { nobodyFoundText } from "../../../staff/nobody-found.ts";
 import { moveAppointment } from "../bookings.ts";

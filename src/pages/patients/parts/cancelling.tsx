@@ -4,7 +4,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { cancellationNotice, isTooLateToCancel } from "../../../records/cancelling.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { currentAppointment } from "../../../staff/current-appointment.ts";

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { patientOf } from "../../../records/reservation-helpers.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { goBackToList } from "../../../shell/list-place.ts";

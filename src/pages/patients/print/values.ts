@@ -6,9 +6,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
+import type { CustomButton } from "../../../records/custom-buttons.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import type { CustomButton } from "../../../records/reservation-helpers.ts";
 import {
   activityNotice,
   isAddressVisible,

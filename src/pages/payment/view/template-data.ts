@@ -6,7 +6,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
-import { patientInQuestion } from "../../../records/reservation-helpers.ts";
+import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";

@@ -1,8 +1,10 @@
+import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed, isBookAgainHidden, patientOf } from "../../../records/reservation-helpers.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
   isReservationNotDeferred,
@@ -14,8 +16,17 @@ import { encodeQuery } from "../../../utilities/query.ts";
 import { leaveLink } from "../../../visit/visit.ts";
 import type { AppointmentAction } from "./action.ts";
 
+declare module "../../../core/config/instance-settings.ts" {
+  interface InstanceSettings {
+    kivHideBookAgainButton: Flag;
+  }
+}
+
 /** What belongs to the session that ends, and must not start the next one. */
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
+
+const isBookAgainHidden = (KIV: Kiv): boolean =>
+  !empty(KIV.config.getInstanceConfig("kivHideBookAgainButton")) || !KIV.TM.isMenuPageVisibileForUserRole("search");
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&

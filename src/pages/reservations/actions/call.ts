@@ -1,8 +1,8 @@
 import { isDateToday } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
 import {
   getReservationStartDate,
   isRemoteMeetingReservation,

@@ -4,7 +4,7 @@ import { checked } from "../../../core/requests/certain-answer.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { asksForReason, cancellationReasons, isImmediate } from "../../../records/cancellation-reasons.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";

@@ -1,7 +1,7 @@
 import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { t } from "../../../phrases/translator.ts";
 import { cancellationNotice, isTooLateToCancel, mayPatientCancel } from "../../../records/cancelling.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { AppointmentAction } from "./action.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
 

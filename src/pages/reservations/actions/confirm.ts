@@ -2,8 +2,8 @@ import { formatHourMinute, formatWeekdayDateMonth, toInstanceClock } from "../..
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
 import { getReservationStartDate, ReservationConfirmability } from "../../../records/reservation-status.ts";
 import { confirmAppointment } from "../operations.ts";
 import type { ReservationsState } from "../store.ts";

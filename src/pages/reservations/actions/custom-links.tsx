@@ -6,13 +6,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
 import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../../records/custom-buttons.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import {
-  buildCustomButtonUrl,
-  type CustomButton,
-  getCustomButtonToken,
-  isBlockAllowed,
-} from "../../../records/reservation-helpers.ts";
 import { isAndroidDevice, isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";

@@ -1,5 +1,6 @@
 import { t } from "../../../phrases/translator.ts";
-import { isPayButtonVisible, patientOf } from "../../../records/reservation-helpers.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";

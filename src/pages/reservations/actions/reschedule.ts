@@ -1,5 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";

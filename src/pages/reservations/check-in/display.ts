@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { type CheckinCodeInfo, type CheckinConfiguration, getCheckinCodeInfo } from "../../../records/checkin-code.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isBlockAllowed } from "../../../records/reservation-helpers.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 
 /** What the clinic lets this person do with the appointment's files. */

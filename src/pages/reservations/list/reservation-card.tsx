@@ -3,7 +3,7 @@ import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag, isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";

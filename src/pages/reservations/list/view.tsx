@@ -2,10 +2,9 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { isPortalFamilySelectorVisible } from "../../../records/reservation-helpers.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
-import { isRelative, listOwner } from "../person.ts";
+import { isPortalFamilySelectorVisible, isRelative, listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationsList } from "./reservations-list.tsx";
 

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { awaitPayment, takeOverFromFrame } from "../../../services/late-payment.ts";

@@ -1,6 +1,6 @@
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../../records/reservation-helpers.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { useLatePayment } from "./late-payment.ts";
 import { isPriceVisible, paymentRows, priceRows } from "./price.ts";

@@ -10,7 +10,7 @@ import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
 import { accentColor } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getPatientCompleteName } from "../../../records/reservation-helpers.ts";
+import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";

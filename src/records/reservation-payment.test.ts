@@ -2,21 +2,14 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { getCheckinCodeInfo } from "./checkin-code.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import {
-  buildCustomButtonUrl,
-  getCustomButtonToken,
-  getPatientCompleteName,
-  isPayButtonVisible,
-} from "./reservation-helpers.ts";
+import { isPayButtonVisible } from "./reservation-payment.ts";
 
 const NOW = new Date(2026, 5, 15, 12, 0);
 let settings: Record<string, unknown>;
 let user: Record<string, unknown>;
 let isPortal: boolean;
 let isFromKEZ111: boolean;
-const ajaxRest = vi.fn();
 const KIV = fakeKiv({
-  ajaxRest,
   getDbName: () => "clinic_one",
   isFromKEZ111: () => isFromKEZ111,
   getLoggedUser: () => ({ isUserCertified: () => user.certified === 1 }),
@@ -26,7 +19,6 @@ const KIV = fakeKiv({
     isExternalUserAllowed: () => false,
     isPortalInstance: () => isPortal,
     isMobile: () => false,
-    isOldCustomButton: () => typeof settings.reservationCustomButton !== "object",
     getAccessPointConfig: () => ({ checkincode_image: "https://clinic.example/code?x=1" }),
   },
 });
@@ -133,35 +125,4 @@ describe("the check-in code", () => {
     const sizes = [10, 11, 20, 21].map((length) => info({ checkin_code: "x".repeat(length) }, 1));
     expect(sizes.map((one) => one.checkin_code_displayed_size)).toEqual(["2.4em", "2em", "2em", "1.2em"]);
   });
-});
-
-describe("a button of the clinic's own", () => {
-  it("opens its address with a token, from either form of the setting", () => {
-    settings.reservationCustomButton = "Invoice#####https://clinic.example/invoice?a=1";
-    settings.reservationCustomButton2 = { url: "https://clinic.example/paper?b=2" };
-    const query = "&dbName=clinic_one&mobile=0&token=a%26b";
-    const open = (button: "reservationCustomButton" | "reservationCustomButton2") =>
-      buildCustomButtonUrl(KIV, button, { token: "a&b" });
-    expect(open("reservationCustomButton")).toBe(`https://clinic.example/invoice?a=1${query}`);
-    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}`);
-    isFromKEZ111 = true;
-    expect(open("reservationCustomButton2")).toBe(`https://clinic.example/paper?b=2${query}&auth_mode=from_kez111`);
-    settings.reservationCustomButton = "Invoice";
-    expect(open("reservationCustomButton")).toBe("");
-  });
-
-  it("asks for a token of its own kind", async () => {
-    ajaxRest.mockResolvedValue({ result: "OK", return: { token: "x", expiration: 1 } });
-    await getCustomButtonToken(KIV, "reservationCustomButton", 7);
-    await getCustomButtonToken(KIV, "reservationCustomButton2", 7);
-    const sent = ajaxRest.mock.calls.map(([{ ajax }]) => ajax.data);
-    expect(sent).toMatchObject([{ entity: "Reservation", entity_id: 7, reason: 12 }, { reason: 24 }]);
-  });
-});
-
-it("names the patient as the patient wants to be called", () => {
-  expect(getPatientCompleteName({ fname: "Ana", social_name: "", lname: "Ruiz" })).toBe("Ana Ruiz ");
-  expect(getPatientCompleteName({ fname: "Ana", social_name: "Leo", lname: "Ruiz", lname_2: "Gil" })).toBe(
-    "Leo Ruiz Gil",
-  );
 });

@@ -1,0 +1,9 @@
+import { expect, it } from "vitest";
+import { getPatientCompleteName } from "./reservation-patient.ts";
+
+it("names the patient as the patient wants to be called", () => {
+  expect(getPatientCompleteName({ fname: "Ana", social_name: "", lname: "Ruiz" })).toBe("Ana Ruiz ");
+  expect(getPatientCompleteName({ fname: "Ana", social_name: "Leo", lname: "Ruiz", lname_2: "Gil" })).toBe(
+    "Leo Ruiz Gil",
+  );
+});

@@ -1,0 +1,27 @@
+import type { Kiv } from "../core/kiv.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { escapeMarkup } from "../utilities/text.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { secondSurname } from "./user-fields.ts";
+
+/** A portal knows its patients by ids of its own. */
+export const patientOf = (KIV: Kiv, { memberid, portal_memberid }: ReservationFields) =>
+  !empty(portal_memberid) && KIV.config.isPortalInstance() ? portal_memberid : memberid;
+
+export function getPatientCompleteName(reservation: ReservationFields): string {
+  const { social_name, fname, lname, lname2, lname_2 } = reservation;
+  const second = secondSurname({ lname2: lname2 ?? "", lname_2: lname_2 ?? "" });
+  return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
+}
+
+/** The patient's name for whoever looks after more than one person: staff, and a family. */
+export const patientInQuestion = (KIV: Kiv, reservation: ReservationFields): string =>
+  KIV.isAdminLoggedIn() || !(KIV.isFromKEZ111() || empty(KIV.getLoggedUserData()?.parents))
+    ? getPatientCompleteName(reservation).trim()
+    : "";
+
+/** Staff go on to another patient while the message still stands there, so that theirs says whose appointment it was. */
+export function namingPatient(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
+  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientCompleteName(reservation).trim());
+  return name && msg ? `${name}: ${msg}` : msg;
+}

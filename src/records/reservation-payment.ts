@@ -1,0 +1,47 @@
+import { constants } from "../core/constants.ts";
+import { isFree } from "../core/formats/money.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { paymentMethod } from "../services/payment-methods.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { isBlockAllowed } from "./embedded-blocks.ts";
+import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import {
+  isPaymentCompulsory,
+  isReservationApprovedByLegacy,
+  isReservationCancelled,
+  isReservationStartPast,
+} from "./reservation-status.ts";
+
+const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
+
+/** Some clinics take a payment only once their own system has the appointment (`payment_with_sincro`). */
+function isPaymentDue(reservation: ReservationFields): boolean {
+  const state = wholeNumber(reservation.is_pending);
+  const required = wholeNumber(reservation.payment_required);
+  const waitsForClinic = wholeNumber(reservation.payment_with_sincro) === 1;
+  if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && required >= FIELD_VISIBLE) return true;
+  if (required !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
+  return waitsForClinic ? isReservationApprovedByLegacy(reservation) : state === RES_TO_APPROVE;
+}
+
+export function isPaymentOpen({ payment_status }: ReservationFields): boolean {
+  return empty(payment_status);
+}
+
+/** Whether the patient can pay the appointment in the app now. */
+export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
+  const { config } = KIV;
+  const showsPrice = !empty(config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  return (
+    // Where prices are hidden, what must be paid in advance would be lost without it.
+    (showsPrice || isPaymentCompulsory(reservation)) &&
+    isBlockAllowed(KIV, "pay_button") &&
+    wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
+    (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
+    !isReservationStartPast(KIV, reservation) &&
+    !isFree(reservation.activityPrice) &&
+    paymentMethod(reservation.payment_method) !== undefined &&
+    isPaymentDue(reservation) &&
+    isPaymentOpen(reservation)
+  );
+}
