@@ -117,18 +117,23 @@ test.each(sizes)("on %s a coupon changes the price online, and goes again withou
   expect(await online.innerText()).toBe("Pay online now");
 });
 
+/** A tap that follows at once counts as part of a double tap, which begins when the page is drawn. */
+async function tapsAreMeant() {
+  await app.pass(1);
+  await app.pass(1);
+}
+
 test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (_, viewport) => {
   const page = await openSummary(104, viewport);
   await page.getByText("Paid in advance").first().waitFor();
   await bookButton(page).dblclick();
   await hook(page, "summary-book-dialog-proceed").waitFor();
   await expectNoBarriers(page);
-  // A tap that follows at once counts as part of a double tap.
-  await page.waitForTimeout(600);
+  await tapsAreMeant();
   await hook(page, "summary-book-dialog-cancel").click();
   await bookButton(page).click();
   expect(sent("POST reservations")).toEqual([]);
-  await page.waitForTimeout(600);
+  await tapsAreMeant();
   await hook(page, "summary-book-dialog-proceed").click();
   await page.waitForURL(/payment|pay\//);
   expect(sent("POST reservations")).toHaveLength(1);

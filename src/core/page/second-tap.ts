@@ -1,22 +1,36 @@
 /** Milliseconds within which a second tap still belongs to the first. */
-export const SECOND_TAP = 400;
+const SECOND_TAP = 500;
 /** Pixels around the first tap within which the finger comes down again. */
 const REACH = 40;
 
-let lastTap: { x: number; y: number; at: number } | undefined;
+let lastTap: { x: number; y: number } | undefined;
 
 window.addEventListener(
   "pointerdown",
   ({ clientX: x, clientY: y }) => {
-    lastTap = { x, y, at: performance.now() };
+    lastTap = { x, y };
   },
   { capture: true, passive: true },
 );
 
-/** Where a second tap would come down, while one may still follow. */
+/** Where a second tap would come down. */
 export function secondTapPlace(): Record<"left" | "top" | "width" | "height", number> | undefined {
-  if (!lastTap || performance.now() - lastTap.at > SECOND_TAP) return undefined;
-  return { left: lastTap.x - REACH, top: lastTap.y - REACH, width: 2 * REACH, height: 2 * REACH };
+  return lastTap && { left: lastTap.x - REACH, top: lastTap.y - REACH, width: 2 * REACH, height: 2 * REACH };
+}
+
+/**
+ * Runs once a tap on what has just come up is meant for it. The time counts from when it is drawn, for which a slow phone
+ * may need longer than two taps take. Answers how to call it off.
+ */
+export function afterSecondTap(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const frame = requestAnimationFrame(() => {
+    timer = setTimeout(run, SECOND_TAP);
+  });
+  return () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
 }
 
 /** Whoever taps twice to open a dialog means neither to close it nor to press what has come up under the finger. */
@@ -27,5 +41,5 @@ export function shieldFromSecondTap(dialog: HTMLElement): void {
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
   shield.style.cssText = `position: fixed; z-index: 1000; ${box.join("; ")}`;
   dialog.append(shield);
-  setTimeout(() => shield.remove(), SECOND_TAP);
+  afterSecondTap(() => shield.remove());
 }

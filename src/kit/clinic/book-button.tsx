@@ -1,5 +1,6 @@
 import { memo, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { afterSecondTap } from "../../core/page/second-tap.ts";
 import { t } from "../../phrases/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiBarButton } from "../actions/sticky-button.tsx";
@@ -32,24 +33,24 @@ interface LayoutProps {
   back: () => void;
 }
 
-/**
- * Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap must
- * neither agree to what nobody has read nor close it.
- */
-const DEAF_MS = 500;
-
 /** Books on the second click only: the first one shows what the patient agrees to. */
 export const UiBookButton = memo(({ data, validate, onClick, disabled = false }: UiBookButtonProps) => {
   const [confirming, setConfirming] = useState(false);
-  const openedAt = useRef(0);
-  const isDeaf = () => performance.now() - openedAt.current < DEAF_MS;
+  // Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap
+  // must neither agree to what nobody has read nor close it.
+  const isDeaf = useRef(false);
   const back = () => {
-    if (!isDeaf()) setConfirming(false);
+    if (!isDeaf.current) setConfirming(false);
   };
   const next = () => {
-    if (confirming && isDeaf()) return;
+    if (confirming && isDeaf.current) return;
     if (!confirming && validate?.() === false) return;
-    openedAt.current = performance.now();
+    isDeaf.current = !confirming;
+    if (isDeaf.current) {
+      afterSecondTap(() => {
+        isDeaf.current = false;
+      });
+    }
     setConfirming(!confirming);
     if (confirming && !disabled) onClick?.();
   };

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { SECOND_TAP, secondTapPlace } from "../../core/page/second-tap.ts";
+import { afterSecondTap, secondTapPlace } from "../../core/page/second-tap.ts";
 
 type Place = NonNullable<ReturnType<typeof secondTapPlace>>;
 
@@ -23,11 +23,10 @@ export function useSecondTapShield(isOpen: boolean) {
   useEffect(() => {
     isUp.current = isOpen;
     setPlace(isOpen ? secondTapPlace() : undefined);
-    const timer = setTimeout(() => {
+    return afterSecondTap(() => {
       isUp.current = false;
       setPlace(undefined);
-    }, SECOND_TAP);
-    return () => clearTimeout(timer);
+    });
   }, [isOpen]);
   return {
     isUp: () => isUp.current,

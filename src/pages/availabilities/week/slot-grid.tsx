@@ -1,5 +1,6 @@
 import { type CSSProperties, type MouseEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { afterSecondTap } from "../../../core/page/second-tap.ts";
 import { t } from "../../../phrases/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type ShownSlot, useSlotButton } from "./slot-button.ts";
@@ -12,9 +13,6 @@ interface SlotRowsProps {
   isExpanded: boolean;
   onExpand: () => void;
 }
-
-/** Milliseconds within which a second press belongs to the first. */
-const SECOND_TAP = 500;
 
 export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
   const slotButton = useSlotButton();
@@ -36,7 +34,7 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
     if (!successor) return;
     successor.focus({ preventScroll: true });
     successor.style.pointerEvents = "none";
-    setTimeout(() => successor.style.removeProperty("pointer-events"), SECOND_TAP);
+    afterSecondTap(() => successor.style.removeProperty("pointer-events"));
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
