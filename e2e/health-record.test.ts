@@ -178,6 +178,16 @@ test("a document that is on its way appears by itself, and a lost one can be ask
   await page.getByText("We are fetching this document").waitFor();
 });
 
+test("a file is downloaded, and the app stays and says so where the clinic hasn't got it", async () => {
+  const page = await openRecord(classic, "/documents/9205", phone);
+  const [file] = await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
+  expect(file.suggestedFilename()).toBe("chest-x-ray.png");
+  app.platform.control({ fail: [{ match: "download/document", status: 403, answer: "Closed" }] });
+  await button(page, "Download").click();
+  await page.getByText(/could not be downloaded/).waitFor();
+  await button(page, "Open").waitFor();
+});
+
 describe("a shared document", () => {
   test.each(everywhere)("of %s is opened by a stranger", async (_, front, viewport) => {
     const page = await openRecord(front, "/documents/9201", viewport);

@@ -1,7 +1,9 @@
 import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { awaitOutcome } from "../core/page/outcome.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
+import { t } from "../phrases/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
@@ -16,6 +18,25 @@ const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", q
   const standard = { dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0 };
   return `${KIV.config.getAccessPointConfig("token")?.[accessPoint]}&${encodeFormData({ ...standard, ...query })}`;
 };
+
+/** A file may have to come from the clinic's own system first. */
+const PATIENCE = 60_000;
+
+/** Asked before the app gives way to a file's address, where a refusal is a bare page without a way back. */
+async function canBeFetched(url: string): Promise<boolean> {
+  const request = new AbortController();
+  const timer = setTimeout(() => request.abort(), PATIENCE);
+  try {
+    const answer = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
+    return answer.ok;
+  } catch {
+    // A platform elsewhere may not let scripts read its files.
+    return new URL(url, window.location.href).origin !== window.location.origin;
+  } finally {
+    clearTimeout(timer);
+    request.abort();
+  }
+}
 
 /** The ways to a document's content, which need no session: each address carries a token. */
 export const DocumentLinks = {
@@ -37,9 +58,20 @@ export const DocumentLinks = {
   /** Of a document that somebody has shared. */
   getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_file", query),
 
-  openDownloadUrl(KIV: Kiv, url: string): void {
-    const isInPhoneFrame = KIV.config.isInIFrame() && KIV.config.isMobile();
-    if (isMobileApp() || isInPhoneFrame) window.open(url, "_system");
+  /** Stays in the app, and says so, where the file cannot be had. */
+  async openDownloadUrl(KIV: Kiv, url: string): Promise<void> {
+    const isInPhoneFrame = KIV.config.isInIFrame() && KIV.config.isMobile() && !isMobileApp();
+    // A frame may open a window only at the very tap.
+    const opened = isInPhoneFrame ? window.open("", "_system") : null;
+    const outcome = awaitOutcome(KIV, { about: "" });
+    KIV.TM.blockLoading();
+    const isThere = await canBeFetched(url);
+    KIV.TM.unblockLoading();
+    if (!isThere) {
+      opened?.close();
+      outcome.tell({ type: "danger", msg: t("Dossier File Missing") });
+    } else if (opened) opened.location.replace(url);
+    else if (isInPhoneFrame || isMobileApp()) window.open(url, "_system");
     else window.location.assign(url);
   },
 
