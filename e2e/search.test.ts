@@ -148,7 +148,7 @@ test("a slow list shows that something is happening, and one that fails leaves a
 
   run.platform.control({ delay: 0, fail: [{ match: "GET areas" }] });
   await choose(page, questions.service, "Cardiology visit");
-  await page.getByText("Your choices are kept").waitFor();
+  await page.getByText("This list could not be loaded. What you have chosen is kept.").waitFor();
   await page.getByRole("button", { name: "Try again" }).click();
   await list(page, /Cardiology visit$/).waitFor();
   await list(page, questions.place).waitFor();

@@ -383,6 +383,9 @@ export const pages: PageTable = {
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",
       "*/request/*": "KIV Summary Back To Availabilities",
+      // A search names every field, also without a value.
+      "*reservationid%3D": "KIV Change Search",
+      "*reservationid%3D%26*": "KIV Change Search",
       "*reservationid*": "Go Back",
     },
     undisturbed: ["availabilities*"],

@@ -11,7 +11,7 @@ import { tellMissingPage, waitForList } from "../../shell/waiting.ts";
 import { getTodayTimestamp } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/page.tsx";
-import { type Doctor, favouritesAmong, recentDoctors } from "./doctors.ts";
+import { areaTitle, type Doctor, favouritesAmong, recentDoctors } from "./doctors.ts";
 import type { FindDoctorApp } from "./index.ts";
 import { Home } from "./lists/home.tsx";
 import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
@@ -85,11 +85,31 @@ export async function showInsurances(KIV: Kiv): Promise<void> {
   else if (insurances) show(KIV, <InsurancesList insurances={insurances} />);
 }
 
+/** What the doctors have in common, in words: mostly known from the list before. Without it the page is still of use. */
+async function titleFor(KIV: Kiv, [name, id]: [string, unknown]): Promise<string | undefined> {
+  const lists = {
+    typologyid: () => KIV.request("typology:entities:new"),
+    areaid: () => KIV.request("area:entities:new"),
+    insuranceid: () => KIV.request("insurance:entities:new"),
+  };
+  const list = lists[name as keyof typeof lists]?.();
+  await list?.fetch(KIV, { background: true }).catch(() => undefined);
+  const entry: Partial<TypologyFields & AreaFields & InsuranceFields> | undefined = list
+    ?.toJSON()
+    .find((one) => String(Reflect.get(one, name)) === String(id));
+  return entry && (entry.typologyTitle || entry.insurance_title || areaTitle(entry));
+}
+
 /** The doctors of one specialty, place or insurance, or of one name. */
-export async function showResources(KIV: Kiv, query: Record<string, unknown>): Promise<void> {
+export async function showResources(KIV: Kiv, ...criterion: [name: string, value: unknown]): Promise<void> {
+  const route = KIV.getCurrentRoute();
+  const naming = titleFor(KIV, criterion);
+  const query = Object.fromEntries([criterion]);
   const doctors = await readList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
   if (doctors?.length === 0) goHome(KIV);
-  else if (doctors) show(KIV, <ResourcesList doctors={doctors} />);
+  if (!doctors?.length) return;
+  const title = await naming;
+  if (KIV.getCurrentRoute() === route) show(KIV, <ResourcesList title={title} doctors={doctors} />);
 }
 
 export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {

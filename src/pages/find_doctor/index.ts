@@ -70,10 +70,10 @@ export function register(KIV: Kiv): void {
   const insurances = action(() => showInsurances(KIV));
   const recents = action(() => showRecents(KIV, app, "list"));
   const contact = action(() => showRecents(KIV, app, "contact"));
-  const byTypology = action((typologyid: Id | null) => showResources(KIV, { typologyid }));
-  const byArea = action((areaid: Id | null) => showResources(KIV, { areaid }));
-  const byInsurance = action((insuranceid: Id | null) => showResources(KIV, { insuranceid }));
-  const byName = action((resourceName: Id | null) => showResources(KIV, { resourceName }));
+  const byTypology = action((typologyid: Id | null) => showResources(KIV, "typologyid", typologyid));
+  const byArea = action((areaid: Id | null) => showResources(KIV, "areaid", areaid));
+  const byInsurance = action((insuranceid: Id | null) => showResources(KIV, "insuranceid", insuranceid));
+  const byName = action((resourceName: Id | null) => showResources(KIV, "resourceName", resourceName));
   const resource = action((id: Id | null) => showResource(KIV, id));
 
   KIV.addInitializer(() =>

@@ -48,6 +48,10 @@ class ActivitiesWaitingTimes extends View {
     super({ className: "qv-waiting-times" });
   }
 
+  override data() {
+    return { isEmpty: this.activities.length === 0 };
+  }
+
   override events() {
     return {
       'click [data-navigate="back"]': () => this.KIV.navigateBack(),

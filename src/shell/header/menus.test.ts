@@ -203,6 +203,8 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["reservations", "reservations/cancel/print/5", true, "cancel", "Kiv Appointments"],
   ["availabilities", "availabilities/query/&/summary/3", true, null, "KIV Summary Back To Availabilities"],
   ["availabilities", "availabilities/query/reservationid=5&userid=1", true, null, "Go Back"],
+  ["availabilities", "availabilities/query/a%3D1%26reservationid%3D5%26b%3D", true, null, "Go Back"],
+  ["availabilities", "availabilities/query/a%3D1%26reservationid%3D%26b%3D", true, null, "KIV Change Search"],
   ["dossier", "dossier/episodes/4/documents", true, null, "Kiv Dossier Back To Episodes"],
   ["dossier", "dossier", true, null, "Go Back"],
   ["contactus", "contactus/support/custom", false, "custom", null],

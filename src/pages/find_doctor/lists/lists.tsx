@@ -75,8 +75,9 @@ export const InsurancesList = ({ insurances }: { insurances: readonly InsuranceF
   </Screen>
 );
 
-export const ResourcesList = ({ doctors }: { doctors: readonly Doctor[] }) => (
-  <Screen title={t("Find Doctors")}>
+/** `title` is what they have in common. */
+export const ResourcesList = ({ title, doctors }: { title?: string | undefined; doctors: readonly Doctor[] }) => (
+  <Screen title={title || t("Find Doctors")}>
     <div className="qv-find__box">
       <DoctorRows doctors={doctors} />
     </div>
