@@ -17,7 +17,7 @@ const found = (...names: string[]): ResponseEnvelope => ({
   return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
 });
 
-function clinic({ legacy = 0, querystring = {} } = {}) {
+function clinic({ legacy = 0, querystring = {}, isDoctor = false } = {}) {
   const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -25,6 +25,7 @@ function clinic({ legacy = 0, querystring = {} } = {}) {
     ajaxRest,
     constants: { EXTERNAL_USER: 0 },
     isAdminLoggedIn: () => true,
+    isResourceLoggedIn: () => isDoctor,
     getLoggedUserId: () => "201",
     config: { getInstanceConfig: () => legacy },
   });
@@ -56,6 +57,17 @@ test("an answer to an earlier search never replaces the latest one's, nor does a
   await store.dispatch(getPatients(KIV, { query: null }));
   expect(state().patients).toMatchObject({ error: null, data: [] });
   expect(ajaxRest).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  [false, "1/2/1990 · +39320 · anna@x.example"],
+  [true, "1/2/1990"],
+])("where the clinic keeps contacts from doctors (%s), the search shows: %s", async (isDoctor, secondRow) => {
+  const { KIV, ajaxRest, store, state } = clinic({ isDoctor });
+  const anna = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
+  ajaxRest.mockResolvedValue({ result: "OK", return: [anna] });
+  await store.dispatch(getPatients(KIV, { query: "anna" }));
+  expect(state().patients.data[0]?.secondRow).toBe(secondRow);
 });
 
 test("a search that fails without a word says what to do", async () => {

@@ -1,9 +1,11 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { type Id, itemsOf } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import { t } from "../../phrases/translator.ts";
+import { hidesContacts } from "../../records/patient-contacts.ts";
 import { fullName, type UserFields } from "../../records/user-fields.ts";
 import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -36,8 +38,9 @@ export interface PatientSearchState {
 }
 
 /** What tells two patients of the same name apart. */
-function toRow(raw: UserFields): PatientSearchRow {
-  const details = [raw.birthday_formatted ?? raw.birthday, raw.idnumber, raw.phone, raw.email];
+function toRow(KIV: Kiv, raw: UserFields): PatientSearchRow {
+  const contacts = hidesContacts(KIV) ? [] : [raw.phone, raw.email];
+  const details = [raw.birthday_formatted ?? raw.birthday, raw.idnumber, ...contacts];
   return {
     firstRow: fullName(raw).trim(),
     secondRow: details.filter((detail) => !empty(detail)).join(" · "),
@@ -56,7 +59,7 @@ export const getPatients = platformAction(
     if (!query || empty(query)) return [];
     const answer = await searchPatients(KIV, { query, optFutureRes }, certain);
     if (answer.result !== "OK") throw new Refusal(answer.msg);
-    return itemsOf(answer.return).map(toRow);
+    return itemsOf(answer.return).map((user) => toRow(KIV, user));
   },
 );
 
@@ -73,7 +76,7 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
   try {
     // The platform shows everybody their own record, and staff are no patients.
     if (KIV.isAdminLoggedIn() && String(id) === String(KIV.getLoggedUserId())) await Promise.reject({ error: null });
-    return [toRow((await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
+    return [toRow(KIV, (await getUserById(KIV, id, certain)) ?? (await Promise.reject({ error: null })))];
   } catch (failure) {
     const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
     const msg =

@@ -2,6 +2,7 @@ import { translateIDType } from "../../core/formats/identity-documents.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { UiIconName } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
+import { hidesContacts } from "../../records/patient-contacts.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { mayCallPatients } from "../../staff/voice-call.ts";
@@ -55,10 +56,6 @@ function consent(title: string, given: unknown): CardEntry {
   return entry(title, answer === 1 ? t("Yes") : answer === 0 ? t("No") : t("Privacy Not Given"));
 }
 
-/** Doctors see a patient's telephone numbers only where the clinic allows it. */
-export const hidesTelephones = (KIV: Kiv): boolean =>
-  KIV.isResourceLoggedIn() && empty(KIV.config.getInstanceConfig("patientContactDataVisibility"));
-
 function contacts(KIV: Kiv, user: UserFields): CardEntry[] {
   const telephone = { icon: "PhoneFlipSolid" } as const;
   const mail = { icon: "EnvelopeLight", kind: "email" } as const;
@@ -74,7 +71,7 @@ function contacts(KIV: Kiv, user: UserFields): CardEntry[] {
       ? [entry(t("Mobile"), t("Kiv Number Hidden"), { ...telephone, kind: "phone" })]
       : [];
   return present([
-    ...(hidesTelephones(KIV) ? hidden : telephones),
+    ...(hidesContacts(KIV) ? hidden : telephones),
     entry(t("Email"), user.email, mail),
     entry(t("Email 2"), user.email2, mail),
     entry(t("Email cc"), user.email_cc, mail),

@@ -103,12 +103,11 @@ export function appointmentText(
   ]).join(", ");
 }
 
-export const patientText = (infos: AgendaBooking): string =>
+export const patientText = (infos: AgendaBooking, hidesContacts = false): string =>
   filled([
     infos.user_full_name,
     infos.birthday,
-    infos.phone,
-    infos.email,
+    ...(hidesContacts ? [] : [infos.phone, infos.email]),
     infos.idnumber,
     infos.l_legacyid,
     infos.memberid,

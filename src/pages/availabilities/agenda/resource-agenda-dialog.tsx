@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import { getDayParts, minutesToTime } from "../../../core/formats/date-helpers.ts";
 import { UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import { type AgendaGrid, appointmentText, type PlacedBooking, patientText } from "./agenda-grid.ts";
 import { loadResourceAgenda } from "./requests.ts";
@@ -101,7 +102,7 @@ function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedB
     <ul className="qv-agenda__bookings">
       {shown.map(({ heightUnits, topUnits, infos }) => {
         const appointment = appointmentText(infos, questions);
-        const patient = patientText(infos);
+        const patient = patientText(infos, hidesContacts(KIV));
         return (
           <li
             key={`${infos.startTime} ${infos.memberid} ${infos.legacyid}`}

@@ -6,6 +6,7 @@ import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { startNewPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
@@ -138,7 +139,7 @@ function PatientCard() {
           <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
         </div>
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
-        {!empty(patient.phone) && <UiText color="text_light">{patient.phone}</UiText>}
+        {!empty(patient.phone) && !hidesContacts(KIV) && <UiText color="text_light">{patient.phone}</UiText>}
       </UiActionRow>
     </div>
   );

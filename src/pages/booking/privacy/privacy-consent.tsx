@@ -14,7 +14,7 @@ export function PrivacyConsent() {
   const [isOpen, setOpen] = useState(false);
   const [slot] = slots;
   if (!field || !slot) return null;
-  const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle;
+  const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle ?? KIV.config.getInstanceConfig("title");
   const { privacy_url: own } = slot;
   const isAccepted = !empty(field.data);
   return (
@@ -29,7 +29,7 @@ export function PrivacyConsent() {
         <button type="button" className="qv-summary__link" onClick={() => setOpen(true)}>
           {t("KIV Updated Privacy Policy")}
         </button>{" "}
-        {t("Kiv Privacy Portal New Post")} {clinic}
+        {clinic && `${t("Kiv Privacy Portal New Post")} ${clinic}`}
         {field.required && " *"}
       </UiCheckbox>
       <PrivacyPolicyDialog

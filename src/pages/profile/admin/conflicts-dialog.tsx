@@ -1,5 +1,6 @@
-import { UiButton, UiDialog } from "../../../kit/index.ts";
+import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hidesContacts } from "../../../records/patient-contacts.ts";
 import type { Conflict, ConflictField } from "./conflicts.ts";
 
 interface ConflictsDialogProps {
@@ -11,6 +12,7 @@ interface ConflictsDialogProps {
 }
 
 function Patient({ user, fields }: Conflict) {
+  const showsContacts = !hidesContacts(useKiv());
   const part = (name: ConflictField, separator: string) =>
     user[name] ? (
       <span key={name}>
@@ -23,8 +25,8 @@ function Patient({ user, fields }: Conflict) {
       {part(user.social_name ? "social_name" : "fname", "")}
       {part("lname", " ")}
       {part("lname_2", " ")}
-      {part("phone", ", ")}
-      {part("email", ", ")}
+      {showsContacts && part("phone", ", ")}
+      {showsContacts && part("email", ", ")}
       {part("idnumber", ", ")}
     </li>
   );

@@ -1,8 +1,10 @@
+import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { isOn } from "../advanced-options/settings.ts";
 import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import { listRelatives } from "../relatives/settings.ts";
@@ -59,13 +61,23 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
   );
 }
 
+/** What the clinic's settings leave on the page about privacy. */
+function privacyParts(KIV: Kiv): string {
+  const parts = [
+    t("Kiv Profile Consents"),
+    ...(empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) ? [] : [t("Kiv Profile Messages")]),
+    ...(isOn(KIV, "enableOblivion") ? [t("Kiv Profile Deletion")] : []),
+  ];
+  return new Intl.ListFormat(KIV.config.get("lang"), { type: "conjunction" }).format(parts);
+}
+
 function PrivacyRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   if (PORTALS_WITH_OWN_PRIVACY.includes(KIV.getDbName()) || !empty(user.cannot_edit)) return null;
   return (
     <LinkRow
       icon="ShieldQuarteredLight"
-      about={t("Kiv Profile Privacy Options")}
+      about={privacyParts(KIV)}
       onClick={() => KIV.trigger("profile:advanced_options")}
       e2eid="goto-profile-advanced-options"
     >

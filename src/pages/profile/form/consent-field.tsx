@@ -105,7 +105,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
           {link?.after && ` ${link.after}`}
           {isRequired && (
             <span className="qv-star" aria-hidden="true">
-              {" *"}
+              {"\u00a0*"}
             </span>
           )}
         </div>

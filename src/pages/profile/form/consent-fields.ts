@@ -33,19 +33,19 @@ export function channelFields(context: FormContext): FormField[] {
     }));
 }
 
-/** The consent to the clinic's privacy policy, in the words for a portal of several clinics or for one. */
+/** The consent to the clinic's privacy policy, on a portal of several clinics to that of the portal, by its name. */
 export function privacyField({ KIV, user, settings }: FormContext): FormField {
-  const isPortal = KIV.config.isPortalInstance();
+  const portal = KIV.config.isPortalInstance() ? KIV.config.getInstanceConfig("title") : undefined;
   return {
     name: "privacy",
     key: "privacy",
     section: "privacy",
     kind: "consent",
-    label: isPortal ? t("KIV Privacy Portal New Pre") : t("KIV Privacy Member New"),
+    label: portal ? t("KIV Privacy Portal New Pre") : t("KIV Privacy Member New"),
     link: {
       label: t("Kiv Open Privacy Dialog"),
       opens: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
-      after: isPortal ? t("Kiv Privacy Portal New Post") : undefined,
+      after: portal ? `${t("Kiv Privacy Portal New Post")} ${portal}` : undefined,
     },
     error: t("Privacy NO"),
     isRequired: true,

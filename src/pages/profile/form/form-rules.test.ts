@@ -54,9 +54,10 @@ function contextOf({ settings = {}, variant = "registration", more, user = {}, a
     config: {
       getInstanceConfig: (name: string) => clinic[name],
       get: () => ({}),
-      isPortalInstance: () => false,
+      isPortalInstance: () => clinic.isPortal === 1,
     },
     isAdminLoggedIn: () => admin !== undefined,
+    isResourceLoggedIn: () => admin?.position === "resource",
     getLoggedUserDataField: (name: string) => admin?.[name],
   });
   return { KIV, settings: { variant, ...more }, user };
@@ -115,6 +116,22 @@ describe("what the form asks", () => {
         user: { memberid: 5, fname: "Ana", lname: "Ruis" },
       },
       "fname* lname privacy*",
+    ],
+    [
+      "a doctor who may not read how to reach the patient",
+      {
+        variant: "patient",
+        admin: { position: "resource" },
+        settings: {
+          userInfoPolicy: { kivName: 2, kivMobile: 2, kivEmail: 1, kivLandline: 1, kivSkypeid: 1 },
+          idtypes: null,
+          userInfoPolicyKivAddress: 0,
+          customsLoginConfigurations: {},
+          showRegistrationCommunicationOptions: 0,
+        },
+        user: { memberid: 5, fname: "Ana", phone: "123" },
+      },
+      "fname* skypeid privacy*",
     ],
     [
       "somebody whose identity provider knows no usable e-mail address",
@@ -269,6 +286,15 @@ describe("what is sent", () => {
     const { city, phone } = send({ variant: "relative", more, user }, typed).values;
     expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expected);
   });
+});
+
+it.each([
+  [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "Kiv Privacy Portal New Post Tre Tigli"],
+  [{ isPortal: 1 }, "KIV Privacy Member New", undefined],
+  [{ title: "Tre Tigli" }, "KIV Privacy Member New", undefined],
+])("the consent of a registration says whose policy it is: %o", (settings, label, after) => {
+  const consent = formFields(contextOf({ settings })).find(({ name }) => name === "privacy");
+  expect(consent).toMatchObject({ label, link: { after } });
 });
 
 it("shows dates of the clinic's own questions in their form, however they are stored", () => {

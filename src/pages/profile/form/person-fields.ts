@@ -4,6 +4,7 @@ import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { fieldsOf, type ProfilePart, type Setting } from "../../../core/navigation/profile-fields.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hidesContacts } from "../../../records/patient-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { MOBILE_DIGITS } from "../validation/index.ts";
@@ -104,6 +105,10 @@ const contactFields = (context: FormContext): FormField[] => [
     locks: vouchedFor,
   }),
 ];
+
+/** A known patient's, for somebody who may not read them. */
+const isKeptBack = ({ KIV, settings }: FormContext, { kind }: FormField) =>
+  settings.variant === "patient" && (kind === "tel" || kind === "email") && hidesContacts(KIV);
 
 const isFaulty = ({ user }: FormContext, name: "bad_phone" | "bad_email" | "bad_hometel") => !empty(user[name]);
 
@@ -299,7 +304,7 @@ const otherFields = (context: FormContext): FormField[] => [
 /** The questions about the person, in the order of the form. */
 export const personFields = (context: FormContext): FormField[] => [
   ...nameFields(context),
-  ...contactFields(context),
+  ...contactFields(context).filter((field) => !isKeptBack(context, field)),
   ...personalFields(context),
   ...documentFields(context),
   ...addressFields(context),

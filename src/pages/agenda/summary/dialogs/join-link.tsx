@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { UiButton, UiDialog, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { hidesContacts } from "../../../../records/patient-contacts.ts";
 import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
 import { ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { useOperations, useReservation } from "../context.ts";
@@ -35,15 +36,19 @@ export function SendJoinLinkDialog() {
   const isSending = useSummary((state) => state.sendingLinkRequesting);
   const channels = linkChannels(KIV, reservation);
   const [chosen, setChosen] = useState("email");
-  const [input, setInput] = useState(channels[0]?.address?.value ?? "");
+  // A doctor who may not read the patient's contacts sends the link there unread, or to another address.
+  const isUnread = hidesContacts(KIV);
+  const prefilled = (channel: Channel | undefined) => (isUnread ? "" : (channel?.address?.value ?? ""));
+  const [input, setInput] = useState(prefilled(channels[0]));
   const id = useId();
 
   const channel = channels.find(({ value }) => value === chosen);
   const choose = (value: string) => {
     setChosen(value);
-    setInput(channels.find((one) => one.value === value)?.address?.value ?? "");
+    setInput(prefilled(channels.find((one) => one.value === value)));
   };
-  const send = () => void sendLinkRequest({ select: chosen, ...(channel?.address && { input }) });
+  const unread = isUnread ? channel?.address?.value : "";
+  const send = () => void sendLinkRequest({ select: chosen, ...(channel?.address && { input: input || unread }) });
   return (
     <ContentDialog KIV={KIV} open={isOpen} title={t("Kiv Resource Send Join Link Title")} disableBackdropClick>
       {isSending ? (
@@ -80,7 +85,7 @@ export function SendJoinLinkDialog() {
                   name="address"
                   type={chosen === "email" ? "email" : "tel"}
                   autoComplete="off"
-                  placeholder={channel.address.placeholder}
+                  placeholder={unread ? t("Kiv Resource Send Join Link Unread") : channel.address.placeholder}
                   value={input}
                   onChange={({ target }) => setInput(target.value)}
                 />
