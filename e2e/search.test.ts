@@ -119,6 +119,21 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.waitForURL(/#search\/activity\/thanks$/);
 });
 
+test("at a kiosk nobody asks for what somebody else has left", async () => {
+  const page = await run.open("?kiosk=7#search", phone);
+  // The one who was here before wanted it.
+  await choose(page, questions.pays, "Previdenza Nord");
+  await choose(page, questions.service, "General medicine", "Follow-up visit");
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  const send = page.getByRole("button", { name: "Send the request" });
+  await send.waitFor();
+  const requests = () => run.platform.log().filter(({ call }) => call.includes("_apprequest"));
+  expect(requests()).toEqual([]);
+  await send.click();
+  await expect.poll(() => requests().length).toBe(1);
+});
+
 test("an insurance that takes requests only gets one, also when the first attempt fails", async () => {
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");

@@ -177,8 +177,10 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (page === "login") return;
     // Outlasts a session that the clinic ends, for whose person the visit waits.
     KIV.localStorage.set("visitorid", KIV.getLoggedUserId());
-    // Somebody who leaves the sign-in leaves no relative for the next person who signs in.
-    if (!KIV.isLoggedIn()) KIV.localStorage.unset("familyToAdd");
+    if (KIV.isLoggedIn()) return;
+    // Somebody who leaves the sign-in leaves no relative for the next person who signs in, and nothing to be sent.
+    KIV.localStorage.unset("familyToAdd");
+    if (page !== "profile") KIV.localStorage.unset("requestAskedAt");
   });
 
   /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */

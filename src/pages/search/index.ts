@@ -109,11 +109,11 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       "search(/)": () => open(),
-      "search/deferred": () => sendWaitingRequest(KIV),
+      "search/deferred": () => sendWaitingRequest(KIV, known(null)),
       "search/:entity(/)": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
-      "search/:entity/thanks(/:autoRequest)": (_entity, autoRequest) =>
-        autoRequest ? sendWaitingRequest(KIV) : showSummary(),
+      "search/:entity/thanks(/:autoRequest)": (entity, autoRequest) =>
+        autoRequest ? sendWaitingRequest(KIV, known(entity)) : showSummary(),
       "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
       "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
       ...entityRoutes("activity"),

@@ -188,6 +188,26 @@ test("a single search takes nothing along from an earlier booking", () => {
   expect(changePage.mock.calls[0]?.[0]).toBe("availabilities");
 });
 
+const MINUTE = 60;
+const now = () => Date.now() / 1000;
+
+test.each([
+  ["40 minutes ago", () => ({ requestAskedAt: now() - 40 * MINUTE }), undefined],
+  ["by a visitor who has left the sign-in", () => ({}), undefined],
+  ["at a kiosk", () => ({ requestAskedAt: now() }), "7"],
+])("a request that was made %s is shown to whoever signs in, and not sent", (_, stored, kiosk) => {
+  const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
+  const members = { ajaxRest, changePage, isLoggedIn: () => true, isKioskKiv: () => kiosk };
+  const { KIV, store } = searchKiv({}, members);
+  store.set({ deferredObject: { activityid: "12" }, ...stored() });
+  KIV.start();
+  window.location.hash = "search/activity/thanks/auto";
+  history.start(window.location.pathname);
+  history.stop();
+  expect(changePage.mock.calls).toEqual([["search", "activity/thanks", { replace: true }]]);
+  expect([ajaxRest.mock.calls.length, store.has("deferredObject")]).toEqual([0, true]);
+});
+
 test.each([
   ["OK", { result: "OK" }, "success", false],
   ["refused", { result: "ERROR", msg: "Too late" }, "danger", true],
@@ -195,7 +215,7 @@ test.each([
   const [ajaxRest, changePage] = [vi.fn(async () => answer), vi.fn()];
   const route = "search/activity/thanks/auto";
   const { KIV, store } = searchKiv({}, { ajaxRest, changePage, getLoggedUserId: () => 1, isLoggedIn: () => true });
-  store.set("deferredObject", { activityid: "12" });
+  store.set({ deferredObject: { activityid: "12" }, requestAskedAt: now() });
   KIV.start();
   const reload = async () => {
     window.location.hash = route;

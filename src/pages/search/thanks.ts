@@ -9,13 +9,21 @@ import {
   sendRequest,
   tellOutcome,
 } from "../../visit/deferred/sending.ts";
+import { isAskedBySender } from "../../visit/deferred/waiting.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
-/** Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. */
-export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
+/**
+ * Sends the request that waited for the patient to sign in: once, so that a reload does not ask again. To somebody who
+ * may not have asked it is shown instead.
+ */
+export async function sendWaitingRequest(KIV: Kiv, entity: string): Promise<void> {
   const request = readVisit(KIV, "request");
   if (!request) {
     KIV.changePage("search", null, { replace: true });
+    return;
+  }
+  if (!isAskedBySender(KIV)) {
+    KIV.changePage("search", `${entity}/thanks`, { replace: true });
     return;
   }
   changeVisit(KIV, { request: undefined });

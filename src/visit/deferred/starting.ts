@@ -4,6 +4,7 @@ import type { DeferredObject } from "../../services/deferred.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { changeVisit } from "../visit.ts";
 import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
+import { noteAsked } from "./waiting.ts";
 
 export interface DeferredStart {
   deferredObject: DeferredObject;
@@ -26,7 +27,7 @@ function signInFirst(KIV: Kiv, page: string, route: string): void {
 }
 
 /** The page of the request, which leads back to the search that the patient comes from. */
-const requestRoute = (route = "") =>
+export const requestRoute = (route = "") =>
   route.replace(/^(availabilities|search)\b/, "deferred").replace(/\/(forceQuery|summary)\/[^/]*/g, "");
 
 /**
@@ -45,6 +46,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   }
   if (!KIV.isLoggedIn() || (redirectToSearch && !hasOwnForm(deferredObject))) {
     changeVisit(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
+    noteAsked(KIV);
     if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
     else signInFirst(KIV, "search", "deferred");
     return false;

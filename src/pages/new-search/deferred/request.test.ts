@@ -1,9 +1,12 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { StorageModel } from "../../../core/session/storage.ts";
+import { fakeKiv } from "../../../core/testing.ts";
 import type { SearchSettings } from "../criteria/settings.ts";
 import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
 import { deferredContext } from "./request.ts";
 import { withoutAsked } from "./rest.ts";
+import { sendWaitingRequest } from "./waiting-request.ts";
 
 const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
 const veneto = { id: "veneto", title: "Veneto" };
@@ -72,4 +75,17 @@ test.each([
   ["all where it has none", [], three],
 ])("an earlier address with several services searches %s", (_, asked, expected) => {
   expect(withoutAsked({ ...three, userid: "5" }, asked)).toEqual({ ...expected, userid: "5" });
+});
+
+test("a request that somebody else may have left at a kiosk is shown, and not sent", async () => {
+  const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
+  const localStorage = new StorageModel({ id: "visit", type: "sessionStorage" });
+  localStorage.set({
+    deferredObject: { activityid: "101" },
+    deferredAutoRequestRoute: "search/query/abc",
+    requestAskedAt: Date.now() / 1000,
+  });
+  await sendWaitingRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
+  expect(changePage.mock.calls).toEqual([["availabilities", "deferred/query/abc", { replace: true }]]);
+  expect([ajaxRest.mock.calls.length, localStorage.has("deferredObject")]).toEqual([0, true]);
 });

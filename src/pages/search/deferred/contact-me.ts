@@ -10,6 +10,7 @@ import {
   submitDeferredRequest,
   tellOutcome,
 } from "../../../visit/deferred/sending.ts";
+import { noteAsked } from "../../../visit/deferred/waiting.ts";
 import { changeVisit } from "../../../visit/visit.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
@@ -79,6 +80,7 @@ export function contactMe(KIV: Kiv, activity: Item): void {
     signInFirst(KIV.getCurrentRoute());
   } else {
     changeVisit(KIV, { request });
+    noteAsked(KIV);
     signInFirst(`${entity}/thanks/auto`);
   }
 }
