@@ -14,3 +14,7 @@ export function formatPageRoute(KIV: Kiv, page?: string | null, route?: string |
   if (!path || path === target) return { page: target, route: target };
   return { page: target, route: path.startsWith(`${target}/`) ? path : `${target}/${path}` };
 }
+
+/** Where the person is, or is going to while a page's code is on its way: address and page may be of two places then. */
+export const askedPlace = (KIV: Kiv): Partial<PageRoute> =>
+  (KIV.isPageOpening && KIV.openedPage) || { page: KIV.getCurrentPage(), route: KIV.getCurrentRoute() };

@@ -8,6 +8,7 @@ import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { ANCHOR } from "../navigation/navigation.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
+import { askedPlace } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
@@ -250,7 +251,10 @@ export function loginModule(KIV: Kiv): LoginModule {
     const language = KIV.checkUserLanguage();
     if (!language) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
-    else KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { language });
+    else {
+      const { page, route } = askedPlace(KIV);
+      KIV.changePage(page, route, { language });
+    }
     return true;
   }
 

@@ -298,6 +298,10 @@ test("a desktop shows the address's notice as plain text, and its menus work by 
 
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it" });
+  // The address may name the next page already, which still loads.
+  Object.assign(KIV, { isPageOpening: true, openedPage: { page: "profile", route: "profile/details" } });
+  find("[data-e2eid=language-menu-it]")?.click();
+  expect(KIV.changePage).toHaveBeenLastCalledWith("profile", "profile/details", { language: "it" });
 });
 
 test("the certified reviews appear where the clinic shows them", async () => {

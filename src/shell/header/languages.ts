@@ -1,9 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { askedPlace } from "../../core/navigation/page-route.ts";
 
 /** The languages that the clinic offers; their labels are the clinic's own markup. */
 export const offeredLanguages = (KIV: Kiv, languages: Record<string, string> = KIV.config.get("langs") ?? {}) =>
   Object.entries(languages).map(([code, label]) => ({ code, label, current: code === KIV.config.get("lang") }));
 
 /** Opens the same page in the other language, for which the app starts anew. */
-export const switchLanguage = (KIV: Kiv, code: string): void =>
-  KIV.changePage(KIV.getCurrentPage(), KIV.getCurrentRoute(), { language: code });
+export function switchLanguage(KIV: Kiv, code: string): void {
+  const { page, route } = askedPlace(KIV);
+  KIV.changePage(page, route, { language: code });
+}
