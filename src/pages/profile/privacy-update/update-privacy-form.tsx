@@ -51,7 +51,7 @@ export function UpdatePrivacyForm() {
 
   const update = async () => {
     setPending(true);
-    const outcome = awaitOutcome(KIV, { about: t("KIV Updated Privacy Policy") });
+    const outcome = awaitOutcome(KIV, { about: t("Privacy Policy") });
     if (!(await acceptPrivacy(KIV, outcome))) setPending(false);
     // A step of the sign-in that still waits finds its own way on to where the person was going.
     else if (outcome.isHere()) KIV.goToAnchorPage(null, "search");
