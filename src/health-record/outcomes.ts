@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
 import { escapeMarkup } from "../utilities/text.ts";
+import { copyLink } from "./copy-link.ts";
 import type { ShareAnswer } from "./requests.ts";
 
 /** Takes the outcome of a step into somebody's record. */
@@ -19,9 +20,18 @@ export function tellDone(KIV: Kiv, outcome: Outcome, msg = t("Your request was p
   announceChange(KIV, "documents");
 }
 
-/** To whoever has gone on while a document was being shared; a link is lost unless it is told here. */
+/** To whoever has gone on while a document was being shared; a link is lost unless it is told here, and stays. */
 export function tellShared(KIV: Kiv, outcome: Outcome, { msg, download_sharing_link: link }: ShareAnswer): void {
   // Once the person has signed out, others may see the screen.
-  const isForEyes = link && KIV.isLoggedIn();
-  tellDone(KIV, outcome, isForEyes ? t("Dossier Link Made", [escapeMarkup(link)]) : msg || undefined);
+  if (!link || !KIV.isLoggedIn()) return tellDone(KIV, outcome, msg || undefined);
+  const copy = async () => {
+    const msg = t("Link Copied To Clipboard");
+    if (await copyLink(link)) KIV.execute("KIV:alert", { type: "success", msg, isOfLeftPage: true });
+  };
+  outcome.tell({
+    type: "info",
+    msg: t("Dossier Link Made", [escapeMarkup(link)]),
+    action: { label: t("Dossier Document Copy Link"), run: copy },
+  });
+  announceChange(KIV, "documents");
 }

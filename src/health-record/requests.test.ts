@@ -1,9 +1,11 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
 import { awaitOutcome } from "../core/page/outcome.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
+import { tellShared } from "./outcomes.ts";
 import { documentSharer, readEpisodes, sendOnDemandDocumentRequest } from "./requests.ts";
 
 const lost = { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" };
@@ -53,4 +55,19 @@ it.each([null, undefined, ""])("reads an episode whose documents, kinds and text
   expect(readEpisodes(fakeKiv({}), answer)).toMatchObject({
     episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf" }] }],
   });
+});
+
+it("hands a link that was made meanwhile to whoever has gone on, to be copied for as long as it stands there", async () => {
+  const writeText = vi.fn(async () => {});
+  vi.stubGlobal("navigator", { clipboard: { writeText } });
+  const alerts: AlertOptions[] = [];
+  const KIV = fakeKiv({ getLoggedUserId: () => "7", isLoggedIn: () => true });
+  KIV.commands.setHandler("KIV:alert", (alert) => void (alert && alerts.push(alert)));
+  const left = awaitOutcome(KIV, { about: "Blood count", isShown: () => false });
+  tellShared(KIV, left, { result: "OK", download_sharing_link: "https://clinic.example/a" });
+  alerts[0]?.action?.run();
+  expect(writeText).toHaveBeenCalledWith("https://clinic.example/a");
+  // A success would go by itself.
+  expect(alerts[0]?.type).toBe("info");
+  vi.unstubAllGlobals();
 });

@@ -110,6 +110,7 @@ export function commonViews(KIV: Kiv): CommonViews {
           if (this.model.tryAgain) this.model.tryAgain();
           else window.location.reload();
         },
+        "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,
         "click #vcodeLink": () => KIV.changePage("login", "vcode"),
         "click .pageLink": (event: Event, target: HTMLElement) => {

@@ -15,6 +15,8 @@ export interface AlertOptions {
   /** Sends a form again, where loading the page anew would lose what no draft may keep. */
   tryAgain?(): void;
   showVcodeLink?: boolean;
+  /** What can be done with the message, which stays. */
+  action?: { label: string; run(): void };
   /** Keeps a success alert until the person closes it. */
   ignoreTimeout?: boolean;
   hideCloseAlertButton?: boolean;

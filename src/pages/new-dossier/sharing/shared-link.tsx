@@ -1,5 +1,6 @@
 import { faCopy } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useState } from "react";
+import { copyLink } from "../../../health-record/copy-link.ts";
 import { UiButton, UiNotice } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 
@@ -13,15 +14,7 @@ export function SharedLink({ link }: { link: string }) {
     const timer = setTimeout(() => setIsCopied(false), CONFIRMATION);
     return () => clearTimeout(timer);
   }, [isCopied]);
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(link);
-      setIsCopied(true);
-    } catch {
-      // Frames of other pages may not write there.
-      window.prompt(t("Dossier Document Copy Link"), link);
-    }
-  };
+  const copy = async () => setIsCopied(await copyLink(link));
   return (
     <div className="qv-health__form">
       <input
