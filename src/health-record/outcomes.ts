@@ -23,7 +23,10 @@ export function tellDone(KIV: Kiv, outcome: Outcome, msg = t("Your request was p
 /** To whoever has gone on while a document was being shared; a link is lost unless it is told here, and stays. */
 export function tellShared(KIV: Kiv, outcome: Outcome, { msg, download_sharing_link: link }: ShareAnswer): void {
   // Once the person has signed out, others may see the screen.
-  if (!link || !KIV.isLoggedIn()) return tellDone(KIV, outcome, msg || undefined);
+  if (!link || !KIV.isLoggedIn()) {
+    tellDone(KIV, outcome, msg || undefined);
+    return;
+  }
   const copy = async () => {
     const msg = t("Link Copied To Clipboard");
     if (await copyLink(link)) KIV.execute("KIV:alert", { type: "success", msg, isOfLeftPage: true });
