@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 // A Friday
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
@@ -58,9 +58,30 @@ test.each(sizes)("a patient finds cancelled visits and a relative's on %s", asyn
   await page.getByRole("heading", { name: "Cancelled appointments" }).waitFor();
   await page.getByRole("button", { name: /Appointments of/ }).click();
   await page.getByRole("option", { name: /^Leo/ }).click();
-  await card(page, "Leo Rinaldi").first().waitFor();
-  expect(await card(page, "Anna Rinaldi").count()).toBe(0);
+  const leos = card(page, "Leo Rinaldi").first();
+  const isLeosList = async () => {
+    await leos.waitFor();
+    expect(await card(page, "Anna Rinaldi").count()).toBe(0);
+  };
+  await isLeosList();
   await expectNoBarriers(page);
+  await leos.click();
+  await page.waitForURL(/\/print\//);
+  const visit = page.url();
+  const name = viewport === phone ? "Appointments" : "Back to my appointments";
+  const back = page.getByRole("button", { name, exact: true });
+  await back.click();
+  await isLeosList();
+  await page.reload();
+  await isLeosList();
+
+  // A link may name the appointment alone.
+  await page.goto("about:blank");
+  await page.goto(visit.replace(/\/userid\/\d+/, ""));
+  await back.click();
+  await isLeosList();
+  await page.reload();
+  await isLeosList();
 });
 
 test("a patient confirms a visit, and the way back leads to the list without another request", async () => {

@@ -24,3 +24,7 @@ export const escapePattern = (text: string): string => text.replace(/[.*+?^${}()
 
 /** For text from outside that is put into markup, such as an alert's message. */
 export const escapeMarkup = (text: unknown): string => escapeText(String(text ?? ""));
+
+/** What a person reads of a message, which the platform writes as markup. */
+export const textOfMarkup = (msg: string): string =>
+  new DOMParser().parseFromString(msg.replace(/<br/gi, " <br"), "text/html").body.textContent ?? "";

@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { textOfMarkup } from "../../utilities/text.ts";
 import { itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
@@ -93,7 +94,7 @@ class CheckinDialog extends View {
       result = "checkin_dialog_checked_msg_error";
       msg = (failure as ResponseEnvelope | undefined)?.msg || t("Something Went Wrong");
       const content = this.find("#checkin_dialog_checked_msg_error_content");
-      if (content) content.textContent = msg;
+      if (content) content.textContent = textOfMarkup(msg);
     }
     if (!isShown()) {
       outcome.tell({ type: result.endsWith("error") ? "danger" : "success", msg });

@@ -1,5 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
+import { textOfMarkup } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { handDraftsOver } from "../session/drafts.ts";
@@ -69,10 +70,6 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
 /** What a request has said this very moment: if its page then gives up, that is why. */
 let justTold = "";
 
-/** Messages are markup. */
-const textOf = (msg: string): string =>
-  new DOMParser().parseFromString(msg.replace(/<br/gi, " <br"), "text/html").body.textContent ?? "";
-
 /** A failure is told once: where its page stands, that says why. Answers whether it does. */
 export function explainProblem(KIV: Kiv, { type, msg = "", isOfLeftPage, showReloadPage }: AlertOptions): boolean {
   justTold = "";
@@ -80,9 +77,9 @@ export function explainProblem(KIV: Kiv, { type, msg = "", isOfLeftPage, showRel
   if (isOfLeftPage || type !== "danger" || /<a\b/i.test(msg)) return false;
   const page = shownPage(KIV);
   const isToldThere = page instanceof PageProblem;
-  if (isToldThere && msg) page.explain(textOf(msg));
+  if (isToldThere && msg) page.explain(textOfMarkup(msg));
   else if (!showReloadPage) {
-    justTold = textOf(msg);
+    justTold = textOfMarkup(msg);
     setTimeout(() => {
       justTold = "";
     });

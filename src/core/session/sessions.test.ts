@@ -145,3 +145,13 @@ test("a sign-in code is owed at every centre that shares the session, and given 
   other.set({ sessionid: "s0", loginCodePending: true });
   expect(KIV.isLoginCodePending()).toBe(false);
 });
+
+test.each([
+  ["nobody asks for the code of a session that has ended at another centre", "s1", false],
+  ["whoever owes the code of this session goes on owing it", "s2", true],
+])("%s", (_, known, isOwed) => {
+  const { KIV, signIn } = sessionKiv();
+  KIV.permanentLocalStorage.set({ sessionid: known, loginCodePending: true });
+  signIn({}, "s2");
+  expect(KIV.isLoginCodePending()).toBe(isOwed);
+});

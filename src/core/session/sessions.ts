@@ -143,6 +143,8 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     setSession(sessionid, user, loginData) {
       const { loggedUser } = KIV.state;
       const isOther = sessionid !== KIV.getSessionid();
+      // At another centre the person may have signed out, and in again with its code.
+      const isNewHere = KIV.permanentLocalStorage.get("sessionid") !== sessionid;
       // The clock of a one-time user must not log out whoever comes next.
       if (isOther) forgetOneTimeSession();
       const fields = { ...(user && loggedUser.defaults()), ...user, sessionid: sessionid ?? undefined };
@@ -153,7 +155,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       if (isOther || user) followSessionLimits(sessionid ? user?.session : null);
       KIV.moveSessionStore(sessionid, loginData);
       // After the session, or the other windows would take it for an accepted code.
-      if (!sessionid) KIV.permanentLocalStorage.unset(PENDING_CODE);
+      if (!sessionid || isNewHere) KIV.permanentLocalStorage.unset(PENDING_CODE);
       if (sessionid) KIV.vent.trigger("session:set");
     },
 

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import { waitingRelative } from "../../../core/session/waiting-relative.ts";
+import type { View } from "../../../screen/index.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
@@ -30,6 +31,20 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   };
 }
 
+const LOOK_MS = 10_000;
+
+/** The page may stand open for longer than the relative waits to whom it promises a place in the family. */
+function endPromise(KIV: Kiv, view: View): void {
+  const looking = setInterval(() => {
+    if (waitingRelative(KIV)) return;
+    clearInterval(looking);
+    // Whoever is about to sign in keeps what they have typed.
+    if (view.find<HTMLInputElement>("#inputUserPassword")?.value) view.find(".qv-reminder")?.remove();
+    else KIV.trigger("login:index");
+  }, LOOK_MS);
+  view.on("destroy", () => clearInterval(looking));
+}
+
 export function signInController(KIV: Kiv) {
   function login(given?: SignInParameters): void {
     const parameters = collectParameters(KIV, given);
@@ -40,6 +55,7 @@ export function signInController(KIV: Kiv) {
         KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
       KIV.mainRegion.show(view);
+      if (parameters.familyToAdd) endPromise(KIV, view);
     };
     if (!parameters.status && !parameters.media) {
       show();

@@ -49,6 +49,20 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
 }
 
+test("the promise to add a relative ends with the half hour that they wait, and keeps a typed password", () => {
+  vi.useFakeTimers();
+  const keptAt = Date.now() / 1000;
+  const familyToAdd = { fname: "Leo", phone: "2", keptAt };
+  const { view, field } = opened({ stored: { familyToAdd } });
+  const promise = () => view.find(".qv-reminder");
+  Object.assign(field("password") ?? {}, { value: "secret" });
+  vi.advanceTimersByTime(29 * 60_000);
+  expect(promise()).not.toBeNull();
+  vi.advanceTimersByTime(2 * 60_000);
+  expect([promise(), field("password")?.value]).toEqual([null, "secret"]);
+  vi.useRealTimers();
+});
+
 test("what was typed goes to the sign-in without the blank that phones add to a name; empty fields are named", () => {
   const { submit, doLogin, alerts, field, view } = opened();
   submit({ user: "ana@clinic.it ", password: "  " });
@@ -80,6 +94,9 @@ test("a refusal is told on the form and keeps what was typed", async () => {
   expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([false, true]);
   await vi.waitFor(() => expect(view.find("#login-alert-div-custom-text b")?.textContent).toBe("5 minutes"));
   expect(view.find("#login-alert-div-custom-text img[onerror]")).toBeNull();
+
+  view.trigger("form:data:invalid", { ...blocked, msg: "L&#39;accesso &egrave; bloccato" });
+  expect(view.find("#login-alert-div-custom-text")?.textContent).toBe("L'accesso è bloccato");
 
   view.trigger("form:data:invalid", { exception: "VELQUIN_PASSWORD_EXPIRED", return: "17" });
   expect(changePage).toHaveBeenCalledWith("profile", "profile/renew-password/17");

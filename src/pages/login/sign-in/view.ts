@@ -5,6 +5,7 @@ import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { textOfMarkup } from "../../../utilities/text.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
 import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
@@ -137,7 +138,7 @@ class SignInView extends View {
   private async explain(msg: string): Promise<void> {
     const place = this.find("#login-alert-div-custom-text");
     if (!place) return;
-    place.textContent = msg;
+    place.textContent = textOfMarkup(msg);
     if (!msg.includes("<")) return;
     const { safeMarkup } = await import("../../../kit/markup.ts");
     place.innerHTML = safeMarkup(msg).__html;

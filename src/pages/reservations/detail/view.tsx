@@ -35,12 +35,14 @@ export function showAppointment(
   const goBack = () => {
     KIV.execute("KIV:clearAlert");
     if (goBackToList(KIV)) return;
+    // A link may name a relative's appointment alone: its list is the relative's.
+    const listed = app.store?.getState().userid ?? userid;
     if (isFromHome) KIV.changePage("home");
     else if (isFromFirst) {
       const { page, route } = KIV.getFirstActivePage();
       KIV.changePage(page, route);
-    } else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", userid);
-    else KIV.trigger("reservations:index", userid);
+    } else if (fromPage === "cancel" && !KIV.isOneTimeUser()) KIV.trigger("reservations:cancel", listed);
+    else KIV.trigger("reservations:index", listed);
   };
   const page = <ReservationPrintPage resid={resid} onBack={goBack} backText={t(backText)} />;
   KIV.mainRegion.show(kitView(KIV, page, app.store));

@@ -1,6 +1,7 @@
 import { UiAsyncSelect, UiFormField, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import { loadReservationsIfNeeded } from "../operations.ts";
 import { setUser, useReservations, useReservationsDispatch } from "../store.ts";
 
@@ -21,6 +22,10 @@ export function UserSelector() {
           options={people}
           defaultValue={people.find(({ value }) => value === userid)}
           onChange={({ value }) => {
+            const [list = "reservations"] = /^reservations(\/cancel)?/.exec(KIV.getCurrentRoute() ?? "") ?? [];
+            const route = value === user.id ? list : `${list}/userid/${pathSegment(value)}`;
+            // A reload, or the way back from an appointment, shows the same person.
+            KIV.navigate(route, { replace: true }, true);
             dispatch(setUser(value));
             dispatch(loadReservationsIfNeeded(KIV));
           }}

@@ -4,7 +4,7 @@ import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
-import { isPortalFamilySelectorVisible, isRelative, listOwner } from "../person.ts";
+import { isRelative, listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationsList } from "./reservations-list.tsx";
 
@@ -13,8 +13,7 @@ export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, 
   const userid = listOwner(KIV, named);
   if (userid !== named) KIV.navigate(isCancel ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
-  // The choice on the page counts for more than the address with which it was opened.
-  if (!isPortalFamilySelectorVisible(KIV)) followPerson(app.store, userid);
+  followPerson(app.store, userid);
   KIV.mainRegion.show(kitView(KIV, <ReservationsList title={app.title} isCancel={isCancel} />, app.store));
   KIV.trigger("showBack", false);
   const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
