@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
-import { UiDialog, useKiv } from "../../../kit/index.ts";
-import { SimpleButton } from "../../../kit/page-inputs/page-inputs.tsx";
+import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 
 export interface Answer {
@@ -15,25 +14,27 @@ interface QuestionProps {
   label?: string;
   children: ReactNode;
   answers: readonly Answer[];
-  /** Stands before the answers. */
-  status?: ReactNode;
+  /** The primary answer is being carried out: none can be given now. */
+  isWorking?: boolean;
 }
 
 /** A dialog that only its answers close. */
-export function Question({ title, label, children, answers, status }: QuestionProps) {
+export function Question({ title, label, children, answers, isWorking }: QuestionProps) {
   const KIV = useKiv();
   return (
     <ContentDialog KIV={KIV} open showCloseButton={false} disableBackdropClick title={title} label={label}>
       <div className="qv-slot-question">{children}</div>
       <UiDialog.Footer>
-        {status}
         {answers.map(({ text, onClick, isPrimary }) => (
-          <SimpleButton
+          <UiButton
             key={text}
-            text={text}
-            _class={isPrimary ? "qv-button--primary" : "qv-button--secondary"}
+            type={isPrimary ? "solid" : "light"}
+            disabled={isWorking}
+            loading={isWorking && isPrimary}
             onClick={onClick}
-          />
+          >
+            {text}
+          </UiButton>
         ))}
       </UiDialog.Footer>
     </ContentDialog>

@@ -5,7 +5,6 @@ import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
-import { SvgSpinner } from "../../../shell/components/index.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
@@ -85,10 +84,10 @@ export function RescheduleConfirmDialog() {
   return (
     <Question
       title={t("Kiv Reschedule Button")}
-      status={loading && <SvgSpinner size="small" />}
+      isWorking={loading}
       answers={[
-        { text: keep, onClick: () => !loading && close() },
-        { text: move, onClick: () => !loading && void confirm(), isPrimary: true },
+        { text: keep, onClick: close },
+        { text: move, onClick: confirm, isPrimary: true },
       ]}
     >
       {rescheduleMessage(KIV, rescheduling)}
