@@ -52,7 +52,7 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
   useEffect(() => void dispatch(startCall(KIV)), []);
 
   return (
-    <FadeTransition in appear>
+    <FadeTransition in>
       <div className={`qv-call ${isCompact ? "qv-call--compact" : ""}`}>
         <div className={`qv-call__text qv-call__text--${state}`} role="status">
           {state === "started" ? <SvgSpinner size="xsmall" /> : <UiIcon name="PhoneSolid" size="medium" />}
@@ -93,7 +93,7 @@ function Controls({ state, mute }: { state?: KnownState; mute: boolean }) {
     );
   }
   return (
-    <FadeTransition key={state} in appear className="qv-call__controls">
+    <FadeTransition key={state} in className="qv-call__controls">
       {state && (
         <UiButton size="small" icon="PhoneSolid" onClick={() => void dispatch(restartCall(KIV))}>
           {t("KIV Voip Widget Call Now")}

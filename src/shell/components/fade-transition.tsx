@@ -1,38 +1,17 @@
-import { type ReactNode, useRef } from "react";
-import { CSSTransition } from "react-transition-group";
+import type { ReactNode } from "react";
 
 interface FadeTransitionProps {
-  in?: boolean;
-  /** Fades in also what is there from the start. */
-  appear?: boolean;
-  mountOnEnter?: boolean;
-  unmountOnExit?: boolean;
-  onEntered?: () => void;
-  onExited?: () => void;
+  /** What is not `in` is not there. */
+  in: boolean;
   className?: string;
   children?: ReactNode;
 }
 
-interface Timing {
-  classNames: string;
-  timeout: { enter: number; exit: number };
-}
+/** Fades in what comes into the page. */
+export const FadeTransition = ({ in: isIn, className = "", children }: FadeTransitionProps) =>
+  isIn && <div className={`fade-anim ${className}`}>{children}</div>;
 
-function Fade({ className, children, ...transition }: FadeTransitionProps & Timing) {
-  const element = useRef<HTMLDivElement>(null);
-  return (
-    <CSSTransition {...transition} nodeRef={element}>
-      <div ref={element} className={className}>
-        {children}
-      </div>
-    </CSSTransition>
-  );
-}
-
-export const FadeTransition = (props: FadeTransitionProps) => (
-  <Fade {...props} classNames="fade-anim" timeout={{ enter: 500, exit: 300 }} />
-);
-
-export const FadeTransition300 = (props: FadeTransitionProps) => (
-  <Fade {...props} classNames="fade-anim300" timeout={{ enter: 300, exit: 300 }} />
+/** For what is waited for. */
+export const FadeTransition300 = ({ className = "", ...props }: FadeTransitionProps) => (
+  <FadeTransition {...props} className={`fade-anim300 ${className}`} />
 );

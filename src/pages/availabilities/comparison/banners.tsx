@@ -28,7 +28,7 @@ export function InsuranceComparisonBanner() {
     ? `${t("Kiv Compare Insurance Price List")} ${name}`
     : `${t("Plan Starts At")} ${showPrice(KIV, lowestPriceCompared)}`;
   return (
-    <FadeTransition in appear>
+    <FadeTransition in>
       <ComparisonCard
         heading={
           <>

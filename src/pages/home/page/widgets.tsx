@@ -161,7 +161,7 @@ export function Widgets({ kinds }: { kinds: string[] }) {
     return (
       <div key={kind} className="qv-home__place" aria-busy={isWaiting?.(state)}>
         {isFirstWaiting && <div className={`qv-home__waiting qv-home__waiting--${kind}`} />}
-        <FadeTransition300 in={mayShow && hasContent(state)} appear mountOnEnter unmountOnExit>
+        <FadeTransition300 in={mayShow && hasContent(state)}>
           <Content />
         </FadeTransition300>
       </div>

@@ -61,7 +61,7 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
 
   if (requesting || !reservation) return <UiSpinner />;
   return (
-    <FadeTransition300 in appear className="qv-appointment">
+    <FadeTransition300 in className="qv-appointment">
       <Appointment key={reservation.resid} reservation={reservation} onBack={onBack} backText={backText} />
       <ReplaceDialog key={reservation.resid} reservation={reservation} />
     </FadeTransition300>

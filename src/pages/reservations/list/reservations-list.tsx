@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import { TransitionGroup } from "react-transition-group";
 import { launchersWithOwnClose } from "../../../core/secondary-constants.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -41,22 +40,20 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
       <Notices isCancel={isCancel} />
       {isPortalFamilySelectorVisible(KIV) && <UserSelector />}
       <div className="qv-appointments__lists">
-        <FadeTransition in={requesting} unmountOnExit className="qv-appointments__spinner">
+        <FadeTransition in={requesting} className="qv-appointments__spinner">
           <SvgSpinner size="large" />
         </FadeTransition>
-        {!requesting && (
-          <FadeTransition in appear>
-            {active.length > 0 ? <Cards reservations={active} isCancel={isCancel} /> : <NothingToCome />}
-            {past.length > 0 && (
-              <>
-                <h2 className="qv-appointments__heading">
-                  {isCancel ? t("KIV Cancelled Appointments") : t("Past Appointments")}
-                </h2>
-                <Cards reservations={past} isCancel={isCancel} />
-              </>
-            )}
-          </FadeTransition>
-        )}
+        <FadeTransition in={!requesting}>
+          {active.length > 0 ? <Cards reservations={active} isCancel={isCancel} /> : <NothingToCome />}
+          {past.length > 0 && (
+            <>
+              <h2 className="qv-appointments__heading">
+                {isCancel ? t("KIV Cancelled Appointments") : t("Past Appointments")}
+              </h2>
+              <Cards reservations={past} isCancel={isCancel} />
+            </>
+          )}
+        </FadeTransition>
       </div>
     </div>
   );
@@ -80,13 +77,11 @@ function Notices({ isCancel }: { isCancel: boolean }) {
 }
 
 const Cards = ({ reservations, isCancel }: { reservations: ReservationFields[]; isCancel: boolean }) => (
-  <TransitionGroup className="qv-appointments__cards">
+  <div className="qv-appointments__cards">
     {reservations.map((reservation) => (
-      <FadeTransition key={reservation.resid}>
-        <ReservationCard reservation={reservation} isCancel={isCancel} />
-      </FadeTransition>
+      <ReservationCard key={reservation.resid} reservation={reservation} isCancel={isCancel} />
     ))}
-  </TransitionGroup>
+  </div>
 );
 
 function NothingToCome() {
