@@ -101,6 +101,25 @@ test("on a phone the app takes the clinic's page over, with whom its link has si
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
+test("a phone that is turned keeps the page and the language of the app in a frame", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.goto(`${app.platform.url}/demo/embed.html?lang=en`);
+  const frame = page.frameLocator("iframe");
+  await hook(frame, "menu-bottom-bar").click();
+  await hook(frame, "side-menu-language").click();
+  await frame.locator("dialog [value=it]").click();
+  await frame.locator("html[lang=it]").waitFor();
+  await frame.getByRole("link", { name: "Appuntamenti" }).click();
+  const title = frame.getByRole("heading", { name: "Appuntamenti", exact: true });
+  await title.waitFor();
+  const starts = () => app.platform.log().filter(({ call }) => call.includes("start_new_kiv")).length;
+  const before = starts();
+  await page.setViewportSize({ width: phone.height, height: phone.width });
+  await expect.poll(starts).toBe(before + 1);
+  await title.waitFor();
+});
+
 /** A page of a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
 async function withForeignSite(visit: (address: string) => Promise<void>, namesItself = true): Promise<void> {
   const site = createServer((_, answer) => {

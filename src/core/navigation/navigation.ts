@@ -184,10 +184,8 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
     },
     refreshKIV() {
       handDraftsOver();
-      // A frame's address may stand in a tab of its own, where nobody would listen.
-      const isFramed = KIV.config.isInIFrame() && window.parent !== window;
-      if (isFramed && !KIV.config.isNewLauncher()) KIV.embeddingPage.reloadFrame();
-      else setTimeout(reloadPage, 1);
+      // In a frame too: the page around it knows only the address with which the app began.
+      setTimeout(reloadPage, 1);
     },
     log: (message) => log(KIV, message),
   };

@@ -19,8 +19,6 @@ export type ParentFrameMessage =
 
 /** Requests that the embedding page carries out by running a script. */
 export interface EmbeddingPage {
-  /** Loads the app's frame again. */
-  reloadFrame(): void;
   /** Lets the frame scroll, for a foreign page that is about to fill it. */
   allowFrameScrolling(): void;
   /** Leaves the embedding page for the address. */
@@ -54,7 +52,6 @@ const frame = 'document.getElementById("kiv_iframe")';
 
 /** The script texts that embedding pages run; every value from outside goes in as a literal. */
 export const frameScripts = {
-  reloadFrame: () => `(function (frame) { frame.src = frame.src; })(${frame});`,
   allowFrameScrolling: () => `${frame}.setAttribute("scrolling", "yes");`,
   goTo: (address: string) => `window.location = ${scriptLiteral(address)};`,
   handleIdleExpiration: (expiry: unknown) =>
@@ -116,7 +113,6 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
     sendMessageToParentFrame,
     getMessageFromParentFrame: () => window.addEventListener("message", receive),
     embeddingPage: {
-      reloadFrame: () => run(frameScripts.reloadFrame()),
       allowFrameScrolling: () => run(frameScripts.allowFrameScrolling()),
       goTo: (address) => run(frameScripts.goTo(address)),
       handleIdleExpiration: (expiry) => run(frameScripts.handleIdleExpiration(expiry)),
