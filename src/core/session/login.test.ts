@@ -4,6 +4,7 @@ import { View } from "../../screen/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
+import { sentRelative } from "./sent-relative.ts";
 import { sessionKiv } from "./session-testing.ts";
 // Comes late in the app; on a busy machine a test would wait too long for it.
 import "./add-relative.ts";
@@ -86,6 +87,13 @@ describe("a relative who waits for the holder of a contact", () => {
   });
 
   test.each<[string, ResponseEnvelope, object, string, string | undefined]>([
+    [
+      "without an answer, which looks for them first",
+      { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" },
+      {},
+      "profile profile/family/new",
+      "Kiv Relative Unknown",
+    ],
     ["once refused", { result: "ERROR", msg: "Known already" }, {}, "profile profile/family/new", "Known already"],
     [
       "until the sign-in code is given",
@@ -98,6 +106,7 @@ describe("a relative who waits for the holder of a contact", () => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, children(answer), settings);
     expect([place(), alert?.msg]).toEqual([page, msg]);
     expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
+    expect(sentRelative(KIV)?.named.fname).toBe(answer.exception === NO_ANSWER ? "Leo" : undefined);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
   });
 });
