@@ -51,6 +51,8 @@ test.each(everywhere)("a patient reads a result in %s, from the menu on", async 
   await expectNoBarriers(page);
   await front.proveIdentity(page);
   const code = page.getByLabel("Code", { exact: true });
+  // Whoever has no code at hand finds the way out, before the field is touched.
+  if (viewport === phone) await hook(page, "menu-bottom-bar").waitFor();
   await code.pressSequentially("111111");
   await code.press("Enter");
   // A refused code is gone, so that the next one can be typed at once.

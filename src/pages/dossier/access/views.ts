@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { focusFirstField } from "../../../health-record/first-field.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import { offerBack, routes } from "../app.ts";
@@ -101,7 +102,7 @@ export class OTPVerification extends AccessForm {
 
   override onShow(): void {
     super.onShow();
-    this.field("otp")?.focus({ preventScroll: true });
+    focusFirstField(this.KIV, this.field("otp"));
   }
 
   protected submit(): void {
@@ -123,7 +124,7 @@ export class SubSession extends AccessForm {
 
   override onShow(): void {
     super.onShow();
-    this.field("password")?.focus({ preventScroll: true });
+    focusFirstField(this.KIV, this.field("password"));
   }
 
   protected submit(): void {

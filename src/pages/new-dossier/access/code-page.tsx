@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { getDossierAuth } from "../../../health-record/access.ts";
 import { confirmDossierOtp, isBiometricAvailable } from "../../../health-record/code.ts";
 import { BIOMETRICS_ACTIVE, BIOMETRICS_INACTIVE, BIOMETRICS_NOT_PASSED } from "../../../health-record/constants.ts";
+import { focusFirstField } from "../../../health-record/first-field.ts";
 import { isBiometricRecognitionEnabled } from "../../../health-record/settings.ts";
 import {
   UiButton,
@@ -91,7 +92,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the first code comes with the page
   useEffect(() => {
     void send();
-    field.current?.focus({ preventScroll: true });
+    focusFirstField(KIV, field.current);
   }, []);
   const resend = async () => {
     if (await send()) KIV.execute("KIV:alert", { type: "success", msg: t("Dossier OTP New Message Sent") });
