@@ -160,9 +160,11 @@ test.each(frontEnds)("a late payment opens a document by itself in %s", async (_
   await page.waitForURL(/#payment/);
   await button(page, /^Pay €/).click();
   await button(page, /wallet/).click();
-  await page.getByLabel("Card number").fill("4000 0000 0000 0007");
+  await page.waitForURL(/providers\/wallet/);
+  await page.getByLabel("Card number").fill("4000 0000 0000 0008");
   await button(page, /^Pay €/).click();
   await page.getByText(/You have begun to pay for this document/).waitFor();
+  app.platform.control({ advance: 60 });
   await button(page, "Open").waitFor();
   await page.getByText("Your payment has arrived").waitFor();
 });

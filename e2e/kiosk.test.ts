@@ -148,10 +148,11 @@ async function bookPrepaid(): Promise<Page> {
 test("on a kiosk a payment in advance that reaches the clinic late is being confirmed, and then thanked for", async () => {
   const page = await bookPrepaid();
   await page.getByRole("button", { name: /^Pay €/ }).click();
-  await page.getByLabel("Card number").fill("4000 0000 0000 0007");
+  await page.getByLabel("Card number").fill("4000 0000 0000 0008");
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your payment is being confirmed").waitFor();
   expect(await page.getByText(/not paid|will be cancelled/).count()).toBe(0);
+  run.platform.control({ advance: 60 });
   await page.getByText("Your appointment is booked.").waitFor();
 });
 

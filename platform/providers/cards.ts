@@ -9,6 +9,7 @@ const outcomes = {
   "0005": "answerLost",
   "0006": "unreadable",
   "0007": "late",
+  "0008": "veryLate",
 } as const;
 
 export type Outcome = "accepted" | (typeof outcomes)[keyof typeof outcomes];

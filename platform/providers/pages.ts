@@ -4,6 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { HttpBindings } from "@hono/node-server";
 import type { Context, Hono } from "hono";
 import { people } from "../demo/people.ts";
+import type { Clinic } from "../kernel/clinic.ts";
 import { takeFailure } from "../kernel/control.ts";
 import { isRecord, text } from "../kernel/fields.ts";
 import { escapeMarkup, markupPage } from "../pages/markup.ts";
@@ -48,6 +49,18 @@ const framed = new Set(["getnet"]);
 
 const endInFrame = (outcome: "success" | "close" | "error", msg: string) =>
   markupPage(msg, `<script>parent.postMessage({ status: "${outcome}" }, "*")</script>`);
+
+/** Seconds after which the clinic hears of a payment, by its own clock. */
+const clinicHears = { late: 5, veryLate: 60 };
+
+const settleLater = (clinic: Clinic, seconds: number, settle: () => void) => {
+  const due = clinic.unix() + seconds;
+  const timer = setInterval(() => {
+    if (clinic.unix() < due) return;
+    clearInterval(timer);
+    settle();
+  }, 100).unref();
+};
 
 export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: PlatformState): void => {
   /** Scripts and pages of providers can be slow or missing, like every other call. */
@@ -160,7 +173,8 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
       person.user_payment = { ...kept, user_paymentid: state.clinic.newId() };
     }
     const settle = () => !isSettled(payable) && !payable.obstacle && payable.settle(payment.verified);
-    if (outcome === "late") setTimeout(settle, 5000).unref();
+    const wait = clinicHears[outcome as keyof typeof clinicHears];
+    if (wait) settleLater(state.clinic, wait, settle);
     else settle();
     return end("success", "Thank you, your payment is complete.");
   });
