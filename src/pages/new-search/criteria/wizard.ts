@@ -33,7 +33,7 @@ const isArranged = (criteria: readonly Criterion[]): boolean =>
 
 const namesWish = ({ name }: Criterion) => name === "resources" || isLocation(name);
 
-/** Where the patient was last time is only a suggestion, which nobody misses. */
+/** Where the patient was last time is only a suggestion. */
 const isSuggested = (criterion: Criterion, { lastArea }: SearchSettings): boolean =>
   isLocation(criterion.name) &&
   lastArea !== undefined &&
@@ -49,13 +49,14 @@ export const wishesBehind = (criteria: readonly Criterion[], settings: SearchSet
   );
 
 /** The doctor or place that the person wants and that no question on the page shows. */
-export function openWishes(criteria: readonly Criterion[], settings: SearchSettings): OpenWish[] {
+export function openWishes(criteria: readonly Criterion[]): OpenWish[] {
   const onPage = visibleWizardCriteria(criteria);
   const isForClinic = isArranged(criteria);
   return criteria.flatMap((criterion) => {
     const { name, isHidden, isFilledIn, prevSelection, selected, selectedTitle, cart } = criterion;
     if (!namesWish(criterion) || onPage.includes(criterion) || isFilledIn) return [];
-    if (isHidden && (isForClinic || isSuggested(criterion, settings))) return [];
+    // A visit by telephone or video has no place that anybody could miss.
+    if (isHidden && (isForClinic || isLocation(name))) return [];
     const wish = cart.length > 0 ? { type: "CART" as const, values: cart } : prevSelection;
     const title = selected ? selectedTitle : wish && !isNoSelection(wish) ? wishTitle(wish) : "";
     return title ? { name, title, isLost: isHidden } : [];

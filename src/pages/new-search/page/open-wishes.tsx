@@ -1,14 +1,10 @@
 import { t } from "../../../phrases/translator.ts";
 import { openWishes } from "../criteria/wizard.ts";
-import { useSearch, useSearchState } from "../store/context.ts";
+import { useSearchState } from "../store/context.ts";
 
 /** With whom or where the person wants to book, until a question shows it, and when the other answers rule it out. */
 export function OpenWishes() {
-  const { settings } = useSearch();
-  const wishes = openWishes(
-    useSearchState((state) => state.criteria),
-    settings,
-  );
+  const wishes = openWishes(useSearchState((state) => state.criteria));
   return wishes.map(({ name, title, isLost }) => (
     <p key={name} className="new-search__wish" role="status">
       {isLost

@@ -377,7 +377,7 @@ it("tells the clinic of doctor and place when an insurance leaves the rest to it
   });
   const page = await open();
   const wishes = async ({ search }: typeof page) => [
-    openWishes(search.getState().criteria, search.settings),
+    openWishes(search.getState().criteria),
     await wishesForClinic(search),
   ];
   page.choose("activities", "101");
