@@ -7,7 +7,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
-import { criteriaFields, distinct, fittingOffers, type Offer, worksAt } from "./criteria.ts";
+import { criteriaFields, distinct, fittingOffers, isDoctorHidden, type Offer, worksAt } from "./criteria.ts";
 import { kilometres, searchedPosition } from "./distance.ts";
 import { requestForm, requestWay } from "./request-way.ts";
 import { freeTimes } from "./schedule.ts";
@@ -157,7 +157,11 @@ export const catalogueLists: Endpoint[] = [
     const titles = new Map(catalogue(call.clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
     const offered = distinct(offers(call).map((offer) => offer.activity));
     const services = offered.flatMap((activity) => {
-      const record = activityRecord(call.clinic, activity, titles.get(activity.typologyid) ?? "");
+      const title = titles.get(activity.typologyid) ?? "";
+      const record = {
+        ...activityRecord(call.clinic, activity, title),
+        isHiddenResourceByInsurance: sign(isDoctorHidden(call.clinic, call.data)),
+      };
       const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
       return flag(call.data.include_activity_web_titles) ? withOtherNames(own) : [own];
     });
@@ -176,6 +180,8 @@ export const catalogueLists: Endpoint[] = [
   list("insurances", "insurance_showResources card_auth_enabled", (call) =>
     distinct(offers(call).map((offer) => offer.insurance))
       .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
+      // Whoever looks for a doctor wants to see that one.
+      .filter((insurance) => !insurance.hidesDoctor || !flag(call.data.insurance_showResources))
       .map(insuranceRecord),
   ),
 

@@ -5,7 +5,7 @@ import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { criteriaFields, distinct, fittingOffers } from "./criteria.ts";
+import { criteriaFields, distinct, fittingOffers, isDoctorHidden } from "./criteria.ts";
 
 const serviceOf = (clinic: Clinic, activityid: string) => {
   const { activities, typologies } = catalogue(clinic);
@@ -28,7 +28,6 @@ const setRecord = (clinic: Clinic, { closed, ...set }: ServiceSet) => ({
   kivNotice: set.notice,
   bundle_nominal_search_for: set.nominal,
   isHiddenResource: set.nominal ? 0 : 1,
-  isHiddenResourceByInsurance: 0,
   isHiddenArea: 0,
   bundle: set.activityids.map((activityid) => {
     const isClosed = closed?.activityid === activityid;
@@ -60,10 +59,10 @@ export const criteriaSearch: Endpoint[] = [
     "activities/:id/_bundle",
     "anyone",
     { accepts: `${criteriaFields} include_activity_web_titles` },
-    ({ clinic, path }) => {
+    ({ clinic, path, data }) => {
       const set = serviceSets.find((one) => one.activityid === path.id);
       if (!set) throw refusal("This is no set of services.");
-      return ok(setRecord(clinic, set));
+      return ok({ ...setRecord(clinic, set), isHiddenResourceByInsurance: isDoctorHidden(clinic, data) ? 1 : 0 });
     },
   ),
 

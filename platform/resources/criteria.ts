@@ -32,6 +32,10 @@ const named = (criteria: Fields, entity: Entity, id: string): boolean =>
 export const worksAt = (doctor: Doctor, area: Area): boolean =>
   Object.values(doctor.week).some((hours) => hours?.[0] === area.areaid);
 
+/** Whoever pays with the chosen insurance is given a doctor by the clinic. */
+export const isDoctorHidden = (clinic: Clinic, criteria: Fields): boolean =>
+  catalogue(clinic).insurances.some((one) => one.hidesDoctor && one.insuranceid === text(criteria.insuranceid));
+
 /** A set of services stands for what it holds. */
 const withoutSets = (criteria: Fields): Fields => {
   const set = serviceSets.find((one) => one.activityid === text(criteria.activityid));
