@@ -108,13 +108,17 @@ test("a clinic's own web server shows the app under a strict policy", async () =
 });
 
 test.each([
-  ["a page", "text/html", "<p>Blood count</p><script>document.title = 'Run'</script>"],
+  [
+    "a page",
+    "text/html",
+    "<p>Blood count</p><script>document.title = 'Run'</script><iframe src='/kiv/index.php'></iframe>",
+  ],
   [
     "a picture",
     "image/svg+xml",
     "<svg xmlns='http://www.w3.org/2000/svg'><title>Blood count</title><script>document.title = 'Run'</script></svg>",
   ],
-])("a document that is %s runs no script of its own", async (_, type, text) => {
+])("a document that is %s runs no script of its own, nor the app in a frame", async (_, type, text) => {
   const { rest, signIn } = clientOf(() => platform);
   const sessionid = await signIn("patient@demo.example");
   const send = async (path: string, data: object) =>
@@ -128,5 +132,6 @@ test.each([
   await page.goto(`${ownAddress()}/token.php?service=download&fn=document&dbName=demo&mobile=0&token=${token}`);
   expect(await page.evaluate(() => document.documentElement.textContent)).toContain("Blood count");
   expect(await page.title()).not.toBe("Run");
+  expect(page.frames().filter((frame) => frame.url().includes("/kiv/"))).toEqual([]);
   await browser.close();
 });

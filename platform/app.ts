@@ -101,7 +101,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
     // As a clinic's web server sends them: what people have uploaded opens beside the app, and must not act in its name.
     context.header("x-content-type-options", "nosniff");
     if (context.req.path === "/token.php") {
-      context.header("content-security-policy", "script-src 'none'; form-action 'none'");
+      context.header("content-security-policy", "script-src 'none'; form-action 'none'; frame-src 'none'");
     }
   });
   app.use(
