@@ -21,11 +21,20 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
   });
 }
 
+function alertUntilOnline(KIV: Kiv): void {
+  KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
+  const { currentView } = KIV.alertRegion;
+  const clear = () => {
+    if (KIV.alertRegion.currentView === currentView) KIV.execute("KIV:clearAlert");
+  };
+  window.addEventListener("online", clear, { once: true });
+}
+
 /** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
 export function isOffline(KIV: Kiv): boolean {
   const isPhone = isMobileApp();
   if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
   if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
+  else alertUntilOnline(KIV);
   return true;
 }

@@ -59,7 +59,8 @@ export function alertOf(outcome: Outcome): AlertOptions | undefined {
   if (outcome.kind !== "sent" && outcome.left) return partlyArrived(outcome, outcome.left);
   switch (outcome.kind) {
     case "sent":
-      return { type: "success", msg: t("Deferred Email Success") };
+      // No page of the app lists requests: whoever looks away would not know whether it was sent.
+      return { type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true };
     case "unanswered":
       return { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true };
     case "refused":

@@ -37,7 +37,8 @@ export async function sendWishes(KIV: Kiv, wishes: readonly Record<string, unkno
   }
   const answer = checked(KIV, received);
   const isSent = answer?.result === "OK";
-  if (isSent) goOnAfterRequest(KIV, { type: "success", msg: t("Untrustable Request Success") }, sender);
+  const success = { type: "success", msg: t("Untrustable Request Success"), ignoreTimeout: true } as const;
+  if (isSent) goOnAfterRequest(KIV, success, sender);
   else if (answer) sender.tell({ type: "danger", msg: t("Untrustable Request Failure") });
   return isSent;
 }

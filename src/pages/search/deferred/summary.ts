@@ -1,7 +1,6 @@
 import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { User } from "../../../records/user.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
@@ -12,6 +11,7 @@ import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { visitedPerson } from "../../../visit/deferred/person.ts";
 import {
+  alertOf,
   goOnAfterRequest,
   mayWaitFor,
   type Outcome,
@@ -107,8 +107,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
 
   const goOn = (outcome: Outcome, form: Answers) => {
     if (outcome.kind === "sent") {
-      const alert: AlertOptions = { type: "success", msg: t("Deferred Email Success") };
-      goOnAfterRequest(KIV, alert, outcome.sender);
+      goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
       return;
     }
     isSending = false;
