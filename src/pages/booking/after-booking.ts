@@ -254,7 +254,7 @@ export const afterBooking =
     const { client_return = {}, resid, return: single } = answer;
     const several = Object.values(client_return).flatMap((one) => one ?? []);
     rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)]);
-    dispatch(takeFromList(KIV, booking.id));
+    dispatch(takeFromList(KIV, booking.selectedAvailabilities));
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
     const { userid } = booking.bookingData;
     const [first] = Object.values(answer.additional_return?.reservations ?? {});

@@ -4,6 +4,7 @@ import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { slotsOf } from "../../visit/slot.ts";
 import {
+  searches,
   selectAvailability,
   setBookingData,
   setBookingMode,
@@ -11,6 +12,7 @@ import {
   setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
+import { found, slotAt } from "../../visit/testing.ts";
 import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { showBookingSummary } from "./controller.tsx";
@@ -36,8 +38,11 @@ function late<Answer>() {
   };
 }
 
-it("whoever goes back while a time is booked finds the others at once, and that one no more", async () => {
+it("whoever goes back while a time is booked finds the others at once, and none that it excludes", async () => {
   const app = await opened();
+  const others = [slotAt("2026-03-28 09:15"), slotAt("2026-03-28 09:15", { id: "s3", resourceid: "8" })];
+  const before = app.store.getState().availabilities.rawResponse;
+  app.store.dispatch(searches.main.setAnswers([...before, found(others)]));
   const answer = late<ReturnType<typeof accepted>>();
   app.replies["POST reservations"] = answer.reply;
   const times = () =>
@@ -56,7 +61,7 @@ it("whoever goes back while a time is booked finds the others at once, and that 
   expect(app.posts()).toHaveLength(1);
 
   await answer.arrive(accepted());
-  expect(times()).toEqual(["s2"]);
+  expect(times()).toEqual(["s2", "s3"]);
 });
 
 describe("another slot that the patient opens", () => {

@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import type { Availability, Solution } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
@@ -41,15 +42,25 @@ export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): P
   return [(!isTranslated && (await store.dispatch(translateTime(KIV, chosen)))) || chosen];
 }
 
-const idOf = (entry: Availability | Solution): Id | undefined => ("solutionid" in entry ? entry.solutionid : entry.id);
+const slotsIn = (entry: Availability | Solution): readonly Availability[] =>
+  "solutionid" in entry ? entry.availabilities : [entry];
 
-/** Whoever has gone back to the free times while one was being booked is not offered it again. */
+/** Whether one doctor would have to be in both. Some clinics don't tell whose a time is. */
+const excludeEachOther = (one: Availability, other: Availability): boolean =>
+  String(one.id) === String(other.id) ||
+  (!empty(one.resourceid) &&
+    String(one.resourceid) === String(other.resourceid) &&
+    one.start_datetime_timestamp < other.end_datetime_timestamp &&
+    other.start_datetime_timestamp < one.end_datetime_timestamp);
+
+/** Whoever has gone back to the free times while some were being booked is not offered them again. */
 export const takeFromList =
-  (KIV: Kiv, id: Id | null): StoreAction =>
+  (KIV: Kiv, booked: readonly Availability[]): StoreAction =>
   (dispatch, getState) => {
+    const isFree = (entry: Availability | Solution) =>
+      !slotsIn(entry).some((slot) => booked.some((one) => excludeEachOther(slot, one)));
     for (const name of ["main", "compared", "neighbour"] as const) {
-      const answers = searchOf(getState(), name).rawResponse;
-      dispatch(searches[name].setAnswers(answersWith(answers, (entry) => String(idOf(entry)) !== String(id))));
+      dispatch(searches[name].setAnswers(answersWith(searchOf(getState(), name).rawResponse, isFree)));
     }
     const { isSearching, currentAvailabilitiesView } = getState();
     if (isSearching) return;
