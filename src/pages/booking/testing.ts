@@ -86,8 +86,9 @@ export function bookingKiv(
   return { ...harness, sent, replies, page: state, fields };
 }
 
+const common = { typologyid: "4", machid: "m7", payment_required: 0 } as const;
 export const slot = (fields: Partial<Availability> = {}): Availability =>
-  slotAt("2026-03-28 09:00", { id: "s1", typologyid: "4", machid: "m7", payment_required: 0, ...fields });
+  slotAt("2026-03-28 09:00", { id: "s1", ...common, ...fields });
 
 /** The slot list has been searched and holds these slots. */
 export function withSlots({ KIV, replies }: ReturnType<typeof bookingKiv>, ...slots: Availability[]) {
@@ -138,7 +139,7 @@ export const refused = (exception: string, more: object = {}) => ({
 /** A patient who has chosen the slot "s1" and sees its summary; "s2" is free too. */
 export async function opened(...given: Parameters<typeof bookingKiv>) {
   const app = bookingKiv(...given);
-  const store = withSlots(app, slot(), slot({ id: "s2", startTime: "10:00" }));
+  const store = withSlots(app, slot(), slotAt("2026-03-28 10:00", { id: "s2", ...common }));
   const open = async (query: Record<string, unknown> = { activityid: "12" }, id = "s1") => {
     app.page.route = route(id);
     void showBookingSummary(app.KIV, { id, isMultiple: false, querystring_obj: query });
