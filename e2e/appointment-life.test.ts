@@ -319,3 +319,14 @@ test("a clinic whose system fails leaves the appointment in sight, to try again"
   await cancel(page);
   await page.getByText("Your appointment is cancelled.").waitFor();
 });
+
+test("the clinic is asked once to cancel, also by a double tap", async () => {
+  const page = await app.open("#reservations/print/7013", phone);
+  await app.signIn(page);
+  await button(page, "Cancel appointment").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("The clinic cancels this appointment for you").waitFor();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).dblclick();
+  await page.getByText("Your request has been sent").waitFor();
+  expect(app.platform.log().filter(({ call }) => call.endsWith("_apprequest"))).toHaveLength(1);
+});

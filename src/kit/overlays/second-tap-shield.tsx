@@ -22,7 +22,8 @@ export function useSecondTapShield(isOpen: boolean) {
   const isUp = useRef(isOpen);
   useEffect(() => {
     isUp.current = isOpen;
-    setPlace(isOpen ? secondTapPlace() : undefined);
+    // While it fades out, too: whoever taps an answer twice has given one.
+    setPlace(secondTapPlace());
     return afterSecondTap(() => {
       isUp.current = false;
       setPlace(undefined);
