@@ -59,7 +59,7 @@ test("the clinic's own system opens the app for its patient, whoever has that nu
   await times(page).first().click();
   await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
   await hook(page, "summary-book-btn").click();
-  await page.getByText("Anna Rinaldi: Your appointment is booked.").waitFor();
+  await page.getByText("Anna Rinaldi (12/04/1984): Your appointment is booked.").waitFor();
   expect([...appointments(app.platform.clinic).values()].at(-1)?.userid).toBe("1001");
   expect(await page.getByText(String(namesake?.lname)).count()).toBe(0);
 });
@@ -112,7 +112,8 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   // Paid, and more than three days ahead.
   const row = rows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
-  await row.getByRole("button", { name: /^Cancel appointment/ }).click();
+  // Each of many such buttons says which appointment it is about.
+  await row.getByRole("button", { name: /^Cancel appointment,? \w+ \d+ February/ }).click();
   const dialog = page.getByRole("dialog");
   await dialog.getByText("Anna Rinaldi").waitFor();
   await dialog.getByText("born 12/04/1984").waitFor();
@@ -125,7 +126,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   });
   await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  await page.getByText("Anna Rinaldi: The appointment is cancelled.").waitFor();
+  await page.getByText("Anna Rinaldi (12/04/1984): The appointment is cancelled.").waitFor();
   await row.waitFor({ state: "detached" });
 });
 
@@ -215,7 +216,7 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await button(page, "Save").click();
   await page.evaluate(() => window.location.assign("#patients/user/1001"));
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
-  await page.getByText("Petra Lenz: The patient has been saved.").waitFor();
+  await page.getByText(/^Petra Lenz \(.*1.*\): The patient has been saved\.$/).waitFor();
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 

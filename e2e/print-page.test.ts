@@ -3,13 +3,15 @@ import { expectNoBarriers, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
-/** Anna's appointment of today. */
-const soon = "7001";
+/** Anna's appointments: of today, and of another day. */
+const [soon, later] = ["7001", "7003"];
 
 test("the front desk prints an appointment that its address names, and comes back to the patient", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
-  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${soon}`);
+  // Only the list's record stands there, as for somebody who prints at once, and its state is written otherwise.
+  app.platform.control({ fail: [{ match: `GET reservations/${later}` }] });
+  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${later}`);
   await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
   await expectNoBarriers(page);
   const printed = page.evaluate(

@@ -287,7 +287,8 @@ export const pages: PageTable = {
       {
         config: "profile",
         isAlwaysOffered: true,
-        isDue: missesProfile,
+        // Staff have no consents of their own, and the page sends them away.
+        isDue: (KIV) => missesProfile(KIV) && !KIV.isAdminLoggedIn(),
         menus: ["phone"],
         place: 110,
         label: "Kiv Profile Privacy",

@@ -1,7 +1,7 @@
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getPatientCompleteName, patientOf } from "./reservation-patient.ts";
+import { identifiedPatient, patientOf } from "./reservation-patient.ts";
 
 const listed = (...details: unknown[]): string => details.filter(Boolean).join(", ");
 
@@ -10,7 +10,7 @@ export function visitName(KIV: Kiv, reservation: ReservationFields): string {
   const { activity_web_title, activityTitle } = reservation;
   // One's own appointments need no name.
   const isOthers = String(patientOf(KIV, reservation)) !== String(KIV.getLoggedUserId());
-  return listed(isOthers && getPatientCompleteName(reservation).trim(), activity_web_title || activityTitle);
+  return listed(isOthers && identifiedPatient(KIV, reservation), activity_web_title || activityTitle);
 }
 
 /** What a person knows an appointment by: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */

@@ -20,6 +20,7 @@ beforeEach(() => {
   told = [];
   KIV = fakeKiv({
     isLoggedIn: () => true,
+    isAdminLoggedIn: () => false,
     getLoggedUserId: () => "1",
     clearResponseCacheItemsByJsonFn: () => {},
     setLocalStorageDisposable: () => {},

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { secondSurname } from "./user-fields.ts";
+import { secondSurname, toldApart } from "./user-fields.ts";
 
 /** A portal knows its patients by ids of its own. */
 export const patientOf = (KIV: Kiv, { memberid, portal_memberid }: ReservationFields) =>
@@ -14,6 +14,10 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
   return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
 }
 
+/** The patient as the person who reads it knows them. */
+export const identifiedPatient = (KIV: Kiv, reservation: ReservationFields): string =>
+  toldApart(KIV, getPatientCompleteName(reservation).trim(), reservation.birthday);
+
 /** The patient's name for whoever looks after more than one person: staff, and a family. */
 export const patientInQuestion = (KIV: Kiv, reservation: ReservationFields): string =>
   KIV.isAdminLoggedIn() || !(KIV.isFromKEZ111() || empty(KIV.getLoggedUserData()?.parents))
@@ -22,6 +26,6 @@ export const patientInQuestion = (KIV: Kiv, reservation: ReservationFields): str
 
 /** Staff go on to another patient while the message still stands there, so that theirs says whose appointment it was. */
 export function namingPatient(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
-  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientCompleteName(reservation).trim());
+  const name = KIV.isAdminLoggedIn() && escapeMarkup(identifiedPatient(KIV, reservation));
   return name && msg ? `${name}: ${msg}` : msg;
 }

@@ -1,4 +1,5 @@
 import type { Flag, Id, SessionRecord } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
 import type { StaffRight } from "../core/session/staff-rights.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -134,6 +135,14 @@ export function fullName(user: UserFields): string {
   const second = secondSurname(user);
   return `${first ?? ""} ${user.lname ?? ""}${second && ` ${second}`}`;
 }
+
+/** "Ugo Sartori (14/02/1983)": there may be two of that name. */
+export const withBirthday = (name: string, birthday: unknown): string =>
+  name && !empty(birthday) ? `${name} (${birthday})` : name;
+
+/** The name as the person who reads it needs it: families know who is who. */
+export const toldApart = (KIV: Kiv, name: string, birthday: unknown): string =>
+  KIV.isAdminLoggedIn() ? withBirthday(name, birthday) : name;
 
 /** The wire's "null" clears a field, and a ticked box is a "1": pages read neither the word nor true and false. */
 export const asStored = (data: Record<string, unknown>): UserFields =>

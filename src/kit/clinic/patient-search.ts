@@ -6,7 +6,7 @@ import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import { t } from "../../phrases/translator.ts";
 import { hidesContacts } from "../../records/patient-contacts.ts";
-import { fullName, type UserFields } from "../../records/user-fields.ts";
+import { fullName, type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
 import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
@@ -38,9 +38,10 @@ export interface PatientSearchState {
 }
 
 /** What tells two patients of the same name apart. */
-function toRow(KIV: Kiv, raw: UserFields): PatientSearchRow {
+function toRow(KIV: Kiv, found: UserFields): PatientSearchRow {
+  const raw = withClinicsBirthday(found);
   const contacts = hidesContacts(KIV) ? [] : [raw.phone, raw.email];
-  const details = [raw.birthday_formatted ?? raw.birthday, raw.idnumber, ...contacts];
+  const details = [raw.birthday, raw.idnumber, ...contacts];
   return {
     firstRow: fullName(raw).trim(),
     secondRow: details.filter((detail) => !empty(detail)).join(" · "),

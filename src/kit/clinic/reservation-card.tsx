@@ -80,6 +80,7 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
                 {...look}
               >
                 {t(label)}
+                {date && <span className="qv-visually-hidden">{date}</span>}
               </UiButton>
             ))}
           </div>

@@ -11,6 +11,7 @@ import { notePrescribed } from "../../records/prescribed.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
+import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
@@ -184,7 +185,10 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
       const { owner_name } = reservation;
-      const recent = { label: owner_name, value: patientOf(KIV, reservation) };
+      const recent = {
+        label: toldApart(KIV, owner_name ?? "", reservation.birthday),
+        value: patientOf(KIV, reservation),
+      };
       if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
     },
     () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),

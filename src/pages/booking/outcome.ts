@@ -21,7 +21,8 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
   const fname =
     usersList.find(({ id }) => String(id) === String(memberid))?.name ?? searchPatient.selectedUser?.firstRow;
   const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
-  return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
+  const birthday = searchPatient.selectedUser?.raw.birthday;
+  return aboutVisit(KIV, { memberid, fname, birthday, activityTitle, start_date, startTime });
 }
 
 /** Taken before a booking is sent. Whoever waits for it on another summary is led on from there. */

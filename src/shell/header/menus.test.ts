@@ -82,6 +82,15 @@ test.each<[string, ShellState, string]>([
     "search profile notifications languageChoice logout",
   ],
   [
+    "staff, who have no such settings, then find the messages",
+    {
+      config: phone,
+      members: { ...signedIn, isAdminLoggedIn: yes },
+      settings: { menuConfiguration: menuOf("search logout") },
+    },
+    "search notifications languageChoice logout",
+  ],
+  [
     "a visitor may then sign in; a language setting that is missing offers no choice",
     { config: phone, settings: { menuConfiguration: menuOf("search"), disableKivLanguageChoice: undefined } },
     "search login",

@@ -40,6 +40,7 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
     config: { isPortalInstance: () => false },
     members: {
       isLoggedIn: () => true,
+      isAdminLoggedIn: () => true,
       loadingRegion: { show() {}, reset() {} },
       getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),

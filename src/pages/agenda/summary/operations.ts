@@ -12,7 +12,7 @@ import { startsWith } from "../../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
-import { bookedWithColleague, patientId, patientName } from "./patient.ts";
+import { bookedWithColleague, patientId, patientInWindow, patientName } from "./patient.ts";
 import { certain, fetchAppointment, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { type WidgetOperations, widgetOperations } from "./widgets/operations.ts";
@@ -63,7 +63,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   const tell: SummaryContext["tell"] = (type, msg) => {
     if (KIV.isLoggedIn() && !isLeft) KIV.execute("KIV:alert", { type, msg });
   };
-  const begin = () => awaitOutcome(KIV, { about: patientName(reservation()), isShown: () => !isLeft });
+  const begin = () => awaitOutcome(KIV, { about: patientInWindow(reservation()), isShown: () => !isLeft });
   const context: SummaryContext = { KIV, store, set, tell, begin, isLeft: () => isLeft };
   const notes = noteOperations(context);
 

@@ -2,10 +2,15 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
+import { withBirthday } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export const patientName = ({ fname, social_name, lname }: ReservationFields): string =>
   `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`} ${lname ?? ""}`.trim();
+
+/** For windows, which cover the patient's page, and for messages, which may reach another one. */
+export const patientInWindow = (reservation: ReservationFields): string =>
+  withBirthday(patientName(reservation), reservation.birthday);
 
 export const patientId = (KIV: Kiv, reservation: ReservationFields): Id | null => patientOf(KIV, reservation) ?? null;
 

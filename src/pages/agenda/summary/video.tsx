@@ -14,7 +14,7 @@ import {
 import { isWebAddress } from "../../../utilities/app-scheme.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useOperations, useReservation } from "./context.ts";
-import { patientName } from "./patient.ts";
+import { patientInWindow } from "./patient.ts";
 
 const HOUR = 3_600_000;
 const REFRESH = 30_000;
@@ -107,7 +107,7 @@ export function VideoStatusDialog({ open, onClose }: VideoStatusDialogProps) {
       e2eid="video-status-dialog"
     >
       <UiDialog.Content>
-        <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
+        <p className="qv-agenda-visit__whom">{patientInWindow(reservation)}</p>
         <UiOptionList
           options={options}
           selected={outcome}

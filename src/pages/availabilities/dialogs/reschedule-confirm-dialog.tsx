@@ -5,6 +5,7 @@ import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
+import { toldApart } from "../../../records/user-fields.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
@@ -67,7 +68,7 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     text: [to.areaTitle, to.city].filter(Boolean).join(", "),
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
-  const patient: Detail = { icon: "UserLight", text: patientInQuestion(KIV, from) };
+  const patient: Detail = { icon: "UserLight", text: toldApart(KIV, patientInQuestion(KIV, from), from.birthday) };
   return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(isHiddenArea(KIV, to) ? [] : [place])].filter(
     ({ text }) => text !== "",
   );

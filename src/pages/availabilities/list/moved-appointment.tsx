@@ -3,6 +3,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
+import { toldApart } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
@@ -20,7 +21,9 @@ export function MovedAppointment() {
       <p>
         {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
-      <p>{[patientInQuestion(KIV, moved), doctor, place].filter(Boolean).join(" · ")}</p>
+      <p>
+        {[toldApart(KIV, patientInQuestion(KIV, moved), moved.birthday), doctor, place].filter(Boolean).join(" · ")}
+      </p>
     </section>
   );
 }

@@ -4,7 +4,12 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
-import { isOnSiteReservation, isReservationActive } from "../../../records/reservation-status.ts";
+import {
+  getReservationEndDate,
+  isOnSiteReservation,
+  isReservationActive,
+  isReservationCompleted,
+} from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -23,6 +28,12 @@ const RADIUS_KM = 0.25;
 /** Never, always, and once paid; the staff's page knows no other rule. */
 const MODES = [1, 2];
 
+/** Somebody is still expected, or has just come. */
+const isToCome = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isReservationActive(reservation) &&
+  !isReservationCompleted(reservation) &&
+  getReservationEndDate(KIV, reservation).getTime() > Date.now();
+
 export function checkinValues(KIV: Kiv, reservation: ReservationFields) {
   const { config } = KIV;
   const mode = wholeNumber(config.getInstanceConfig("showCheckinCode"));
@@ -35,7 +46,7 @@ export function checkinValues(KIV: Kiv, reservation: ReservationFields) {
   const isDemo = !empty(KIV.querystring.checkin_demo);
   return {
     showCheckinReservationBanner:
-      isDemo || (info.visibility && isOnSiteReservation(reservation) && isReservationActive(reservation)),
+      isDemo || (info.visibility && isOnSiteReservation(reservation) && isToCome(KIV, reservation)),
     forceShowCheckinButton: isDemo,
     checkin_code_displayed: info.checkin_code_displayed,
     checkin_code_displayed_size: info.checkin_code_displayed_size,

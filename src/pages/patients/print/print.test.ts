@@ -141,8 +141,13 @@ it.each<[string, Clinic["settings"], ReservationFields, boolean]>([
   ["once paid", { showCheckinCode: 2 }, { payment_status: 5 }, true],
   ["of a visit by video", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
   ["of a cancelled visit", { showCheckinCode: 1 }, { is_pending: 4 }, false],
+  ["of a visit that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
+  ["of a visit that is over", { showCheckinCode: 1 }, { startTime: "21:45", endTime: "22:15" }, false],
+  ["of a visit that took place early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
 ])("the check-in code stands there %s", (_, settings, fields, isShown) => {
-  const values = valuesOf(clinic({ settings }).KIV, { ...fields, payment_required: 0 });
+  // It is 22:30.
+  const today = { startTime: "22:40", endTime: "23:00" };
+  const values = valuesOf(clinic({ settings }).KIV, { ...today, ...fields, payment_required: 0 });
   expect(values.showCheckinReservationBanner).toBe(isShown);
   if (isShown) expect(values.checkinPicture).toContain("checkin_code=A%267&");
 });

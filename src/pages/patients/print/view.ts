@@ -147,7 +147,8 @@ export class PrintView extends View {
       this.takeOver(now);
     }
     const { attributes } = reservation;
-    if (startsWith(shown, attributes) && shown.is_pending === attributes.is_pending) window.print();
+    const isSameState = String(shown.is_pending) === String(attributes.is_pending);
+    if (startsWith(shown, attributes) && isSameState) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
 

@@ -4,7 +4,7 @@ import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fullName } from "../../../records/user-fields.ts";
+import { fullName, toldApart } from "../../../records/user-fields.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { newPatientDraft } from "../../../staff/new-patient.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -82,7 +82,10 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
   /** What a dialog goes on with. */
   const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
   /** The operator has pressed the button for these data, and may go on to the next patient. */
-  const begin = (data: FormValues) => awaitOutcome(KIV, { about: fullName({ ...patient, ...asRecord(data) }).trim() });
+  const begin = (data: FormValues) => {
+    const now = { ...patient, ...asRecord(data) };
+    return awaitOutcome(KIV, { about: toldApart(KIV, fullName(now).trim(), now.birthday) });
+  };
   /** Those who were like a new patient before the first attempt to save. */
   const known = useRef<string[]>([]);
 

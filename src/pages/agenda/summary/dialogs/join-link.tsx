@@ -6,7 +6,7 @@ import { hidesContacts } from "../../../../records/patient-contacts.ts";
 import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
 import { ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { useOperations, useReservation } from "../context.ts";
-import { patientName } from "../patient.ts";
+import { patientInWindow } from "../patient.ts";
 import { useSummary } from "../store.ts";
 
 interface Channel {
@@ -56,7 +56,7 @@ export function SendJoinLinkDialog() {
       ) : (
         <>
           <UiDialog.Content>
-            <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
+            <p className="qv-agenda-visit__whom">{patientInWindow(reservation)}</p>
             <div>
               <label className="qv-label" htmlFor={`${id}media`}>
                 {t("Kiv Resource Send Join Link Select Media")}

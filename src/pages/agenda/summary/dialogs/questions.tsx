@@ -9,12 +9,12 @@ import { staffRefund, staffRefundText } from "../../../../staff/cancellation.ts"
 import { escapeMarkup } from "../../../../utilities/text.ts";
 import { cancelLabel } from "../actions/cancel.tsx";
 import { useOperations, useReservation } from "../context.ts";
-import { patientName } from "../patient.ts";
+import { patientInWindow } from "../patient.ts";
 import { useSummary } from "../store.ts";
 
 /** Whom and when it is about. */
 const visitText = (KIV: Kiv, reservation: ReservationFields): string =>
-  `${patientName(reservation)}, ${reservation.start_date} ${formatClockTime(KIV, reservation.startTime)}`;
+  `${patientInWindow(reservation)}, ${reservation.start_date} ${formatClockTime(KIV, reservation.startTime)}`;
 
 export function SummaryCancelDialog() {
   const KIV = useKiv();

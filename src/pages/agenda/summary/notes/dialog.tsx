@@ -6,7 +6,7 @@ import { ContentDialog } from "../../../../shell/components/index.ts";
 import { useReservation } from "../context.ts";
 import type { ResourceNote } from "../note.ts";
 import { isOwnNote } from "../note-operations.ts";
-import { patientName } from "../patient.ts";
+import { patientInWindow } from "../patient.ts";
 import { NoteCopyButton } from "./copy-button.tsx";
 import type { NoteDrafts } from "./drafts.ts";
 import { noteTitle } from "./look.ts";
@@ -55,7 +55,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
       onClose={onClose}
       onExited={props.onExited}
     >
-      <p className="qv-agenda-visit__whom">{patientName(reservation)}</p>
+      <p className="qv-agenda-visit__whom">{patientInWindow(reservation)}</p>
       <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>
       {isEditing ? (
         <NoteEditor key={note?.id ?? "new"} {...props} onCopied={copied} />

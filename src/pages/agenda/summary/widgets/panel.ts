@@ -4,7 +4,7 @@ import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { registerIcons } from "../../../../shell/icons.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
-import { patientName } from "../patient.ts";
+import { patientInWindow } from "../patient.ts";
 import "./panel.css";
 
 registerIcons({ times: faXmark });
@@ -51,7 +51,7 @@ export function openPanel(
   // The page below may be another patient's by the time the prescription is written.
   const whom = document.createElement("p");
   whom.className = "qv-panel__patient";
-  whom.textContent = patientName(patient);
+  whom.textContent = patientInWindow(patient);
 
   panel.append(closer, whom, ...content);
   document.getElementById("main-region")?.after(panel);
