@@ -164,6 +164,31 @@ test("whoever goes back on a slow line and chooses another time waits for the fi
   expect(bookings()).toBe(1);
 });
 
+test("whoever goes back while a time is booked finds the free times, and soon without that one", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.evaluate((activityid) => {
+    location.hash = `availabilities/query/activityid%3D${activityid}`;
+  }, FOLLOW_UP);
+  const first = hook(page, "availabilities-slot-btn").first();
+  const chosen = await first.getAttribute("value");
+  await first.click();
+  await bookButton(page).waitFor();
+  const goOn = await holdBookings(page);
+  await bookButton(page).click();
+  await page.getByText("We are booking your appointment.").waitFor();
+  await page.goBack();
+  // The time itself leads back to its booking.
+  await first.click();
+  await page.getByText("We are booking your appointment.").waitFor();
+  await page.goBack();
+  await first.waitFor();
+  goOn();
+  await page.getByText(/^Follow-up visit, .*: Your appointment is booked/).waitFor();
+  expect(await first.getAttribute("value")).not.toBe(chosen);
+  expect(bookings()).toBe(1);
+});
+
 test.each(["a coupon", "a relative's profile", "the booking"])("an exception to %s leaves the form", async (what) => {
   app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
   const page = await chooseTime(ELECTROCARDIOGRAM);
