@@ -1,0 +1,33 @@
+import { expect, it } from "vitest";
+import { constants } from "../core/constants.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { paymentKey, rememberUnderWay } from "../services/payments-under-way.ts";
+import { lookUpPrepaid, type PaymentOutcome } from "./prepaid.ts";
+
+const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
+
+it.each<[outcome: PaymentOutcome, visits: object[], begun: string[]]>([
+  ["unpaid", [due], []],
+  ["begun", [due], ["0"]],
+  // The first of two is on its way, and the second still waits for its payment.
+  ["unpaid", [due, due], ["0"]],
+  ["begun", [{ ...due, payment_status: 2 }, due], ["1"]],
+  ["paid", [{ ...due, payment_status: 2 }], ["0"]],
+  ["cancelled", [{ ...due, is_pending: constants.RES_ADMIN_CANCELLED }], ["0"]],
+])("calls what was booked %s", async (outcome, visits, begun) => {
+  const stored = new Map<string, unknown>();
+  const KIV = fakeKiv({
+    constants,
+    getLoggedUserId: () => "7",
+    permanentLocalStorage: {
+      get: (name: string) => stored.get(name),
+      set: (name: string, value: unknown) => stored.set(name, value),
+    },
+    ajaxRest: async ({ searchPath }: { searchPath: string }) => ({
+      result: "OK",
+      return: { resid: searchPath.split("/")[1], ...visits[Number(searchPath.split("/")[1])] },
+    }),
+  });
+  for (const id of begun) rememberUnderWay(KIV, paymentKey("reservation", id), "provider");
+  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)) })).toBe(outcome);
+});
