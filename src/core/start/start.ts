@@ -305,7 +305,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       await untilLedOn(loginByLink(KIV, link));
     } else if (loginData && !KIV.isLoggedIn()) {
       await untilLedOn(KIV.LM.doLogin(loginData, undefined, undefined, true, true));
-    } else if (!empty(KIV.querystring.token)) {
+    } else if (!empty(KIV.querystring.token) && !empty(KIV.querystring.auth_mode)) {
       const { loginByToken } = await KIV.retryLoad(loadLinkLogin);
       return loginByToken(KIV);
     }
