@@ -1,5 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -329,4 +331,20 @@ test("the clinic is asked once to cancel, also by a double tap", async () => {
   await dialog.getByRole("button", { name: "Cancel appointment" }).dblclick();
   await page.getByText("Your request has been sent").waitFor();
   expect(app.platform.log().filter(({ call }) => call.endsWith("_apprequest"))).toHaveLength(1);
+});
+
+test("whoever looks at the app again after a while sees what the clinic has cancelled meanwhile", async () => {
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  await button(page, "Change date").waitFor();
+  const turn = (state: string) =>
+    page.evaluate((visibilityState) => {
+      Object.defineProperty(document, "visibilityState", { configurable: true, value: visibilityState });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, state);
+  await turn("hidden");
+  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
+  await app.pass(120);
+  await turn("visible");
+  await button(page, "Book again").waitFor();
 });
