@@ -76,8 +76,9 @@ export function AgendaDayList() {
     );
   }
   if (groups.length === 0) {
-    const text = listsOwnBookings(KIV) ? t("Kiv Agenda None Booked") : t("Kiv Resource Agenda No Appointments");
-    return <StateCard icon="MagnifyingGlassLight" text={text} />;
+    const none = listsOwnBookings(KIV) ? t("Kiv Agenda None Booked") : t("Kiv Resource Agenda No Appointments");
+    // Colleagues' appointments are there, and only left out.
+    return <StateCard icon="MagnifyingGlassLight" text={items.length > 0 ? t("Kiv Agenda None Own") : none} />;
   }
   return groups.map((group) => <Day key={group.date} group={group} nextResid={next?.resid} />);
 }
