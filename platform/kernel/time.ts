@@ -34,19 +34,23 @@ export const momentOf = (wall: WallSeconds, timeZone: string): number => {
 
 export const startOfDay = (wall: WallSeconds): WallSeconds => Math.floor(wall / DAY) * DAY;
 
-const order = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
+const orders = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
+/** A clinic that has set nothing writes as Europe does. */
+const orderOf = (format: DateFormat): readonly ("d" | "m" | "y")[] => orders[format] ?? orders.eu;
 
 export const dateText = (wall: WallSeconds, format: DateFormat): string => {
   const [y = "", m = "", d = ""] = new Date(wall * 1000).toISOString().slice(0, 10).split("-");
   const parts = { y, m, d };
-  return order[format].map((part) => parts[part]).join("/");
+  return orderOf(format)
+    .map((part) => parts[part])
+    .join("/");
 };
 
 /** Midnight of a date written in the clinic's format; nothing when no such day exists. */
 export const parseDate = (text: string, format: DateFormat): WallSeconds | undefined => {
   const numbers = /^(\d{1,4})\/(\d{1,2})\/(\d{1,4})$/.exec(text.trim())?.slice(1).map(Number);
   if (!numbers) return undefined;
-  const part = (name: "y" | "m" | "d") => numbers[(order[format] as readonly string[]).indexOf(name)] ?? 0;
+  const part = (name: "y" | "m" | "d") => numbers[orderOf(format).indexOf(name)] ?? 0;
   const milliseconds = Date.UTC(part("y"), part("m") - 1, part("d"));
   const date = new Date(milliseconds);
   const exists = date.getUTCMonth() === part("m") - 1 && date.getUTCDate() === part("d") && part("y") > 1800;
