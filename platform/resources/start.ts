@@ -50,7 +50,7 @@ export const start: Endpoint[] = [
       } else if (cookieSessionId) {
         setSessionCookie("");
       }
-      const inForce = lang in languages ? lang : text(clinic.settings.defaultLanguage);
+      const inForce = [lang, text(clinic.settings.defaultLanguage)].find((one) => one in languages) ?? "en";
       return ok({
         ...(session && person
           ? {
