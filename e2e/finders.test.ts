@@ -107,7 +107,12 @@ test("a list without doctors is no trap on the way back, and reviews that fail c
   await page.waitForURL(/#find_doctor$/);
   await page.goBack();
   await page.waitForURL(/#find_doctor\/typologies$/);
-  await entry(page, "Cardiology").click();
+  run.platform.control({ fail: [{ match: "GET resources" }] });
+  await entry(page, "Dermatology").click();
+  await page.getByText("The booking service is not available").waitFor();
+  await page.getByRole("button", { name: "Try again" }).click();
+  await entry(page, "Dr. Sofia Lindqvist").waitFor();
+  await page.goto(page.url().replace(/#.*/, "#find_doctor"));
   await entry(page, "Dr. Paolo Ferrante").click();
   await page.getByRole("tab", { name: "Reviews" }).click();
   await page.getByRole("button", { name: "Try again" }).click();

@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { shownPage } from "../../core/navigation/page-problem.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
@@ -36,8 +35,6 @@ function goHome(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
 /** A missing answer comes with a text of its own, which nobody has shown yet. */
 const tellMissing = (KIV: Kiv, refusal: ResponseEnvelope) => tellMissingPage(KIV, { ...refusal, exception: "" });
 
-const hasFailed = (KIV: Kiv) => shownPage(KIV)?.standsFor === "a page that failed";
-
 const isShown = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
 
 export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
@@ -55,14 +52,14 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   show(KIV, <Home doctors={doctors} favourites={favouritesAmong(KIV, doctors)} />);
 }
 
-/** The entries of a list on the way to a doctor. Where it does not come, the person starts again from the home screen. */
+/**
+ * The entries of a list on the way to a doctor. Where the platform refuses it, the person starts again from the home
+ * screen; one that did not come can be asked for again where it is missing.
+ */
 async function readList<Entry>(KIV: Kiv, ...wanted: ListRequest<Entry>): Promise<Entry[] | undefined> {
-  const route = KIV.getCurrentRoute();
   const read = await waitForList(KIV, ...wanted);
   if (read && "entries" in read) return read.entries;
   if (read) goHome(KIV, { msg: read.refusal.msg });
-  // The reason stands above the page already.
-  else if (KIV.getCurrentRoute() === route && hasFailed(KIV)) showHomeInstead(KIV);
   return undefined;
 }
 
