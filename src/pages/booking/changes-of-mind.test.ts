@@ -277,3 +277,24 @@ it.each([
   expect(data).toMatchObject({ userid });
   expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
 });
+
+it.each([
+  ["the patient who has its number", "6", "anna1", { prescription_code: "050A1", user_idnumber: "ANN A1" }],
+  ["nobody with another one", "6", "LEO6", {}],
+  ["the patient it was searched for, whose number nobody knows", "5", "", { prescription_code: "050A1" }],
+  ["no other one whose number nobody knows", "6", "", {}],
+])("staff book with a prescription for %s", async (_, memberid, idnumber, expected) => {
+  const app = bookingKiv({}, { isAdminLoggedIn: () => true });
+  const store = withSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await settled();
+  store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
+  store.dispatch(selectPatient(app.KIV, memberid));
+  app.replies["POST reservations"] = accepted();
+  void store.dispatch(book(app.KIV));
+  await settled();
+  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(data).toMatchObject({ userid: memberid, ...expected });
+  expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
+});

@@ -99,7 +99,7 @@ async function prepareForm(
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
-  const prescribedid = await patientPrescribedTo(KIV, slots);
+  const prescribedid = await patientPrescribedTo(KIV, slots, patient);
   if (!isShown()) return;
   const left = takeKeptBooking(KIV, id, slots, patient);
   const kept = left?.isForOtherTime ? undefined : left;

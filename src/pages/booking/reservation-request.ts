@@ -8,7 +8,6 @@ import { type Availability, bookingFieldsOf, insuranceIdOf } from "../../visit/s
 import {
   type AvailabilitiesState,
   type BookingData,
-  type BookingMode,
   bookingFieldNames,
   COMPARED_VIEW,
   getAreaSearchResults,
@@ -16,7 +15,7 @@ import {
   type SearchResultSlice,
 } from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
-import { isPaymentCompulsory, isPrescriptionOfOther } from "./rules.ts";
+import { isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
@@ -51,33 +50,24 @@ function answers(bookingData: BookingData, id: string): ReservationRequest {
 }
 
 /** What only a booking of a single appointment sends. */
-function buildSingleRequestExtras(
-  KIV: Kiv,
-  slot: Availability,
-  bookingData: BookingData,
-  bookingMode: BookingMode | null,
-): ReservationRequest {
+function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: AvailabilitiesState): ReservationRequest {
+  const { bookingData, bookingMode } = state;
   const { RES_PENDING_PAYMENT, RES_TO_APPROVE } = KIV.constants;
   const paysNow = bookingMode === "PAY";
   const { booking_requestid } = KIV.querystring;
-  const searched = KIV.AvailabilitiesApp.searchObject?.attributes ?? {};
-  const isPrescribed = !empty(slot.insurance_prescription_code_enabled) && !isPrescriptionOfOther(bookingData);
-  const prescription = isPrescribed
-    ? (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]))
-    : [];
   return {
     ...(!empty(bookingData.waiting_list?.data) && { waiting_list: slot.machid }),
     ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && { booking_requestid }),
-    ...Object.fromEntries(prescription.map((name) => [name, searched[name]])),
+    ...(!isPrescriptionOfOther(KIV, state) && searchedPrescription(KIV, [slot])),
   };
 }
 
 /** One request for each chosen slot, by the slot's `client_availabilityid`. */
 export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
-  const { selectedAvailabilities, bookingData, bookingMode, isMultiple, querystring } = state;
+  const { selectedAvailabilities, bookingData, isMultiple, querystring } = state;
   const { reservation_tags, lead_id } = KIV.querystring;
   const areas = getAreaSearchResults(state);
   const common = {
@@ -96,7 +86,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
             current_activityid: KIV.config.isPortalInstance() ? slot.portal_activityid : slot.activityid,
             ...(!empty(bundle_activityid) && { bundle_activityid }),
           }
-        : buildSingleRequestExtras(KIV, slot, bookingData, bookingMode);
+        : buildSingleRequestExtras(KIV, slot, state);
       const { searchid } = areas[String(slot.areaid)] ?? areas[noAreaRequestKey] ?? {};
       return [id, givenFields({ ...bookingFieldsOf(slot), ...answers(bookingData, id), ...common, searchid, ...own })];
     }),

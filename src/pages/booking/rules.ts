@@ -2,12 +2,14 @@ import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts
 import { entriesOf } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { plainCode } from "../../records/prescription-search.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import type { Availability } from "../../visit/slot.ts";
-import type { AvailabilitiesState, BookingData, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
+import type { AvailabilitiesState, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
+import type { ReservationRequest } from "./requests.ts";
 import "./settings.ts";
 
 export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "payment_required">): boolean =>
@@ -67,9 +69,30 @@ export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =
   isOnlinePaymentBarred(KIV) &&
   slots.some((slot) => isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0);
 
-/** Another patient's prescription does not go along. */
-export const isPrescriptionOfOther = ({ userid, prescribedid }: BookingData): boolean =>
-  !empty(prescribedid) && String(prescribedid) !== String(userid);
+/** What the platform is told of the searched prescription with a booking of these times. */
+export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availability[]): ReservationRequest {
+  if (more.length || empty(slot?.insurance_prescription_code_enabled)) return {};
+  const searched = KIV.AvailabilitiesApp.searchObject?.attributes ?? {};
+  const names = (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
+  return Object.fromEntries(names.map((name) => [name, searched[name]]));
+}
+
+/** Another patient's prescription does not go along. The record of a patient whom staff have chosen tells best. */
+export function isPrescriptionOfOther(
+  KIV: Kiv,
+  {
+    bookingData: { userid, prescribedid },
+    selectedAvailabilities,
+    searchPatient: { selectedUser },
+  }: Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">,
+): boolean {
+  const { prescription_code, user_idnumber } = searchedPrescription(KIV, selectedAvailabilities);
+  if (!prescription_code || empty(userid)) return false;
+  const isChosen = selectedUser && String(selectedUser.memberid) === String(userid);
+  const number = isChosen && plainCode(selectedUser.raw.idnumber);
+  if (number && user_idnumber) return number !== plainCode(user_idnumber);
+  return !empty(prescribedid) && String(prescribedid) !== String(userid);
+}
 
 /** Within what time the clinic cancels what is not paid; nothing where it cancels nothing. */
 export function paymentDeadline(KIV: Kiv): number | string | undefined {

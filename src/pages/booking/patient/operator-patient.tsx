@@ -21,6 +21,7 @@ import {
 } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
+import { isPrescriptionOfOther } from "../rules.ts";
 import { selectPatient } from "./choose-patient.ts";
 
 /**
@@ -83,6 +84,7 @@ export function OperatorPatientSection() {
   const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
   const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
   const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
+  const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
   const fetchPatient = useStoreAction(findPatient);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
 
@@ -105,6 +107,7 @@ export function OperatorPatientSection() {
       ) : (
         <>
           {selected && hasPatient && <PatientCard />}
+          {isOthersPrescription && <UiNotice type="warning">{t("Kiv Prescription Other Patient")}</UiNotice>}
           {isMissing && hasPatient && (
             <UiNotice type="warning">
               {t("KIV Searched Patient Not Loaded")}{" "}

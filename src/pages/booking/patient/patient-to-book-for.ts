@@ -6,6 +6,7 @@ import { prescriptionSearch } from "../../../records/prescription-search.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { getBookableUsers, type SearchCriteria } from "../../../visit/store/index.ts";
+import { searchedPrescription } from "../rules.ts";
 
 /** The identity number on the prescription that the visit is booked with. */
 function prescribedNumber(KIV: Kiv, slot: Availability | undefined): unknown {
@@ -16,13 +17,15 @@ function prescribedNumber(KIV: Kiv, slot: Availability | undefined): unknown {
     : prescriptionSearch(KIV)?.user_idnumber;
 }
 
-/** Whom the prescription is for that a booking of these times would take along. */
-export async function patientPrescribedTo(KIV: Kiv, slots: readonly Availability[]): Promise<Id | undefined> {
-  const [slot] = slots;
-  const search = KIV.AvailabilitiesApp.searchObject;
-  if (slots.length > 1 || empty(slot?.insurance_prescription_code_enabled) || empty(search?.get("prescription_code")))
-    return undefined;
-  return patientWithNumber(KIV, search?.get("user_idnumber"));
+/** Whom the prescription is for that a booking of these times takes along. Staff have searched with it for `patient`. */
+export async function patientPrescribedTo(
+  KIV: Kiv,
+  slots: readonly Availability[],
+  patient: Id | null,
+): Promise<Id | undefined> {
+  const { prescription_code, user_idnumber } = searchedPrescription(KIV, slots);
+  if (!prescription_code) return undefined;
+  return KIV.isAdminLoggedIn() ? (patient ?? undefined) : patientWithNumber(KIV, user_idnumber);
 }
 
 /**
