@@ -107,9 +107,13 @@ export function OperatorPatientSection() {
       ) : (
         <>
           {selected && hasPatient && <PatientCard />}
-          {isOthersPrescription && <UiNotice type="warning">{t("Kiv Prescription Other Patient")}</UiNotice>}
+          {isOthersPrescription && (
+            <UiNotice type="warning" customClass="qv-patient-notice">
+              {t("Kiv Prescription Other Patient")}
+            </UiNotice>
+          )}
           {isMissing && hasPatient && (
-            <UiNotice type="warning">
+            <UiNotice type="warning" customClass="qv-patient-notice">
               {t("KIV Searched Patient Not Loaded")}{" "}
               <UiButton type="text" onClick={() => void fetchPatient(userid ?? "")}>
                 {t("Retry")}
