@@ -291,6 +291,11 @@ it.each([
   await settled();
   store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
   store.dispatch(selectPatient(app.KIV, memberid));
+  // The patient's record was opened, and leads back here.
+  store.dispatch(keepBooking(app.KIV, "5"));
+  app.KIV.localStorage.set({ anchorPage: "availabilities" });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: memberid } });
+  await settled();
   app.replies["POST reservations"] = accepted();
   void store.dispatch(book(app.KIV));
   await settled();

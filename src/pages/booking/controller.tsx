@@ -99,7 +99,7 @@ async function prepareForm(
   const { id, isMultiple, querystring_obj } = options;
   const slots = withClientIds(KIV, found);
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
-  const prescribedid = await patientPrescribedTo(KIV, slots, patient);
+  const prescribed = await patientPrescribedTo(KIV, slots, patient);
   if (!isShown()) return;
   const left = takeKeptBooking(KIV, id, slots, patient);
   const kept = left?.isForOtherTime ? undefined : left;
@@ -115,6 +115,8 @@ async function prepareForm(
   const bookingData = left && !kept ? refilled(fresh, left.bookingData) : fresh;
   if (!isShown()) return;
 
+  // Staff may come back with a patient whom they have registered meanwhile, and who is not the one searched for.
+  const prescribedid = kept && KIV.isAdminLoggedIn() ? kept.bookingData.prescribedid : prescribed;
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, prescribedid }));
