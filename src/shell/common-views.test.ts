@@ -19,11 +19,12 @@ function shown(options: AlertViewOptions, state?: ShellState) {
 
 test.each([
   ["success", {}, { close: false, role: "status" }],
+  ["success", { ignoreTimeout: true }, { close: true, role: "status" }],
   ["danger", {}, { close: true, role: "alert" }],
   ["info", { hideCloseAlertButton: true }, { close: false, role: "status" }],
 ] as const)("an alert of type %s", async (type, options, { close, role }) => {
   const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
-  const { view } = shown({ model: { type, msg }, ...options });
+  const { view } = shown({ model: { type, msg, ...options }, ...options });
   const closed = vi.fn();
   view.on("alert:close", closed);
   expect(view.find(".qv-message")?.innerHTML).toBe("Hello");

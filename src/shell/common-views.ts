@@ -87,7 +87,7 @@ export function commonViews(KIV: Kiv): CommonViews {
 
     override data() {
       const { model, options } = this;
-      const isSuccess = model.type === "success";
+      const goesByItself = model.type === "success" && !model.ignoreTimeout;
       return {
         ...model,
         msg: withoutMarkup(model.msg),
@@ -96,9 +96,9 @@ export function commonViews(KIV: Kiv): CommonViews {
           (options.showReloadPage || model.showReloadPage !== undefined || model.tryAgain !== undefined) &&
           t("Try now"),
         vcodeLink: model.showVcodeLink && t("Vcode Alert Link"),
-        look: { success: "", info: "qv-with-close qv-customer-alert" }[String(model.type)] ?? "qv-with-close",
+        look: `${goesByItself ? "" : "qv-with-close"}${model.type === "info" ? " qv-customer-alert" : ""}`,
         role: model.type === "danger" || model.type === "warning" ? "alert" : "status",
-        showClose: !isSuccess && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
+        showClose: !goesByItself && !options.hideCloseAlertButton && !model.hideCloseAlertButton,
       };
     }
 
