@@ -130,22 +130,30 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   await row.waitFor({ state: "detached" });
 });
 
-test.each(skins)("in the %s console the list stands where it was after an appointment was opened", async (_, query) => {
-  const page = await openConsole(query);
-  await findPatient(page, "Anna Rin", /12\/04\/1984/);
-  const row = rows(page).nth(8);
-  await row.scrollIntoViewIfNeeded();
-  const before = await page.evaluate(() => window.scrollY);
-  expect(before).toBeGreaterThan(0);
-  await row
-    .getByRole("button")
-    .filter({ hasNotText: /Change|Cancel/ })
-    .first()
-    .click();
-  await page.getByText("Back to the patient").click();
-  await rows(page).first().waitFor();
-  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(before);
-});
+test.each(skins)(
+  "in the %s console the list stands where it was after a question and after an appointment",
+  async (_, query) => {
+    const page = await openConsole(query);
+    await findPatient(page, "Anna Rin", /12\/04\/1984/);
+    const row = rows(page).nth(8);
+    await row.scrollIntoViewIfNeeded();
+    const before = await page.evaluate(() => window.scrollY);
+    expect(before).toBeGreaterThan(0);
+    const cancel = row.getByRole("button", { name: /^Cancel appointment/ });
+    await cancel.click();
+    await button(page, "Keep appointment").click();
+    await expect.poll(() => cancel.evaluate((one) => one === document.activeElement)).toBe(true);
+    expect(await page.evaluate(() => window.scrollY)).toBe(before);
+    await row
+      .getByRole("button")
+      .filter({ hasNotText: /Change|Cancel/ })
+      .first()
+      .click();
+    await page.getByText("Back to the patient").click();
+    await rows(page).first().waitFor();
+    await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(before);
+  },
+);
 
 test.each(skins)("in the %s console a late answer never stands under the next patient", async (_, query) => {
   const page = await openConsole(query);

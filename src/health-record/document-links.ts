@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { awaitOutcome } from "../core/page/outcome.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
+import { coverPage } from "../shell/cover-page.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
@@ -64,9 +65,7 @@ export const DocumentLinks = {
     // A frame may open a window only at the very tap.
     const opened = isInPhoneFrame ? window.open("", "_system") : null;
     const outcome = awaitOutcome(KIV, { about: "" });
-    KIV.TM.blockLoading();
-    const isThere = await canBeFetched(url);
-    KIV.TM.unblockLoading();
+    const isThere = await coverPage(KIV, () => canBeFetched(url));
     if (!isThere) {
       opened?.close();
       outcome.tell({ type: "danger", msg: t("Dossier File Missing") });

@@ -35,6 +35,8 @@ export interface DialogOptions {
 }
 
 const MOBILE_HEADER_PX = 30;
+/** Between the header and a message. */
+const GAP_PX = 24;
 
 class Banner extends View {
   override template = "banner";
@@ -81,7 +83,7 @@ export function showStoredAlert(KIV: Kiv): void {
 function scrollToAlert(KIV: Kiv): void {
   const { top } = KIV.alertRegion.el.getBoundingClientRect();
   // On a desktop the header stays at the upper edge and would cover the alert.
-  const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : KIV.headerRegion.el.offsetHeight;
+  const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : KIV.headerRegion.el.offsetHeight + GAP_PX;
   window.scrollTo(0, top + window.scrollY - header);
 }
 

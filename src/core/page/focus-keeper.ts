@@ -41,8 +41,9 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
 
   const goOn = () => {
     if (isHidden(main)) return;
-    isLost = false;
-    if (document.activeElement !== document.body || document.querySelector(OVERLAYS)) return;
+    // A dialog that was opened from a covered page has nowhere to give the focus back to.
+    isLost = Boolean(document.querySelector(OVERLAYS));
+    if (isLost || document.activeElement !== document.body) return;
     if (main.querySelector(WAITS)) {
       isLost = true;
       return;

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
+import { keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import { startVisit } from "../../visit/visit.ts";
@@ -70,6 +71,7 @@ export async function bookAgainForPatient(
       }
     : { userid };
   if (!KIV.isFromKEZ111()) {
+    keepListPlace(KIV);
     startVisit(KIV, answers, { anchor: here(KIV) });
     return;
   }
@@ -86,6 +88,7 @@ export function moveAppointment(
   reservation: ReservationFields,
   card: Partial<PatientCard> = {},
 ): void {
+  keepListPlace(KIV);
   KIV.localStorage.set("rescheduleReservation", reservation);
   for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
   const plan = isSet(KIV, "forceKivPatientSearchOnLegacy") ? planFields(card) : {};

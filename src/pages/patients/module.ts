@@ -5,6 +5,7 @@ import type { Reservation, Reservations } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
 import type { SubApp } from "../../screen/index.ts";
+import { coverPage } from "../../shell/cover-page.ts";
 import { isAndroidDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { ConsoleStore } from "./store.ts";
@@ -69,9 +70,7 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     },
     async openReservationCustomButton(resid, button) {
       if (empty(KIV.config.getInstanceConfig(button))) return;
-      KIV.TM.blockLoading();
-      const token = await getCustomButtonToken(KIV, button, resid).catch(() => undefined);
-      KIV.TM.unblockLoading();
+      const token = await coverPage(KIV, () => getCustomButtonToken(KIV, button, resid).catch(() => undefined));
       const address = token && buildCustomButtonUrl(KIV, button, token);
       if (!address) return;
       if (isMobileApp() && !isAndroidDevice()) KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");

@@ -8,6 +8,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { whileSent } from "../../../records/while-sent.ts";
+import { coverPage } from "../../../shell/cover-page.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -125,9 +126,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   /** Opens or closes a question about the appointment, which names it as it stands now. */
   const question = async (type: Flag, isOpen: boolean) => {
     if (isOpen) {
-      KIV.TM.blockLoading();
-      const now = await standing(tell);
-      KIV.TM.unblockLoading();
+      const now = await coverPage(KIV, () => standing(tell));
       if (isLeft || !now) return;
     }
     set(type, isOpen);
