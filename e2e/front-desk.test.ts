@@ -342,7 +342,7 @@ test("a call that finds the line busy is tried again, goes on from page to page,
   expect(await hook(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
   await expectNoBarriers(page);
   const widget = page.locator("#qv-voip-widget-region");
-  await widget.getByRole("button", { name: "Call now" }).click();
+  await widget.getByRole("button", { name: "Call again" }).click();
   await widget.getByText("On the phone with Jacopo Villa").waitFor();
   await widget.getByRole("button", { name: "Mute" }).click();
   await button(page, "New appointment").click();
