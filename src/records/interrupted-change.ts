@@ -54,5 +54,5 @@ export async function followInterruptedChange(KIV: Kiv): Promise<void> {
   KIV.localStorage.unset(CHANGE_UNDER_WAY);
   if (!isMade(now)) tell("warning", to ? whyNotMoved(KIV, now, from) : t("Kiv Change Not Made"));
   else if (to) tell("success", toldWithNewTime(KIV, to), visitName(KIV, now));
-  else tell("success", t("Kiv Change Arrived"));
+  else tell("success", t("Kiv Cancellation Arrived"));
 }

@@ -254,7 +254,7 @@ it("does not say what has become of a cancellation as long as nobody can tell, a
   requests[1]?.answer(listOf({ resid: "5", is_pending: 3 }));
   await settled();
   expect(getState().reservation).toMatchObject({ is_pending: 3 });
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Change Arrived" });
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Cancellation Arrived" });
 });
 
 it("finds a cancellation whose answer was lost also while another relative's list is open", async () => {
@@ -267,7 +267,7 @@ it("finds a cancellation whose answer was lost also while another relative's lis
   await settled();
   requests[0]?.answer(listOf({ resid: "20" }));
   await settled();
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Change Arrived" });
+  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Cancellation Arrived" });
 });
 
 it("stays with the appointment that was opened while another one was being cancelled", async () => {

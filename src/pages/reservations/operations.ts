@@ -156,6 +156,8 @@ interface Change {
   isMade(reservation: ReservationFields): boolean;
   /** What it makes of the appointment, for as long as the platform cannot be asked. */
   made: ReservationFields;
+  /** What the patient reads when only a look at the appointment has shown that it arrived. */
+  arrived?: string;
   /** Tells the rest of the app. */
   onDone(): void;
 }
@@ -184,13 +186,13 @@ const lookUp =
 const change =
   (KIV: Kiv, wanted: Change, attempt = beginAttempt(wanted.reservation.resid)): Operation =>
   async (dispatch, getState) => {
-    const { reservation, request, made, onDone } = wanted;
+    const { reservation, request, made, arrived = t("Kiv Change Arrived"), onDone } = wanted;
     if (isOffline(KIV)) return;
     const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
     const tell = (type: "success" | "warning" | "danger", msg?: string) => outcome.tell({ type, msg });
     const tellOutcome = (isMade: boolean) => {
       if (isMade) onDone();
-      tell(isMade ? "success" : "warning", t(isMade ? "Kiv Change Arrived" : "Kiv Change Not Made"));
+      tell(isMade ? "success" : "warning", isMade ? arrived : t("Kiv Change Not Made"));
     };
     /** The look-up has told this page, if it still stands; the person may be on another one that shows appointments. */
     const tellOtherPages = () => {
@@ -242,6 +244,7 @@ export const cancelAppointment =
       request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
       isMade: isReservationCancelled,
       made: { is_pending: constants.RES_USER_CANCELLED },
+      arrived: t("Kiv Cancellation Arrived"),
       onDone: () => tellOfCancellation(KIV, reservation),
     };
     return whileSent(KIV, reservation, (attempt) => dispatch(change(KIV, cancellation, attempt)));

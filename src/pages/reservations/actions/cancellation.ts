@@ -39,7 +39,8 @@ async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Prom
   const answer = await requestCancellation(KIV, reservation, outcome);
   log(KIV, answer);
   const isReceived = empty(answer) || answer.result === "OK";
-  if (isReceived) outcome.tell({ type: "success", msg: t("Deferred Email Success") });
+  // The appointment stands as it was until the clinic has read it: nothing else says that it was sent.
+  if (isReceived) outcome.tell({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true });
   else if (answer.exception === NO_ANSWER) {
     // The clinic may have the request, and nothing that could be looked up tells.
     outcome.tell({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
