@@ -124,12 +124,13 @@ test("a child is registered on the way through a booking, and the booking is for
 });
 
 test.each([
-  ["surname", 0, "Rita C.", "Last name", "Conti"],
-  ["document", 2, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
+  ["surname", 0, 0, "Rita C.", "Last name", "Conti"],
+  // The front desk has her signature already.
+  ["document", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
 ])(
   "an invited patient proves who they are by the %s; then the link is used up",
-  async (_, datum, who, label, answer) => {
-    app.platform.control({ settings: { kivInviteValidationField: datum } });
+  async (_, datum, privacy, who, label, answer) => {
+    app.platform.control({ settings: { kivInviteValidationField: datum }, people: { 1031: { privacy } } });
     const page = await app.open();
     await page.goto(`${app.platform.url}/demo/invitation`);
     await page.getByText(`Account holder: ${who}`, { exact: true }).waitFor();

@@ -88,7 +88,9 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
 /** An account that has its password and its holder's consent has nothing more to ask of anybody. */
 function isUsed(KIV: Kiv): boolean {
   const { pwd_expired, privacy } = KIV.getLoggedUserData() ?? {};
-  return empty(pwd_expired) && !empty(privacy);
+  // The front desk may have had the consent of somebody new, who has not confirmed a contact so far.
+  const isNew = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
+  return empty(pwd_expired) && !empty(privacy) && !isNew;
 }
 
 /** A link that no longer signs in leaves whoever was signed in here before, and whose password it must not change. */
