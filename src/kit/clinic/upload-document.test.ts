@@ -137,6 +137,21 @@ test.each([
 });
 
 test.each([
+  ["no connection, so that nothing is sent", "NO_ANSWER", 0],
+  ["no right to see them", "FORBIDDEN", 1],
+])("a document for an appointment whose documents nobody has seen: there is %s", async (_, exception, uploads) => {
+  const { KIV, ajaxRest, store, state } = page("online");
+  const sent: unknown[] = [];
+  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
+    if (ajax?.options?.method === "GET") return { result: "ERROR", exception };
+    sent.push(ajax?.data);
+    return { result: "OK", return: { downloadid: 3 } };
+  });
+  await store.dispatch(addDocument(KIV, { file }));
+  expect([sent.length, state().documents.data.length]).toEqual([uploads, uploads]);
+});
+
+test.each([
   ["lost", "NO_ANSWER", 0],
   ["lost before the platform acted", "NO_ANSWER", 1],
   ["no, since it was deleted before", "GONE", 0],

@@ -63,7 +63,7 @@ const documentsPath = ({ reservation }: UploadDocumentState, downloadid?: Id) =>
   `reservations/${pathSegment(reservation?.resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
 
 function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
-  if (answer.result !== "OK") throw new Error(answer.msg);
+  if (answer.result !== "OK") throw Object.assign(new Error(answer.msg), { code: answer.exception });
   return answer.return;
 }
 
@@ -119,10 +119,15 @@ const unsure = new Map<string, ReadonlySet<string>>();
 const idsOf = (documents: readonly UploadedDocument[]) =>
   new Set(documents.map(({ downloadid }) => String(downloadid)));
 
-/** What was there before a file is sent. Not every page shows it. */
+/**
+ * What was there before a file is sent. Not every page shows it. Without a connection nothing is sent: an older file of
+ * the same name, as phones give all their pictures, would be taken for the new one.
+ */
 async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<ReadonlySet<string>> {
   const { apiStatus, data } = state.documents;
-  return idsOf(apiStatus === ApiStatus.fulfilled ? data : await fetchDocuments(KIV, state, true).catch(() => []));
+  if (apiStatus === ApiStatus.fulfilled) return idsOf(data);
+  const withoutList = (failure?: { code?: string }) => (failure?.code === NO_ANSWER ? Promise.reject(failure) : []);
+  return idsOf(await fetchDocuments(KIV, state, true).catch(withoutList));
 }
 
 /** The document that has come from a file; null when there is none, nothing when the platform cannot tell. */
