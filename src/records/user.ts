@@ -344,8 +344,9 @@ export function registerUserRecords(KIV: Kiv): void {
     "user:entity:static": () => User,
     "prescription:settle": async () => {
       if (!isPrescriptionKept(KIV)) return;
-      const { leaveOthersPrescription } = await KIV.retryLoad(() => import("./prescribed-patient.ts"));
-      await leaveOthersPrescription(KIV);
+      // Whoever has signed in must get on, also when this cannot be loaded.
+      const load = KIV.retryLoad(() => import("./prescribed-patient.ts"));
+      await load.then(({ leaveOthersPrescription }) => leaveOthersPrescription(KIV)).catch(KIV.log);
     },
   });
 }

@@ -11,7 +11,8 @@ import { AlertRegion } from "./regions.ts";
 export function lateAlerts(KIV: Kiv): (alert: View) => void {
   const above = document.createElement("div");
   above.className = "qv-late-alerts";
-  above.ariaLive = "polite";
+  // Firefox 115 knows no property for it.
+  above.setAttribute("aria-live", "polite");
   const shown: AlertRegion[] = [];
   let reader: unknown;
   const forget = () => {
