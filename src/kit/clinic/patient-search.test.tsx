@@ -93,7 +93,8 @@ test("an unknown patient is reported with the id as text, and the chosen one sta
   await store.dispatch(getPatient(KIV, "<img src=x>"));
   expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
-  expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: { memberid: 1 } });
+  const patient = { status: ApiStatus.rejected, error: expect.stringMatching(/./) };
+  expect(state()).toMatchObject({ patient, selectedUser: { memberid: 1 } });
 });
 
 test("staff, whom the platform shows their own record, are no patients", async () => {

@@ -84,7 +84,7 @@ export const getPatient = platformAction("searchPatient/getPatient", async (KIV,
       error === null ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)]) : t("KIV Searched Patient Not Loaded");
     // Of an exception the person knows already.
     if (error !== undefined && !isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
-    throw Object.assign(new Error(msg), error === null && { code: UNKNOWN_PATIENT });
+    throw Object.assign(new Refusal(msg), error === null && { code: UNKNOWN_PATIENT });
   }
 });
 
