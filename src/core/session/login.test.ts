@@ -263,9 +263,9 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   expect(await lost.KIV.LM.doLogout()).toBe(true);
   expect([lost.KIV.isLoggedIn(), lost.place(), document.cookie]).toEqual([false, "login", ""]);
 
-  const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now" } } });
+  const refused = sessionKiv({ answers: { logout: { result: "ERROR", msg: "Not now, it&#39;s late" } } });
   refused.signIn();
   expect(await refused.KIV.LM.doLogout()).toBe(false);
-  expect(window.alert).toHaveBeenCalledWith("Not now");
+  expect(window.alert).toHaveBeenCalledWith("Not now, it's late");
   expect([refused.KIV.isLoggedIn(), refused.place()]).toEqual([true, undefined]);
 });

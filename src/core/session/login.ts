@@ -1,6 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
 import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
+import { textOfMarkup } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
@@ -306,7 +307,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       // Without an answer the device signs out by itself: whoever leaves it must not leave their data on the screen.
       if (!isEnded && answer.exception !== NO_ANSWER && !isOver && KIV.isLoggedIn()) {
         const refusal = checked(KIV, answer);
-        if (refusal?.msg) window.alert(refusal.msg);
+        if (refusal?.msg) window.alert(textOfMarkup(refusal.msg));
         return false;
       }
       const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");

@@ -4,6 +4,7 @@ import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { forgetDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { textOfMarkup } from "../../../utilities/text.ts";
 import { signedInRole, validateStrength } from "../password/index.tsx";
 import { fieldError } from "../validation/index.ts";
 import { formFields } from "./fields.ts";
@@ -89,7 +90,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
 
   const showErrors = (found: FieldErrors, reason?: string) => {
-    setErrors(found);
+    // The platform writes its own as markup.
+    setErrors(Object.fromEntries(Object.entries(found).map(([name, text]) => [name, textOfMarkup(String(text))])));
     const asked = [...fields.filter((field) => !isOnlyRead(settings, field)).map(({ name }) => name), "password"];
     const texts = Object.values(found);
     // The platform may refuse what this form does not ask; "This field is required." alone would say nothing then.

@@ -12,6 +12,7 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
+import { textOfMarkup } from "../../../utilities/text.ts";
 import { closeCheckedInBanner, useReservations, useReservationsDispatch } from "../store.ts";
 import { CheckinButton } from "./button.tsx";
 import { checkinConfiguration, checkinMoment, getCheckinDisplay } from "./display.ts";
@@ -100,7 +101,7 @@ export function CheckedInBanner() {
   return (
     <div role="status">
       <UiNotice type={type ?? undefined} onClose={() => dispatch(closeCheckedInBanner())}>
-        {t(msg)}
+        {textOfMarkup(t(msg))}
       </UiNotice>
     </div>
   );
