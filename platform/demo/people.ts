@@ -204,7 +204,7 @@ const staff = (): Person[] => [
 
 export const people: (clinic: Clinic) => Map<string, Person> = perClinic((clinic) => {
   const validated = clinic.unix() - 90 * DAY;
-  const unvalidated = new Set(["1005"]);
+  const unvalidated = new Set(["1005", invitedPerson]);
   return new Map(
     [...patients(), ...staff()].map((person) => [
       person.id,

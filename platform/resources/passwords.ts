@@ -178,6 +178,8 @@ export const passwords: Endpoint[] = [
       const consents = Object.entries({ privacy, privacy_promotions, privacy_review }).filter(([, value]) => value);
       storeProfile(clinic, person, Object.fromEntries(consents));
       if (flag(privacy)) person.privacy_modified = clinic.unix();
+      // The invitation has reached its reader.
+      person.validated = clinic.unix();
       return ok();
     },
   ),
