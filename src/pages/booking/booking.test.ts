@@ -136,6 +136,8 @@ describe("a refusal", () => {
     app.replies["POST reservations"] = refused(exception, more);
     await app.book();
     expect(app.visits.map(([page]) => page)).toEqual(pages);
+    // What was searched for is still chosen there.
+    if (pages[0] === "search") expect(app.visits[0]?.[1]).toContain("activityid%3D12");
     expect(app.alerts.map((alert) => (alert as { msg: string }).msg)).toEqual(alerts);
     expect(Boolean(app.store.getState().bookingData.communication_phone?.error)).toBe(more === faults);
     expect(app.step()).toBe("form");

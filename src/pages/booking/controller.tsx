@@ -15,6 +15,7 @@ import {
   hasSearchFailed,
   loadAvailabilitiesSearch,
   type SearchCriteria,
+  searchRoute,
   setBookingData,
   setBookingMode,
   setCouponCode,
@@ -203,7 +204,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (slots.length === 0) {
     leaveOutOfHistory(KIV);
     const msg = t(KIV.isAdminLoggedIn() ? "Kiv Operator No Availabilities" : "No availabilities");
-    KIV.changePage("search", null, { alert: { type: "danger", msg }, replace: isFromList });
+    KIV.changePage("search", searchRoute(KIV), { alert: { type: "danger", msg }, replace: isFromList });
     return;
   }
   await prepareForm(KIV, store, slots, options, isShown);

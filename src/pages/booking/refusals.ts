@@ -11,6 +11,7 @@ import {
   forgetResults,
   SLOT_IS_GONE,
   type StoreAction,
+  searchRoute,
   setBookingFieldError,
   setCustomFieldError,
   setLoader,
@@ -126,8 +127,10 @@ export const handleInsertReservationError =
     } else if (SLOT_IS_GONE.includes(exception)) {
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
       dispatch(offerOtherSlots(KIV));
+    } else if (exception === "VELQUIN_MAX_RES_BOOKED_ONLINE") {
+      KIV.changePage("reservations", null, { alert });
     } else {
-      const page = exception === "VELQUIN_MAX_RES_BOOKED_ONLINE" ? "reservations" : "search";
-      KIV.changePage(page, null, { alert });
+      // The clinic may take the same with another doctor, at another place or for another insurance.
+      KIV.changePage("search", searchRoute(KIV), { alert });
     }
   };

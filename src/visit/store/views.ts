@@ -99,6 +99,12 @@ function searchCriteria(KIV: Kiv): string {
   return search?.toQuerystring() ?? "";
 }
 
+/** The search page with what has been chosen there. */
+export function searchRoute(KIV: Kiv): string | null {
+  const criteria = searchCriteria(KIV);
+  return criteria ? `query/${encodeQuery(criteria)}` : null;
+}
+
 /** Back from another view to the searched slots, and from these to the search with its criteria. */
 export const handleBackButton =
   (KIV: Kiv): StoreAction =>
@@ -113,6 +119,5 @@ export const handleBackButton =
       KIV.goToLastPage(null, "reservations");
       return;
     }
-    const criteria = searchCriteria(KIV);
-    KIV.changePage("search", criteria ? `query/${encodeQuery(criteria)}` : null);
+    KIV.changePage("search", searchRoute(KIV));
   };
