@@ -117,11 +117,10 @@ const clocks = new Map<string | undefined, Intl.DateTimeFormat>();
 
 type ClockTime = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
 
-/** What the clocks of a zone show at a moment; months count from 0. */
-function readClock(zone: string | undefined, moment: number): ClockTime {
-  let clock = clocks.get(zone);
-  if (!clock) {
-    clock = new Intl.DateTimeFormat("en-US", {
+/** A zone that this browser doesn't know, such as one renamed since, counts as none. */
+function makeClock(timeZone?: string): Intl.DateTimeFormat {
+  try {
+    return new Intl.DateTimeFormat("en-US", {
       year: "numeric",
       month: "numeric",
       day: "numeric",
@@ -129,10 +128,17 @@ function readClock(zone: string | undefined, moment: number): ClockTime {
       minute: "numeric",
       second: "numeric",
       hourCycle: "h23",
-      timeZone: zone,
+      timeZone,
     });
-    clocks.set(zone, clock);
+  } catch {
+    return makeClock();
   }
+}
+
+/** What the clocks of a zone show at a moment; months count from 0. */
+function readClock(zone: string | undefined, moment: number): ClockTime {
+  const clock = clocks.get(zone) ?? makeClock(zone);
+  clocks.set(zone, clock);
   // A moment that is none has no time.
   const shown = Number.isNaN(moment) ? [] : (clock.format(moment).match(/\d+/g) ?? []);
   const [month = Number.NaN, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = shown.map(Number);

@@ -172,6 +172,7 @@ describe("the clinic's time zone", () => {
     ["Asia/Tokyo", "2026-12-31T16:00:00Z", "01/01/2027"],
     ["America/New_York", "2027-01-01T04:30:00Z", "31/12/2026"],
     [undefined, "2026-12-31T23:30:00Z", "01/01/2027"],
+    ["Europe/Nowhere", "2026-12-31T23:30:00Z", "01/01/2027"],
   ])("today is the clinic's day: %s", (timeZone, now, today) => {
     vi.useFakeTimers({ now: new Date(now) });
     expect(DateHelpers.formatTodayInstanceDate(clinic({ timeZone }))).toBe(today);
