@@ -15,13 +15,13 @@ function phone({
   token?: object;
   isAvailable?: boolean;
 } = {}) {
-  const opened: { address: string; onClosed?: () => void }[] = [];
+  const opened: { address: string; barColor?: string; onClosed?: () => void }[] = [];
   const message = vi.fn(async () => {});
   underWay = undefined;
   const KIV = fakeKiv({
     constants,
     queryStringSchemaUrl: {},
-    config: { get: () => "clinic.example", isLocalHost: () => false, getInstanceConfig: () => "1f6f78" },
+    config: { get: () => "clinic.example", isLocalHost: () => false, getInstanceConfig: () => "" },
     getDbName: () => "tre_tigli",
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
     log: () => {},
@@ -43,8 +43,8 @@ function phone({
       dialogs: { alert: message },
       browserView: {
         isAvailable: async () => isAvailable,
-        open: async (address: string, { onClosed }: { onClosed?: () => void }) =>
-          void opened.push({ address, onClosed }),
+        open: async (address: string, options: { barColor?: string; onClosed?: () => void }) =>
+          void opened.push({ address, ...options }),
       },
     },
   });
@@ -78,6 +78,8 @@ test("the phone app opens the clinic's page with a token, and the appointment wh
   expect(opened[0]?.address).toBe(
     "https://clinic.example/kiv/index.php?token=a%2Bb%26c%3D&dbName=tre_tigli&token_dbName=tre_tigli&auth_mode=from_payment&forcePage=payment&forceRoute=pay/12@verona/userid/7&schemaUrl=tretigli",
   );
+  // This clinic has set no colour, and a shell may refuse what is none.
+  expect(opened[0]?.barColor).toBeUndefined();
   expect(Object.keys(underWay ?? {})).toEqual(["reservation/12@verona"]);
   opened[0]?.onClosed?.();
   expect(KIV.goToPrintReservation).toHaveBeenCalledWith("12@verona", "7", null, true);

@@ -5,6 +5,7 @@ import type { AlertOptions } from "../core/page/commands.ts";
 import { awaitOutcome } from "../core/page/outcome.ts";
 import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
+import { accentColor } from "../utilities/accent-color.ts";
 import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -85,9 +86,8 @@ async function payInBrowserView(
       rememberUnderWay(KIV, key, "app");
       takeBack = () => forgetUnderWay(KIV, key);
     }
-    const colour = KIV.config.getInstanceConfig("kiv_buttonBckgnd");
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
-      barColor: `#${colour}`,
+      barColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {
         KIV.localStorage.unset("paymentAnchor");
         // The page's own link back to the app has shown the outcome already, and closed the browser.

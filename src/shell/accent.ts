@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import { accentColor, readable, textOn, tint, visible } from "../kit/theme/contrast.ts";
+import { readable, textOn, tint, visible } from "../kit/theme/contrast.ts";
+import { accentColor } from "../utilities/accent-color.ts";
 
 const PAGE_BACKGROUND = "#f4f7f8";
 const DARK_TEXT = "#1f2d33";

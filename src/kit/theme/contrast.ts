@@ -52,9 +52,3 @@ export const visible = (color: string, background: string): string => readable(c
 /** Text colour for a filled background: white where it can be read, otherwise a dark one. */
 export const textOn = (background: string, dark: string): string =>
   contrast("#ffffff", background) >= TEXT_CONTRAST ? "#ffffff" : readable(dark, background);
-
-/** The clinic writes hexadecimal digits, mostly without "#". */
-export function accentColor(setting: unknown): string | undefined {
-  const digits = /^\s*#?([0-9a-f]{6}|[0-9a-f]{3})\s*$/i.exec(String(setting ?? ""))?.[1];
-  return digits && `#${digits}`;
-}

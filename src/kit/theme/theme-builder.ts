@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { accentColor } from "./contrast.ts";
+import { accentColor } from "../../utilities/accent-color.ts";
 import { type UiTheme, uiTheme } from "./theme.ts";
 
 /** The typeface of the pages and menus around the components. */

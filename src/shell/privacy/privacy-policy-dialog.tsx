@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiDialog, UiSpinner, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
+import { accentColor } from "../../utilities/accent-color.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal } from "./privacy-policy.ts";
 import "./privacy.css";
@@ -20,7 +21,7 @@ const PLATFORM_PAGE = "guest.php?service=Privacy";
 
 async function openOnPhone(KIV: Kiv, address: string): Promise<void> {
   const { browserView, inAppBrowser } = KIV.bridge;
-  const barColor = `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}`;
+  const barColor = accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd"));
   try {
     if (await browserView.isAvailable()) return await browserView.open(address, { barColor });
   } catch (error) {

@@ -1,7 +1,8 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { accentColor, textOn } from "../../../kit/theme/contrast.ts";
+import { textOn } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
+import { accentColor } from "../../../utilities/accent-color.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 

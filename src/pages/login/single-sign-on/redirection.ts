@@ -4,6 +4,7 @@ import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
+import { accentColor } from "../../../utilities/accent-color.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
 import { handleSSOPostRedirection, type SsoParameters } from "../sso-post.ts";
 import { spidProviders } from "./offer.ts";
@@ -63,7 +64,7 @@ async function openInPhone(KIV: Kiv, address: string): Promise<void> {
   KIV.execute("KIV:dialog:destroy");
   const { browserView, dialogs } = KIV.bridge;
   if (await browserView.isAvailable()) {
-    await browserView.open(address, { barColor: `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}` });
+    await browserView.open(address, { barColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) });
   } else {
     await dialogs.alert({ message: t("KIV App Device not supported for spid login"), button: t("Ok") });
   }

@@ -7,11 +7,11 @@ import {
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
-import { accentColor } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { accentColor } from "../../../utilities/accent-color.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";
 import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } from "../detail/texts.ts";

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
+import { accentColor } from "../../../../utilities/accent-color.ts";
 
 type Handler<Payload> = (payload?: Payload) => void;
 
@@ -50,7 +51,7 @@ export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }:
   window.MdHub = undefined;
   script?.remove();
   script = await loadConfiguredScript(KIV, KIV.config.getInstanceConfig("prescriptionScripts")?.memed, {
-    "data-color": `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}`,
+    "data-color": accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? "",
     "data-token": token,
   });
   if (!isWanted()) return;

@@ -2,6 +2,7 @@ import { toIsoDate } from "../../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
+import { accentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PrescriptionAccess } from "../settings.ts";
 import { openPanel, panelContent } from "./panel.ts";
@@ -31,7 +32,7 @@ export function osiguOptions(KIV: Kiv, medicalLicenseNumber: string, patient: Re
   const born = contact(birthday);
   return {
     containerId: WIDGET,
-    primaryColor: `#${KIV.config.getInstanceConfig("kiv_buttonBckgnd")}`,
+    primaryColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
     errorColor: "#ee6f6f",
     ...accessOf(KIV, KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {}),
     locale: "es",
