@@ -51,6 +51,7 @@ test("searching again from an alert, on a search page and elsewhere", () => {
     return events;
   };
   expect(again("search_area")).toEqual(["change"]);
+  expect(again("search", { enableBetaKivPage: "" })).toEqual(["change"]);
   expect(again("search", { enableBetaKivPage: { search: 1 } })).toEqual(["reset"]);
   expect(document.querySelector("#main-region")?.className).toBe("");
   expect(changePage).not.toHaveBeenCalled();
