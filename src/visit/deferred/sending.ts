@@ -5,6 +5,8 @@ import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts
 import { HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { fullName, withBirthday } from "../../records/user-fields.ts";
+import { lookUpUser } from "../../records/user-requests.ts";
 import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -21,6 +23,8 @@ import { visitedPerson } from "./person.ts";
 export type Outcome = Result & {
   /** Finds whoever has sent the request, wherever they are by now. */
   sender?: Finder;
+  /** Whom staff have sent it for. */
+  patient?: string;
 };
 
 type Result =
@@ -56,6 +60,14 @@ function partlyArrived(outcome: Exclude<Outcome, { kind: "sent" }>, left: Deferr
 
 /** What to tell of an outcome; nothing where the patient has been told already. */
 export function alertOf(outcome: Outcome): AlertOptions | undefined {
+  const alert = resultAlert(outcome);
+  if (!alert || !outcome.patient) return alert;
+  const patient = escapeMarkup(outcome.patient);
+  const msg = outcome.kind === "sent" ? t("Kiv Request Sent For", [patient]) : `${patient}: ${alert.msg ?? ""}`;
+  return { ...alert, msg };
+}
+
+function resultAlert(outcome: Outcome): AlertOptions | undefined {
   if (outcome.kind !== "sent" && outcome.left) return partlyArrived(outcome, outcome.left);
   switch (outcome.kind) {
     case "sent":
@@ -137,7 +149,17 @@ const serviceNames = ["activityid", "activityTitle", "typologyTitle"] as const;
  */
 export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
   const sender = awaitOutcome(KIV, { about: titlesOf(request) });
-  return { ...(await sendEach(KIV, request, sender, filledIn)), sender };
+  // Asked for at once: the connection may be gone afterwards.
+  const patient = patientOfStaff(KIV, filledIn?.requestedFor ?? visitedPerson(KIV));
+  const result = await sendEach(KIV, request, sender, filledIn);
+  return { ...result, sender, patient: await patient };
+}
+
+/** Staff send requests for one caller after the other. */
+async function patientOfStaff(KIV: Kiv, userid: Id | undefined): Promise<string | undefined> {
+  if (!KIV.isAdminLoggedIn() || empty(userid)) return undefined;
+  const user = await lookUpUser(KIV, userid as Id).catch(() => undefined);
+  return user && withBirthday(fullName(user).trim(), user.birthday_formatted || user.birthday);
 }
 
 async function sendEach(

@@ -34,6 +34,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
     log: () => {},
     getDbName: () => "demo",
     isLoggedIn: () => true,
+    isAdminLoggedIn: () => false,
     isKioskKiv: () => false,
     getLoggedUserId: () => "5",
     getMainLoggedUserData: () => ({}),
@@ -95,7 +96,9 @@ test("on a kiosk a person's turn ends with the request, unless the clinic has re
 test("several services are asked for one by one, for the chosen patient, and only the rest once more", async () => {
   const sent: [string | undefined, Record<string, unknown>][] = [];
   let isBusy = true;
+  const patient = { fname: "Ugo", lname: "Sartori", birthday_formatted: "14/02/1983" };
   const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
+    if (searchPath === "users/1001") return { result: "OK", return: patient };
     if (isBusy && searchPath?.includes("305")) return { result: "ERROR", msg: "Busy" };
     sent.push([searchPath, ajax?.data as Record<string, unknown>]);
     return { result: "OK", return: sent.length };
@@ -115,8 +118,10 @@ test("several services are asked for one by one, for the chosen patient, and onl
   const outcome = await sendRequest(KIV, several, { answers });
   expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
   // Both are named, so that nobody asks twice for what the clinic has.
-  expect(alertOf(outcome)?.msg).toBe("Kiv Request Partly Sent Busy");
-  expect(alertOf({ ...outcome, kind: "unanswered" })).toMatchObject({ msg: "Kiv Request Partly Unanswered" });
+  expect(alertOf(outcome)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
+  expect(alertOf({ ...outcome, kind: "unanswered" })).toMatchObject({
+    msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",
+  });
   expect(readVisit(KIV, "asked")).toEqual(["303"]);
   isBusy = false;
   const { left } = outcome as { left: typeof several };
