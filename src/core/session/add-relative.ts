@@ -26,7 +26,7 @@ const sharesContact = (user: Relative, relative: Relative): boolean =>
   [user.phone, user.otherphone, user.hometel].some((number) => isSameNumber(number, relative.phone));
 
 /** A contact that is the holder's is none of the relative's own: stored, it would outlive the holder's next change. */
-export function withoutHoldersContacts(user: Relative, { phone, email, ...others }: Relative): Relative {
+function withoutHoldersContacts(user: Relative, { phone, email, ...others }: Relative): Relative {
   return {
     ...others,
     ...(!isSameNumber(user.phone, phone) && { phone }),

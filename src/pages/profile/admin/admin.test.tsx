@@ -1,11 +1,8 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
-import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import { registerUserRecords } from "../../../records/user.ts";
 import { conflictOf, fetchPatients } from "./conflicts.ts";
 import { DuplicatesDialog } from "./duplicates-dialog.tsx";
-import { saveUserByAdmin } from "./save.ts";
 
 afterEach(cleanup);
 
@@ -62,28 +59,4 @@ it("never attaches the patient to a stranger", () => {
   fireEvent.click(screen.getByRole("button", { name: "Proceed" }));
   expect(onProceed).not.toHaveBeenCalled();
   expect(screen.getByRole("alert").textContent).toBe("Kiv No Possible Parent");
-});
-
-it("stores no contact of the holder's for a relative, which would outlive the holder's next change", async () => {
-  const holder = { id: "8", phone: "+39 045 555 1001", email: "anna@demo.example" };
-  const ajaxRest = vi.fn(async ({ searchPath }: RequestOptions) => ({
-    result: "OK",
-    return: searchPath ? holder : "9",
-  }));
-  const KIV = fakeKiv({
-    ajaxRest,
-    querystring: {},
-    isAdminLoggedIn: () => true,
-    clearResponseCacheItemsByJsonFn: () => {},
-    TM: { blockLoading() {}, unblockLoading() {} },
-  });
-  registerUserRecords(KIV);
-  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
-  // The operator has gone on to the next patient.
-  const outcome = { isHere: () => false, isOurs: () => true, tell: vi.fn() };
-  const data = { fname: "Leo", privacy: true, parentid: "8", phone: "0455551001", email: "leo@demo.example" };
-  await saveUserByAdmin(KIV, { data, form, outcome });
-  const sent = ajaxRest.mock.calls.find(([{ fetch_fn }]) => fetch_fn === "register_user")?.[0].ajax?.data;
-  expect(sent).toMatchObject({ fname: "Leo", parentid: "8", email: "leo@demo.example" });
-  expect(sent).not.toHaveProperty("phone");
 });

@@ -4,10 +4,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { withoutHoldersContacts } from "../../../core/session/add-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { lookUpUser } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
@@ -41,12 +39,6 @@ interface PatientToSave {
   findSaved?(): Promise<Id | undefined>;
 }
 
-/** The front desk types the contact of whoever it then makes the new patient a relative of. */
-async function ownData(KIV: Kiv, data: FormValues): Promise<FormValues> {
-  const holder = data.parentid && (await lookUpUser(KIV, String(data.parentid)).catch(() => undefined));
-  return holder ? (withoutHoldersContacts(holder, data as UserFields) as FormValues) : data;
-}
-
 /** Saves the patient and leaves. Resolves with the patients who have the same data, when the platform names them. */
 export async function saveUserByAdmin(
   KIV: Kiv,
@@ -54,7 +46,7 @@ export async function saveUserByAdmin(
 ): Promise<Conflict[] | undefined> {
   const record = KIV.request("user:entity:new");
   if (patient) record.set(patient);
-  const sent = await sendRecord(KIV, record, parseEmptyData(await ownData(KIV, data)), form, false, outcome);
+  const sent = await sendRecord(KIV, record, parseEmptyData(data), form, false, outcome);
   const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
   const answer: ResponseEnvelope | undefined = found
     ? { result: "OK", return: found }
