@@ -23,10 +23,11 @@ export interface ChoiceList {
   values: string[];
 }
 
-const choiceList = (list?: ConfiguredList): ChoiceList => ({
-  enabled: list !== undefined && wholeNumber(list.enabled ?? 1) !== 0,
-  label: list?.label ?? "",
-  values: list?.values ?? [],
+const choiceList = ({ enabled = 1, label = "", values = [] }: ConfiguredList = {}): ChoiceList => ({
+  // Nobody could answer without a choice, nor send the message.
+  enabled: wholeNumber(enabled) !== 0 && values.length > 0,
+  label,
+  values,
 });
 
 export function choiceLists(KIV: Kiv): [supportType: ChoiceList, additionalInfo: ChoiceList] {

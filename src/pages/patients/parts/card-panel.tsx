@@ -8,8 +8,9 @@ import { useConsole } from "../store.ts";
 export function PatientCardPanel({ groups }: { groups?: readonly CardGroup["name"][] }) {
   const KIV = useKiv();
   const infos = useConsole((state) => state.user.data.infos);
-  if (!infos) return null;
-  const shown = groups ? infos.filter(({ name }) => groups.includes(name)) : infos;
+  const shown = groups ? infos?.filter(({ name }) => groups.includes(name)) : infos;
+  // Of somebody new the clinic may know no more than the name.
+  if (!shown?.length) return null;
   return (
     <div className="qv-patient-card" data-e2eid="patient-card">
       {shown.map(({ name, title, values }, index) =>
