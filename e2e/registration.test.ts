@@ -106,6 +106,19 @@ test("somebody who has an account is told before a second one is made", async ()
   expect(calls("POST fn=register_user")).toBe(0);
 });
 
+test("a child who registers with a parent's number waits half an hour for the parent to sign in", async () => {
+  const page = await app.open("#profile/register");
+  await fillIn(page, { "Mobile number": "+393205551001" });
+  await register(page).click();
+  await page.getByRole("button", { name: "Sign in and add this person" }).click();
+  const promise = page.getByText("is added to your family");
+  await promise.waitFor();
+  await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
+  await app.pass(31 * 60);
+  await promise.waitFor({ state: "detached" });
+  expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("patient@demo.example");
+});
+
 test("a child is registered on the way through a booking, and the booking is for the child", async () => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, desktop);
   await hook(page, "availabilities-slot-btn").first().click();

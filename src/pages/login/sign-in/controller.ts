@@ -39,7 +39,8 @@ function endPromise(KIV: Kiv, view: View): void {
     if (waitingRelative(KIV)) return;
     clearInterval(looking);
     // Whoever is about to sign in keeps what they have typed.
-    if (view.find<HTMLInputElement>("#inputUserPassword")?.value) view.find(".qv-reminder")?.remove();
+    const fields = view.findAll<HTMLInputElement>("input");
+    if (fields.some(({ value, defaultValue }) => value !== defaultValue)) view.find(".qv-reminder")?.remove();
     else KIV.trigger("login:index");
   }, LOOK_MS);
   view.on("destroy", () => clearInterval(looking));
