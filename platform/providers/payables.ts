@@ -46,6 +46,7 @@ const appointmentBill = (clinic: Clinic, id: string): Payable | undefined => {
       : null,
     settle: (status) => {
       one.payment_status = status;
+      one.paid = clinic.unix();
       one.payment_method ||= wireMethod(activity.method);
       if (one.is_pending === pending.toApprove && activity.payment === 2 && !activity.needsApproval) {
         one.is_pending = pending.approved;

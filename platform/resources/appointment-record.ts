@@ -75,7 +75,7 @@ const receipt = (clinic: Clinic, one: Appointment) => {
   return {
     paymentid,
     payment_info: JSON.stringify({ [paymentid]: { info: { invoiceid: `2-${one.resid}` } } }),
-    payment_info_date: clinic.date(one.created),
+    payment_info_date: clinic.date(one.paid ?? one.created),
   };
 };
 

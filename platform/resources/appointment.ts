@@ -38,6 +38,8 @@ export interface Appointment {
   payment_mode: number;
   /** Unix seconds. */
   created: number;
+  /** When it was paid, if not at once. */
+  paid?: number;
   creatorid: string;
   legacyid: string;
   /** Known to the platform only by this id of the clinic's own system. */

@@ -58,6 +58,11 @@ test.each([
 ] as const)("the platform learns where to lead after %s", (_case, kind, userid, [page, route]) => {
   const query = fetchingPaymentParams(paymentKiv().KIV, kind, "a/b", userid);
   expect(query).toMatchObject({ payment_ok_return_page: page, payment_ok_return_route: route });
+  // What was called off at the provider's can be paid again there.
+  expect([query.payment_cancel_return_page, query.payment_cancel_return_route]).toEqual([
+    page,
+    route.replace("/success", "/failed"),
+  ]);
   expect(query.payment_redirect_success_url).toBe("https://clinic.example/kiv/index.php");
 });
 

@@ -35,14 +35,16 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
       cancel: ["patients", kind === "document" ? patient : `${patient}/print/${id}`],
     };
   }
+  // What is paid tells what has become of its payment, also of one that was called off.
   switch (kind) {
     case "reservation": {
-      // The appointment tells what has become of its payment, also of one that was called off.
       const appointment = ["reservations", `${forPatient && `${forPatient}/`}print/${id}`];
       return { ok: appointment, cancel: appointment };
     }
-    case "document":
-      return { ok: ["dossier", `user/${userid}/documents/${id}`], cancel: ["dossier", ""] };
+    case "document": {
+      const document = ["dossier", `user/${userid}/documents/${id}`];
+      return { ok: document, cancel: document };
+    }
     case "request": {
       const route = `payment/request/${id}/userid/${userid}`;
       return { ok: ["payment", `${route}/success`], cancel: ["payment", `${route}/failed`] };
