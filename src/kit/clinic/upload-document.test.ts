@@ -136,19 +136,18 @@ test.each([
   vi.useRealTimers();
 });
 
-test.each([
-  ["no connection, so that nothing is sent", "NO_ANSWER", 0],
-  ["no right to see them", "FORBIDDEN", 1],
-])("a document for an appointment whose documents nobody has seen: there is %s", async (_, exception, uploads) => {
+test("a document whose answer was lost is not taken for an older one that nobody had seen before", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { KIV, ajaxRest, store, state } = page("online");
-  const sent: unknown[] = [];
-  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
-    if (ajax?.options?.method === "GET") return { result: "ERROR", exception };
-    sent.push(ajax?.data);
-    return { result: "OK", return: { downloadid: 3 } };
-  });
-  await store.dispatch(addDocument(KIV, { file }));
-  expect([sent.length, state().documents.data.length]).toEqual([uploads, uploads]);
+  const lost = { result: "ERROR", exception: "NO_ANSWER" };
+  ajaxRest.mockResolvedValueOnce(lost).mockResolvedValueOnce(lost);
+  ajaxRest.mockResolvedValue({ result: "OK", return: { results: [{ downloadid: 1, filename: "letter.pdf" }] } });
+  const adding = store.dispatch(addDocument(KIV, { file }));
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  await vi.runAllTimersAsync();
+  await adding;
+  expect(state().addDocument.error).toBe("Kiv Booking Files Unknown");
+  vi.useRealTimers();
 });
 
 test.each([

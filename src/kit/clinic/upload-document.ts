@@ -63,7 +63,7 @@ const documentsPath = ({ reservation }: UploadDocumentState, downloadid?: Id) =>
   `reservations/${pathSegment(reservation?.resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
 
 function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
-  if (answer.result !== "OK") throw Object.assign(new Error(answer.msg), { code: answer.exception });
+  if (answer.result !== "OK") throw new Error(answer.msg);
   return answer.return;
 }
 
@@ -119,15 +119,11 @@ const unsure = new Map<string, ReadonlySet<string>>();
 const idsOf = (documents: readonly UploadedDocument[]) =>
   new Set(documents.map(({ downloadid }) => String(downloadid)));
 
-/**
- * What was there before a file is sent. Not every page shows it. Without a connection nothing is sent: an older file of
- * the same name, as phones give all their pictures, would be taken for the new one.
- */
-async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<ReadonlySet<string>> {
+/** What was there before a file is sent, as far as the platform tells. Not every page shows it. */
+async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<ReadonlySet<string> | undefined> {
   const { apiStatus, data } = state.documents;
   if (apiStatus === ApiStatus.fulfilled) return idsOf(data);
-  const withoutList = (failure?: { code?: string }) => (failure?.code === NO_ANSWER ? Promise.reject(failure) : []);
-  return idsOf(await fetchDocuments(KIV, state, true).catch(withoutList));
+  return fetchDocuments(KIV, state, true).then(idsOf, () => undefined);
 }
 
 /** The document that has come from a file; null when there is none, nothing when the platform cannot tell. */
@@ -182,6 +178,8 @@ export const addDocument = platformAction(
       const earlier = unsure.get(name);
       const known = earlier ?? (await knownBefore(KIV, current));
       const found = async () => {
+        // An older file of the same name, as phones give all their pictures, would be taken for this one.
+        if (!known) throw refusedFor(t("Kiv Booking Files Unknown"));
         const sent = await findSent(KIV, current, file.name, known);
         if (sent === undefined) {
           unsure.set(name, known);
