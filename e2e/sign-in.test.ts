@@ -56,6 +56,9 @@ test.each(sizes)("on %s the sign-in code is owed in every tab and after a reload
   await alert(page, "We have sent you a code.");
   expect(sent()).toBe(2);
   await field.fill(` ${demoCode.slice(0, 3)} ${demoCode.slice(3)} `);
+  await page.route("**/_otp_verification?*", (route) => route.abort(), { times: 1 });
+  await byName(page, "Continue").click();
+  await alert(page, "The clinic's service cannot be reached right now.");
   await byName(page, "Continue").click();
   await heading(page, "Appointments");
   expect(page.url()).toContain("#reservations");
@@ -234,7 +237,10 @@ test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on
   await byName(page, "Send a new code").click();
   await alert(page, "A new code is on its way");
   await paste(page, `Your code: ${demoCode}`);
+  await page.route("**/_forgot_otp_validation?*", (route) => route.abort(), { times: 1 });
   await page.keyboard.press("Enter");
+  await alert(page, "The clinic's service cannot be reached right now.");
+  await byName(page, "Sign in").last().click();
 
   await heading(page, "Choose a new password");
   await expectNoBarriers(page);

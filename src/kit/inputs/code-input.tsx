@@ -6,13 +6,14 @@ interface UiCodeInputProps {
   /** Receives an element whose `value` is the code at any time. */
   ref?: Ref<HTMLInputElement>;
   length?: number;
+  defaultValue?: string;
   onChange?: (code: string) => void;
   /** For a screen that is there for the code alone. */
   takesFocus?: boolean;
 }
 
-export function UiCodeInput({ ref, length = 6, onChange, takesFocus }: UiCodeInputProps) {
-  const [digits, setDigits] = useState<string[]>(() => Array(length).fill(""));
+export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, takesFocus }: UiCodeInputProps) {
+  const [digits, setDigits] = useState<string[]>(() => Array.from({ length }, (_, at) => defaultValue[at] ?? ""));
   const boxes = useRef<(HTMLInputElement | null)[]>([]);
   const id = useId();
   useEffect(() => {

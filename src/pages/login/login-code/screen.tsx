@@ -43,9 +43,9 @@ function OtpPage() {
 function OtpForm() {
   const KIV = useKiv();
   const dispatch = useLoginCodeDispatch();
-  const { resendFrom, maxAttemptsReached } = useLoginCode((state) => state);
+  const { resendFrom, maxAttemptsReached, unanswered } = useLoginCode((state) => state);
   const secondsLeft = useSecondsLeft(resendFrom * 1000);
-  const [code, setCode] = useState("");
+  const [code, setCode] = useState(unanswered);
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus({ preventScroll: true }), []);
 
@@ -64,6 +64,7 @@ function OtpForm() {
           ref={field}
           placeholder=""
           size="big"
+          value={code}
           autoComplete="one-time-code"
           onChange={setCode}
           keySubmit={verify}

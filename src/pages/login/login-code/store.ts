@@ -2,6 +2,7 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { t } from "../../../phrases/translator.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
@@ -16,11 +17,13 @@ export interface LoginCodeState {
   /** Unix seconds from which another code may be asked for. */
   resendFrom: number;
   maxAttemptsReached: boolean;
+  /** What was typed, while nobody knows whether it is right. */
+  unanswered: string;
 }
 
 const slice = createSlice({
   name: "loginCode",
-  initialState: { loader: true, resendFrom: 0, maxAttemptsReached: false } as LoginCodeState,
+  initialState: { loader: true, resendFrom: 0, maxAttemptsReached: false, unanswered: "" } as LoginCodeState,
   reducers: {
     setLoader(state, { payload }: PayloadAction<boolean>) {
       state.loader = payload;
@@ -28,12 +31,15 @@ const slice = createSlice({
     setResendFrom(state, { payload }: PayloadAction<number>) {
       state.resendFrom = payload;
     },
+    setUnanswered(state, { payload }: PayloadAction<string>) {
+      state.unanswered = payload;
+    },
     setMaxAttemptsReached(state) {
       state.maxAttemptsReached = true;
     },
   },
 });
-const { setLoader, setResendFrom, setMaxAttemptsReached } = slice.actions;
+const { setLoader, setResendFrom, setUnanswered, setMaxAttemptsReached } = slice.actions;
 
 export type LoginCodeStore = PageStore<LoginCodeState>;
 type Operation = ThunkAction<Promise<void>, LoginCodeState, unknown, UnknownAction>;
@@ -62,6 +68,7 @@ export const sendOtpRequest =
     dispatch(setResendFrom(KIV.loginCodeSentAt() + delay));
     try {
       await sendLoginOtp(KIV, KIV.getLoggedUserId() ?? "");
+      dispatch(setUnanswered(""));
       KIV.execute("KIV:alert", { type: "success", msg: t("OTP Request Sent") });
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
@@ -81,8 +88,10 @@ export const otpVerification =
     try {
       await verifyLoginOtp(KIV, KIV.getLoggedUserId() ?? "", code, outcome);
     } catch (refusal) {
+      const answer = refusal as ResponseEnvelope;
+      dispatch(setUnanswered(answer?.exception === NO_ANSWER ? code : ""));
       dispatch(setLoader(false));
-      tellRefusal(KIV, refusal as ResponseEnvelope, "danger", outcome);
+      tellRefusal(KIV, answer, "danger", outcome);
       return;
     }
     // Whoever has signed out since owes the next code anew.

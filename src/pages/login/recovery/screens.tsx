@@ -156,9 +156,9 @@ function ForgotInitialView({ given }: { given?: string }) {
 function ForgotCodeView() {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const { isSentBySms, attempt, resendAt } = useRecovery((state) => state);
+  const { isSentBySms, attempt, resendAt, unanswered = "" } = useRecovery((state) => state);
   const [length] = useState(() => codeLength(KIV));
-  const [code, setCode] = useState("");
+  const [code, setCode] = useState(unanswered);
   const secondsLeft = useSecondsLeft(resendAt);
   const isComplete = length > 0 && code.length === length;
   const button = useRef<HTMLButtonElement>(null);
@@ -181,7 +181,7 @@ function ForgotCodeView() {
         </div>
       )}
       {attempt.left > 0 && <Line>{t("KIV Left Attempts", [attempt.left])}</Line>}
-      <UiCodeInput length={length} onChange={setCode} takesFocus />
+      <UiCodeInput length={length} defaultValue={unanswered} onChange={setCode} takesFocus />
       <UiButton
         size="big"
         width="100%"

@@ -42,6 +42,8 @@ export interface RecoveryState {
   resendAt: number;
   /** The answer to a code was lost: the platform may have taken it, and then refuses it from now on. */
   isUnsure?: boolean;
+  /** That code, so that nobody has to type it again. */
+  unanswered?: string;
   /** How the platform took the last code. */
   attempt: { isWrong: boolean; left: number };
 }
@@ -171,7 +173,9 @@ export const forgotPassword =
         if (outcome.isHere()) explainOnSignIn(KIV, answer, username);
         return;
       }
-      dispatch(changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV), isUnsure: false }));
+      dispatch(
+        changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV), isUnsure: false, unanswered: "" }),
+      );
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
       outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
     } catch (refusal) {
@@ -221,7 +225,9 @@ export const verifyForgotCode =
       const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;
       const exception = answer?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
-      dispatch(changed({ isPending: false, attempt: { isWrong, left: wholeOrZero(answer?.return?.left_attempts) } }));
+      const unanswered = exception === NO_ANSWER ? code : "";
+      const attempt = { isWrong, left: wholeOrZero(answer?.return?.left_attempts) };
+      dispatch(changed({ isPending: false, attempt, unanswered }));
       if (exception === NO_ANSWER) {
         dispatch(changed({ isUnsure: true }));
         dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
