@@ -283,8 +283,8 @@ test("a further step that is refused leaves nothing paid, though the platform st
 });
 
 test.each([
-  ["error", 0, "list", "danger"],
-  ["close", 0, "list", "warning"],
+  ["error", 0, "appointment", "danger"],
+  ["close", 0, "appointment", "warning"],
   ["close", 2, "appointment", "success"],
 ] as const)("the provider's %s in state %s leads to the truth", async (end, state, place, type) => {
   const app = await opened();

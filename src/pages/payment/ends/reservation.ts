@@ -83,8 +83,9 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     paid: (msg) => backToAppointment(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
       if (end === "success") toAppointment(success(t("Kiv Payment Being Confirmed")), true);
-      else if (end === "close") toList(warning(t("Kiv Reservation Cancelled Payment")));
-      else toList(danger(t("Transaction Ko Title")));
+      // There the patient can try again.
+      else if (end === "close") toAppointment(warning(t("Kiv Reservation Cancelled Payment")));
+      else toAppointment(danger(t("Transaction Ko Title")));
       return true;
     },
     refused({ exception, msg = "" }) {
