@@ -88,8 +88,8 @@ function SlotTypeLegend() {
   return (
     <div className="qv-slot-legend">
       {t("Slot Types")}
-      <UiChip color="alice_blue" data={{ label: "Standards", color: "link" }} />
-      <UiChip color="warning_light" data={{ label: "Reserved", color: "warning" }} />
+      <UiChip color="alice_blue" data={{ label: t("Slot Type Standard"), color: "link" }} />
+      <UiChip color="warning_light" data={{ label: t("Slot Type Reserved"), color: "warning" }} />
     </div>
   );
 }
