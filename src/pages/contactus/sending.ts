@@ -51,8 +51,9 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
   dispatch({ type: "SET_SHOW_THUMS_UP", value: answer?.result === "OK" });
   if (!answer) return;
   if (answer.result === "OK") {
-    // The page itself says so, also to whoever has come back to it.
-    if (KIV.getCurrentPage() !== "contactus") outcome.tell({ type: "success", msg: t("Contact Us Success Message") });
+    // The page itself says so, also to whoever has come back to it. Nothing else in the app does.
+    if (KIV.getCurrentPage() === "contactus") return;
+    outcome.tell({ type: "success", msg: t("Contact Us Success Message"), ignoreTimeout: true });
     return;
   }
   const isMailDown = answer.exception === "VELQUIN_SENDING_MESSAGE_ERROR";
