@@ -40,6 +40,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
 
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();
+  const isLoading = asks && !reasons;
   const hasReasons = asks && !!reasons?.length;
   const waitsForReason = hasReasons && isImmediate(reservation) && !reason;
   const width = isMobile ? "100%" : undefined;
@@ -52,59 +53,57 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
       maxHeight="90vh"
       e2eid="staff-cancel-dialog"
     >
-      {asks && !reasons ? (
+      {isLoading ? (
         <UiSpinner />
       ) : (
-        <>
-          <UiDialog.Content>
-            <div className="qv-staff-about">
-              <PatientLine {...patient} />
-              <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
-              <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
-            </div>
-            {staffCancellationTexts(KIV, reservation).map((text) => (
-              // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
-              <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
-            ))}
-            {hasReasons && (
-              <div className="qv-staff-reason">
-                <label className="qv-label" htmlFor="resReasonCanc">
-                  {t("Kiv Admin Cancel Reason")}
-                </label>
-                <select
-                  id="resReasonCanc"
-                  className="qv-input"
-                  value={reason ?? ""}
-                  onChange={({ target }) => setReason(target.value)}
-                >
-                  <option value="">{t("KIV Summary Select")}</option>
-                  {reasons.map(({ value, label }) => (
-                    <option key={value} value={value}>
-                      {t(label)}
-                    </option>
-                  ))}
-                </select>
-              </div>
-            )}
-            {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
-          </UiDialog.Content>
-          <UiDialog.Footer>
-            <div className="qv-staff-answers">
-              <UiButton type="light" width={width} onClick={onClose}>
-                {t("Cancellation Reason Cancel")}
-              </UiButton>
-              <UiButton
-                danger
-                width={width}
-                disabled={waitsForReason}
-                onClick={() => onConfirm(reservation, reason ?? "")}
+        <UiDialog.Content>
+          <div className="qv-staff-about">
+            <PatientLine {...patient} />
+            <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
+            <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
+          </div>
+          {staffCancellationTexts(KIV, reservation).map((text) => (
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+            <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
+          ))}
+          {hasReasons && (
+            <div className="qv-staff-reason">
+              <label className="qv-label" htmlFor="resReasonCanc">
+                {t("Kiv Admin Cancel Reason")}
+              </label>
+              <select
+                id="resReasonCanc"
+                className="qv-input"
+                value={reason ?? ""}
+                onChange={({ target }) => setReason(target.value)}
               >
-                {t("Cancellation Reason Confirm")}
-              </UiButton>
+                <option value="">{t("KIV Summary Select")}</option>
+                {reasons.map(({ value, label }) => (
+                  <option key={value} value={value}>
+                    {t(label)}
+                  </option>
+                ))}
+              </select>
             </div>
-          </UiDialog.Footer>
-        </>
+          )}
+          {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
+        </UiDialog.Content>
       )}
+      <UiDialog.Footer>
+        <div className="qv-staff-answers">
+          <UiButton type="light" width={width} onClick={onClose}>
+            {t("Cancellation Reason Cancel")}
+          </UiButton>
+          <UiButton
+            danger
+            width={width}
+            disabled={isLoading || waitsForReason}
+            onClick={() => onConfirm(reservation, reason ?? "")}
+          >
+            {t("Cancellation Reason Confirm")}
+          </UiButton>
+        </div>
+      </UiDialog.Footer>
     </UiDialog>
   );
 }

@@ -1,5 +1,5 @@
 import "../../../kit/test-setup.ts";
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
@@ -35,6 +35,14 @@ test.each([
   const { alert, onClose } = openDialog(async () => ({ result, msg: "Out of reach" }));
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   expect(alert.mock.calls.map(([{ msg }]) => [msg])).toEqual(told);
+});
+
+test("whoever has tapped by mistake can keep the appointment before the question is there", () => {
+  const { onClose } = openDialog(() => new Promise(() => {}));
+  fireEvent.click(screen.getByText("Cancellation Reason Confirm"));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByText("Cancellation Reason Cancel"));
+  expect(onClose).toHaveBeenCalled();
 });
 
 function openDialog(ajaxRest: () => Promise<object>) {

@@ -74,6 +74,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   }, [KIV, open, asks]);
 
   const width = KIV.config.isMobile() ? "100%" : undefined;
+  const isLoading = !isCurrent || (asks && !reasons);
   const hasReasons = asks && !!reasons?.length;
   const waitsForReason = hasReasons && isImmediate(reservation) && empty(reason?.value);
   const confirm = () => {
@@ -89,46 +90,45 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
-      {!isCurrent || (asks && !reasons) ? (
+      {isLoading ? (
         <SvgSpinner />
       ) : (
-        <>
-          <UiDialog.Content>
-            <div className="qv-appointment__cancelled">
-              <strong>{activityTitle(reservation)}</strong>
-              <div>{startText(KIV, reservation)}</div>
-              <div>
-                {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
-              </div>
+        <UiDialog.Content>
+          <div className="qv-appointment__cancelled">
+            <strong>{activityTitle(reservation)}</strong>
+            <div>{startText(KIV, reservation)}</div>
+            <div>
+              {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
             </div>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-            <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation)} />
-            {isPaymentUnderWay(KIV, reservation) && (
-              <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
-            )}
-            {hasReasons && (
-              <UiFormField title={t("Cancel Reason")}>
-                <UiAsyncSelect options={reasons} onChange={setReason} />
-              </UiFormField>
-            )}
-            {waitsForReason && (
-              <UiText size="medium" color="text_light">
-                {t("Cancel Reason First")}
-              </UiText>
-            )}
-          </UiDialog.Content>
-          <UiDialog.Footer>
-            <div className="qv-appointment__answers">
-              <UiButton type="light" width={width} onClick={onClose}>
-                {t("Cancellation Reason Cancel")}
-              </UiButton>
-              <UiButton width={width} disabled={waitsForReason} onClick={confirm} danger>
-                {t("Cancellation Reason Confirm")}
-              </UiButton>
-            </div>
-          </UiDialog.Footer>
-        </>
+          </div>
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation)} />
+          {isPaymentUnderWay(KIV, reservation) && (
+            <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
+          )}
+          {hasReasons && (
+            <UiFormField title={t("Cancel Reason")}>
+              <UiAsyncSelect options={reasons} onChange={setReason} />
+            </UiFormField>
+          )}
+          {waitsForReason && (
+            <UiText size="medium" color="text_light">
+              {t("Cancel Reason First")}
+            </UiText>
+          )}
+        </UiDialog.Content>
       )}
+      {/* On a slow line nobody has to wait for the question to answer it with no. */}
+      <UiDialog.Footer>
+        <div className="qv-appointment__answers">
+          <UiButton type="light" width={width} onClick={onClose}>
+            {t("Cancellation Reason Cancel")}
+          </UiButton>
+          <UiButton width={width} disabled={isLoading || waitsForReason} onClick={confirm} danger>
+            {t("Cancellation Reason Confirm")}
+          </UiButton>
+        </div>
+      </UiDialog.Footer>
     </UiDialog>
   );
 }
