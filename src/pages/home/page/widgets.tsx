@@ -111,7 +111,7 @@ function Campaigns() {
 }
 
 const widgets: Record<string, Widget> = {
-  search: { Content: Search },
+  search: { Content: Search, isOn: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
   next_appointments: {
     Content: NextAppointments,
     fetch: getReservations,

@@ -160,7 +160,7 @@ function ForgotCodeView() {
   const [length] = useState(() => codeLength(KIV));
   const [code, setCode] = useState(unanswered);
   const secondsLeft = useSecondsLeft(resendAt);
-  const isComplete = length > 0 && code.length === length;
+  const isComplete = code.length === length;
   const button = useRef<HTMLButtonElement>(null);
   // The last digit leaves the keyboard's focus nowhere; from here, Enter goes on.
   useEffect(() => {

@@ -69,7 +69,8 @@ const KEPT_MS = 900_000;
 type Kept = Partial<RecoveryState> & { leftAt?: number };
 
 const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
-export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength);
+/** Most clinics send six digits; one that does not say how many must not leave the person without a field. */
+export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength) || 6;
 const nextSending = (KIV: Kiv): number =>
   Date.now() + wholeOrZero(options(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 

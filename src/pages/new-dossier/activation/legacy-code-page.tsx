@@ -9,7 +9,7 @@ import { checkTwoFactor, verifyOtpCode } from "./operations.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Digits of the code of the clinic's own system. */
+    /** Digits of the code of the clinic's own system; six where nothing is said. */
     otp_length: number | string;
     dossierOTPResendDelayInSeconds: number | string;
   }
@@ -20,7 +20,7 @@ export function LegacyOtpPage() {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
   const { otpSentMessage, wrongOtpError } = useDossier((state) => state.activation);
-  const digits = wholeOrZero(KIV.config.getInstanceConfig("otp_length"));
+  const digits = wholeOrZero(KIV.config.getInstanceConfig("otp_length")) || 6;
   const delay = wholeOrZero(KIV.config.getInstanceConfig("dossierOTPResendDelayInSeconds")) * 1000;
   const [resendFrom, setResendFrom] = useState(() => Date.now() + delay);
   const secondsLeft = useSecondsLeft(resendFrom);
@@ -28,7 +28,6 @@ export function LegacyOtpPage() {
   /** After each the boxes are empty. */
   const [refusals, setRefusals] = useState(0);
   const [isChecking, setIsChecking] = useState(false);
-  if (digits === 0) return null;
 
   const verify = async () => {
     setIsChecking(true);
