@@ -64,7 +64,7 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
 
   await cancel(page);
-  await page.getByText("Your change has reached the clinic").waitFor();
+  await page.getByText("Your appointment is cancelled.").waitFor();
   await button(page, "Book again").waitFor();
 });
 
