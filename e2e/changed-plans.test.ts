@@ -63,13 +63,12 @@ test.each(sizes)("on %s an unfinished search for several services bars no other 
   await hook(page, "summary-info-container").getByText("Electrocardiogram").first().waitFor();
 });
 
-test.each(sizes)("on %s a note keeps what follows a sign", async (_, viewport) => {
+test.each(sizes)("on %s a note is kept as it is typed, with what follows a sign", async (_, viewport) => {
   const note = "BP usually <normal, allergic to penicillin";
   const page = await openSummary(FOLLOW_UP, viewport);
   await button(page, /^Your note to the clinic/).click();
+  // Whoever is interrupted while writing has not saved yet.
   await page.getByRole("dialog").getByRole("textbox").fill(note);
-  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
-  await page.getByRole("main").getByText(note).waitFor();
   await page.reload();
   await page.getByRole("main").getByText(note).waitFor();
   await hook(page, "summary-book-btn").click();

@@ -3,7 +3,7 @@ import { t } from "../../phrases/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldError } from "../inputs/field.tsx";
+import { FieldError, useFollowedValue } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
 import { UiTextArea } from "../inputs/text-area.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
@@ -18,14 +18,25 @@ interface UiNoteFieldProps {
   isRequired?: boolean;
   error?: string;
   onSubmit?: (note: string) => void;
+  /** Gets the note as it is typed, for a form that must not lose it when the dialog is closed otherwise. */
+  onChange?: (note: string) => void;
 }
 
 export function UiNoteField(props: UiNoteFieldProps) {
-  const { title, description, placeholder, value, isRequired, error, onSubmit } = props;
+  const { title, description, placeholder, value, isRequired, error, onSubmit, onChange } = props;
   const [open, setOpen] = useState(false);
-  const [pending, setPending] = useState(value ?? "");
+  const [pending, setPending] = useFollowedValue(value ?? "");
+  const [before, setBefore] = useState(value);
   const id = useId();
 
+  const openDialog = () => {
+    setBefore(value);
+    setOpen(true);
+  };
+  const change = (note: string) => {
+    setPending(note);
+    onChange?.(note);
+  };
   const insert = () => {
     setOpen(false);
     onSubmit?.(pending);
@@ -42,7 +53,7 @@ export function UiNoteField(props: UiNoteFieldProps) {
         aria-haspopup="dialog"
         aria-labelledby={`${id}title ${id}text`}
         aria-describedby={error && `${id}error`}
-        onClick={() => setOpen(true)}
+        onClick={openDialog}
       >
         <span id={`${id}text`} className="ui-note__text">
           <span className="ui-note__prompt">{t("Note Placeholder")}</span>
@@ -53,12 +64,12 @@ export function UiNoteField(props: UiNoteFieldProps) {
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
       <UiDialog open={open} title={title} onClose={() => setOpen(false)}>
         <UiDialog.Content>
-          <UiTextArea placeholder={placeholder} label={title} value={pending} onChange={setPending} />
+          <UiTextArea placeholder={placeholder} label={title} value={pending} onChange={change} />
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
           {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
         </UiDialog.Content>
         <UiDialog.Footer>
-          <UiButton disabled={!pending && !value} onClick={insert}>
+          <UiButton disabled={!pending && !before} onClick={insert}>
             {t("Insert")}
           </UiButton>
         </UiDialog.Footer>

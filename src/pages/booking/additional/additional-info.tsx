@@ -42,7 +42,7 @@ function ReservationNoteField({ slot: { client_availabilityid: id = "" } }: { sl
       prompt={t("KIV Note Button")}
       dialogTitle={t("Kiv Write Note")}
       openerClass={`qv-js-open-dialog-note-${id}`}
-      onInsert={(text) => dispatch(setReservationNote({ id, text }))}
+      onChange={(text) => dispatch(setReservationNote({ id, text }))}
     />
   );
 }

@@ -84,7 +84,7 @@ function PrescriptionDiagnosisField({ field, onChange }: FieldProps) {
       prompt={t("KIV Summary Insert Text")}
       dialogTitle={t("Prescription Diagnosis")}
       openerClass={`qv-js-open-dialog-prescription-${field.id}`}
-      onInsert={onChange}
+      onChange={onChange}
     />
   );
 }

@@ -14,27 +14,31 @@ interface TextRowFieldProps {
   dialogTitle: string;
   /** Class of the row, beside which the dialog opens inside a frame. */
   openerClass: string;
-  onInsert: (text: string) => void;
+  onChange: (text: string) => void;
 }
 
-/** A longer text, written in a dialog and shown in the page as a row. */
+/**
+ * A longer text, written in a dialog and shown in the page as a row. It counts as it is typed: whoever closes the dialog,
+ * goes back or loads the page anew believes that it is written.
+ */
 export function TextRowField({
   field,
   title,
   prompt,
   dialogTitle,
   openerClass,
-  onInsert,
+  onChange,
 }: TextRowFieldProps): ReactNode {
   const KIV = useKiv();
   const id = useId();
   const written = String(field.data ?? "");
   const error = errorOf(field);
   const [isOpen, setOpen] = useState(false);
-  const [typed, setTyped] = useState<string>();
-  const insert = () => {
-    onInsert(typed ?? written);
-    setOpen(false);
+  const [isChanged, setChanged] = useState(false);
+  const close = () => setOpen(false);
+  const change = (text: string) => {
+    setChanged(true);
+    onChange(text);
   };
   return (
     <div id={field.id} className="qv-summary__field">
@@ -62,16 +66,16 @@ export function TextRowField({
         title={dialogTitle}
         fullScreen={KIV.config.isMobile()}
         showCloseButton
-        onClose={() => setOpen(false)}
+        onClose={close}
       >
         <UiTextArea
           label={`${dialogTitle}${field.required ? " *" : ""}`}
           placeholder={dialogTitle}
-          value={typed ?? written}
-          onChange={setTyped}
+          value={written}
+          onChange={change}
         />
         <UiDialog.Footer>
-          <UiButton disabled={typed === undefined} onClick={insert}>
+          <UiButton disabled={!isChanged} onClick={close}>
             {t("Insert")}
           </UiButton>
         </UiDialog.Footer>

@@ -68,7 +68,7 @@ function CustomTextareaField({ definition, field, onChange }: CustomFieldCompone
       placeholder={placeholder}
       isRequired={field.required}
       value={textOf(field)}
-      onSubmit={onChange}
+      onChange={onChange}
       error={errorOf(field)}
     />
   );

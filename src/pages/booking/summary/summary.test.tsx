@@ -222,17 +222,24 @@ describe("the clinic's questions", () => {
   });
 });
 
-it("writes a note only when it is inserted, and keeps what was typed", async () => {
-  const { store } = await open([slot()]);
-  const noteOf = () => Object.values(store.getState().bookingData.summary ?? {})[0]?.data;
-  fireEvent.click(button(/KIV Write Note For/));
-  fireEvent.click(button("Insert"));
-  fireEvent.change(screen.getByRole("textbox"), { target: { value: "I use a wheelchair" } });
+it.each([
+  ["the note", /KIV Write Note For/, "summary"],
+  ["a longer answer", /Complaints/, "customFields"],
+] as const)("%s counts as it is typed, however its window is left", async (_, row, field) => {
+  const complaints = { enabled: 1, policy: 1, properties: { type: 1, description_title: "Complaints" } };
+  const settings = { customsReservationConfigurations: { custom_0: complaints } };
+  const { store } = await open([slot({ res_custom_policy: ["custom_0"] })], settings);
+  const kept = () => JSON.stringify(store.getState().bookingData[field]);
+  const type = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
+  fireEvent.click(button(row));
+  type("I use a wheelchair");
+  expect(kept()).toContain("I use a wheelchair");
   fireEvent.click(button("Close"));
-  expect(noteOf()).toBe("");
-  fireEvent.click(await waitFor(() => button(/KIV Write Note For/)));
+  fireEvent.click(await waitFor(() => button(/I use a wheelchair/)));
+  type("");
   fireEvent.click(button("Insert"));
-  expect(noteOf()).toBe("I use a wheelchair");
+  await waitFor(() => button(row));
+  expect(kept()).not.toContain("wheelchair");
 });
 
 it("names the day in the language of whoever has signed in since the time was chosen", async () => {
