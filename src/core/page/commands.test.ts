@@ -121,3 +121,21 @@ test("what became of a change whose page was left stays over the next pages unti
   KIV.vent.trigger("session:reset");
   expect(late()).toEqual([]);
 });
+
+test("what became of a change whose page was left hides no message that stands on the page", () => {
+  class Alert extends View {
+    override template = () => "";
+  }
+  const { KIV } = setUp();
+  const main = document.createElement("main");
+  main.innerHTML = '<div id="alert-region"><p class="qv-alert"></p></div>';
+  document.body.append(main);
+  Object.assign(KIV, { getLoggedUserId: () => 1001, Common: { Views: { Alert } } });
+  Object.assign(KIV.alertRegion, { el: main.firstChild });
+  const message = main.querySelector(".qv-alert") as Element;
+  vi.spyOn(message, "getBoundingClientRect").mockReturnValue({ bottom: 240 } as DOMRect);
+  KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isOfLeftPage: true });
+  const late = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
+  expect(late?.style.getPropertyValue("--messages-end")).toBe("240px");
+  main.remove();
+});

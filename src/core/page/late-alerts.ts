@@ -3,6 +3,14 @@ import { findSeenPart } from "../../utilities/seen-part.ts";
 import type { Kiv } from "../kiv.ts";
 import { AlertRegion } from "./regions.ts";
 
+/** How far down the messages reach that have their place on the page: what comes later hides none of them. */
+function endOfMessages(KIV: Kiv): number {
+  const messages = KIV.alertRegion.el.parentElement?.querySelectorAll(
+    ":scope > :is(#alert-region, .qv-late-alert) .qv-alert",
+  );
+  return Math.max(0, ...Array.from(messages ?? [], (message) => message.getBoundingClientRect().bottom));
+}
+
 /**
  * Shows messages about changes whose page was left. They lie over the page that stands by then, so that nothing moves
  * under the person's hands; the next page makes room for them. They stay until they are closed, and nobody else reads
@@ -28,6 +36,7 @@ export function lateAlerts(KIV: Kiv): (alert: View) => void {
     const place = document.createElement("div");
     place.id = `late-alert-${shown.length}`;
     place.className = "qv-late-alert";
+    if (!above.querySelector(".qv-alert")) above.style.setProperty("--messages-end", `${endOfMessages(KIV)}px`);
     above.append(place);
     document.body.append(above);
     const region = new AlertRegion(`#${place.id}`, () => {});
@@ -36,7 +45,7 @@ export function lateAlerts(KIV: Kiv): (alert: View) => void {
     if (window.parent === window) return;
     // A frame as tall as its content has most of itself outside the window.
     findSeenPart((seen) => {
-      above.style.top = seen ? `${seen.top}px` : "";
+      above.style.setProperty("--seen-from", seen ? `${seen.top}px` : "");
     });
   };
 }

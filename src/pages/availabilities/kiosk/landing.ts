@@ -28,7 +28,6 @@ class KioskLanding extends View {
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
     return {
       isRequest: this.isRequest,
-      isUnpaid: this.payment === "unpaid",
       isDone: this.payment === "paid",
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
       title: {
@@ -38,7 +37,12 @@ class KioskLanding extends View {
         cancelled: t("Kiosk Cancelled"),
         unknown: t("Kiosk Reserved"),
       }[this.payment],
-      deadline: isOpen && deadline !== undefined ? t("Kiosk Payment Deadline", [deadline]) : "",
+      advice: [
+        this.payment === "unpaid" && t("Kiosk Pay From Home"),
+        isOpen && deadline !== undefined && t("Kiosk Payment Deadline", [deadline]),
+      ]
+        .filter(Boolean)
+        .join(" "),
     };
   }
 
