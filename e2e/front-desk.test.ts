@@ -131,7 +131,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
 });
 
 test.each(skins)(
-  "in the %s console the list stands where it was after a question and after an appointment",
+  "in the %s console the list stands where it was after a question, an appointment and other times for it",
   async (_, query) => {
     const page = await openConsole(query);
     await findPatient(page, "Anna Rin", /12\/04\/1984/);
@@ -152,6 +152,16 @@ test.each(skins)(
     await page.getByText("Back to the patient").click();
     await rows(page).first().waitFor();
     await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(before);
+
+    const move = button(page, /^Change date/).last();
+    await move.scrollIntoViewIfNeeded();
+    const place = await page.evaluate(() => window.scrollY);
+    expect(place).toBeGreaterThan(0);
+    await move.click();
+    await times(page).first().waitFor();
+    await button(page, /^Back$/).click();
+    await rows(page).first().waitFor();
+    await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(place);
   },
 );
 

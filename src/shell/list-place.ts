@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from "react";
 import type { Kiv } from "../core/kiv.ts";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 
 interface ListPlace {
   /** Pixels. */
@@ -49,11 +50,27 @@ export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
   }, [KIV, isDrawn]);
 }
 
+const noteOrigin = () => window.history.replaceState({ ...window.history.state, isFromList: true }, "");
+
 /** Opens a page from the list; `goBackToList` then leads to where the list stood. */
 export function openFromList(KIV: Kiv, open: () => void): void {
   keepListPlace(KIV);
   open();
-  window.history.replaceState({ ...window.history.state, isFromList: true }, "");
+  noteOrigin();
+}
+
+/** The same for a page whose code may have to come first. */
+export async function changePageFromList(
+  KIV: Kiv,
+  page: string,
+  route: string,
+  options?: PageChangeOptions,
+): Promise<void> {
+  keepListPlace(KIV);
+  const list = KIV.getCurrentRoute();
+  KIV.changePage(page, route, options);
+  await KIV.pageOpening;
+  if (KIV.getCurrentRoute() !== list) noteOrigin();
 }
 
 /** False when this page was not opened from the list. */

@@ -2,7 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
-import { keepListPlace } from "../../shell/list-place.ts";
+import { changePageFromList, keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import { startVisit } from "../../visit/visit.ts";
@@ -88,10 +88,9 @@ export function moveAppointment(
   reservation: ReservationFields,
   card: Partial<PatientCard> = {},
 ): void {
-  keepListPlace(KIV);
   KIV.localStorage.set("rescheduleReservation", reservation);
   for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
   const plan = isSet(KIV, "forceKivPatientSearchOnLegacy") ? planFields(card) : {};
   const query = encodeFormData({ reservationid: reservation.resid, userid, ...plan });
-  KIV.changePage("availabilities", `query/${query}`, { anchor: here(KIV) });
+  void changePageFromList(KIV, "availabilities", `query/${query}`, { anchor: here(KIV) });
 }

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Criterion, SearchObject } from "../../records/search-object.ts";
+import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { readVisit } from "../visit.ts";
@@ -116,7 +117,7 @@ export const handleBackButton =
     }
     // A search of its own would go on moving the appointment.
     if (!empty(state.querystring.reservationid)) {
-      KIV.goToLastPage(null, "reservations");
+      if (!goBackToList(KIV)) KIV.goToLastPage(null, "reservations");
       return;
     }
     KIV.changePage("search", searchRoute(KIV));

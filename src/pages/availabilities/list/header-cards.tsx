@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   handleBackButton,
@@ -66,7 +67,7 @@ export function OperatorRescheduleHeaderCard() {
   if (useMobileForm()) return null;
   return (
     <HeaderCard>
-      <UiBackButton className="qv-customer-change-search" onClick={() => KIV.goToLastPage()}>
+      <UiBackButton className="qv-customer-change-search" onClick={() => goBackToList(KIV) || KIV.goToLastPage()}>
         {t("Back")}
       </UiBackButton>
     </HeaderCard>

@@ -1,6 +1,7 @@
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { changePageFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 
@@ -26,6 +27,7 @@ export const reschedule: AppointmentAction = {
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
     // A portal's list is one person's, whose id there is not the clinic's; elsewhere it is the whole family's.
     const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
-    KIV.changePage("availabilities", `query/reservationid=${reservation.resid}&userid=${patient ?? ""}`);
+    const route = `query/reservationid=${reservation.resid}&userid=${patient ?? ""}`;
+    void changePageFromList(KIV, "availabilities", route);
   },
 };
