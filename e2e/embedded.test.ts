@@ -79,6 +79,12 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
     for (const goBack of [
       () => page.evaluate(() => window.history.back()),
       () => place.getByText("Back to appointments").click(),
+      async () => {
+        await place.getByRole("button", { name: "Change date" }).click();
+        await place.getByRole("heading", { name: "Choose a new time" }).waitFor();
+        await place.getByRole("button", { name: /^Back/ }).click();
+        await place.getByText("Back to appointments").click();
+      },
     ]) {
       await entry.click();
       await place.getByText("Back to appointments").waitFor();
