@@ -2,7 +2,7 @@ import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Outcome } from "../core/page/outcome.ts";
-import { senderOf } from "../core/requests/answer-check.ts";
+import { explainException, senderOf } from "../core/requests/answer-check.ts";
 import { tellSender } from "../core/requests/request-sender.ts";
 import { t } from "../phrases/translator.ts";
 
@@ -31,6 +31,6 @@ export function tellRefusal(
   outcome?: Outcome,
 ): void {
   if (followAppWideRefusal(KIV, answer)) return;
-  const { msg } = answer ?? {};
+  const msg = answer?.result === "EXCEPTION" ? explainException(KIV, answer as ResponseEnvelope) : answer?.msg;
   tellSender(KIV, { outcome }, { type, msg: msg ? t(msg) : t("Something Went Wrong") });
 }

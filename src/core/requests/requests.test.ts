@@ -268,6 +268,12 @@ describe("what a caller hears", () => {
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
+  it("says in the same words that the clinic's system has failed when a page examines the answer by itself", () => {
+    tellRefusal(KIV, { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" }, "danger");
+    tellRefusal(KIV, { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Too short" }, "danger");
+    expect(alerts.mock.calls.map(([alert]) => alert.msg)).toEqual(["Kiv not allowed", "Too short"]);
+  });
+
   it("hides the loading mask whatever comes back", async () => {
     const loading = { enabled: true, replace_main_region: true, options: { text: "Wait" } };
     for (const arrange of [() => answering(ok), () => answering(exception), unreachable]) {
