@@ -5,6 +5,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
+import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { TokenService } from "../../core/requests/token-service.ts";
 import { t } from "../../phrases/translator.ts";
@@ -67,19 +68,8 @@ function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
   return answer.return;
 }
 
-const REFUSED = "FileRefused";
-
-/** The store keeps of a failure only its name and text. */
-const refusedFor = (reason: string) => Object.assign(new Error(reason), { name: REFUSED });
-
-function refusalReason(failure: unknown): string {
-  const { name, message } = (failure ?? {}) as Partial<Error>;
-  return (name === REFUSED && message) || "";
-}
-
 /** Why a file is not taken. Sending it again helps only where nobody has a reason. */
-export const uploadProblem = (failure: unknown): string =>
-  refusalReason(failure) || t("KIV Summary Upload Document Error");
+export const uploadProblem = (failure: unknown): string => reasonOf(failure) || t("KIV Summary Upload Document Error");
 
 const readContent = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {
@@ -179,11 +169,11 @@ export const addDocument = platformAction(
       const known = earlier ?? (await knownBefore(KIV, current));
       const found = async () => {
         // An older file of the same name, as phones give all their pictures, would be taken for this one.
-        if (!known) throw refusedFor(t("Kiv Booking Files Unknown"));
+        if (!known) throw new Refusal(t("Kiv Booking Files Unknown"));
         const sent = await findSent(KIV, current, file.name, known);
         if (sent === undefined) {
           unsure.set(name, known);
-          throw refusedFor(t("KIV Upload Document Unknown"));
+          throw new Refusal(t("KIV Upload Document Unknown"));
         }
         unsure.delete(name);
         return sent && arrived(sent);
@@ -196,7 +186,7 @@ export const addDocument = platformAction(
         const sent = await found();
         if (sent) return sent;
       }
-      if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw refusedFor(answer.msg ?? "");
+      if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw new Refusal(answer.msg ?? "");
       const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
       return arrived({ ...document, content: undefined, ...stored });
     } catch (error) {
@@ -221,10 +211,10 @@ export const deleteDocument = platformAction(
         ajax: { options: { method: "DELETE" } },
       });
       if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) {
-        throw answer.exception === NO_ANSWER ? new Error(answer.msg) : refusedFor(answer.msg ?? "");
+        throw answer.exception === NO_ANSWER ? new Error(answer.msg) : new Refusal(answer.msg ?? "");
       }
     } catch (error) {
-      const [name, reason] = [escapeMarkup(filename), refusalReason(error)];
+      const [name, reason] = [escapeMarkup(filename), reasonOf(error)];
       const msg = reason ? `${name}: ${reason}` : t("KIV Delete Document Error", [name]);
       // Of an exception, which leaves no error, the person has heard.
       if (error) outcome.tell({ type: "danger", msg }, "");
