@@ -3,6 +3,7 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
+import { isPaymentMade, isPaymentTaken } from "../records/reservation-status.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "./constants.ts";
@@ -50,14 +51,10 @@ export const firstDocumentName = ([first]: DossierDocumentFields[] = []): string
 /** What happened to the money: it is the clinic's, it is on its way, or nothing was paid. */
 export type DocumentPayment = "paid" | "submitted" | "due" | "none";
 
-const AUTHORISED = 5;
-const SUBMITTED = 1;
-
-export function getDocumentPayment(KIV: Kiv, document: DossierDocumentFields): DocumentPayment {
+export function getDocumentPayment(document: DossierDocumentFields): DocumentPayment {
   if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
-  const status = empty(document.payment_status) ? 0 : Number(document.payment_status);
-  if (status === KIV.constants.DOCUMENT_VERIFIED_PAYMENT || status === AUTHORISED) return "paid";
-  return status === SUBMITTED ? "submitted" : "due";
+  if (isPaymentTaken(document)) return "paid";
+  return isPaymentMade(document) ? "submitted" : "due";
 }
 
 /** By the day on which the clinic released it: a document stays new for a week. */

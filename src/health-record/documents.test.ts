@@ -37,11 +37,9 @@ it.each<[Partial<DossierDocumentFields>, string]>([
 
 it("offers nothing for payment twice", () => {
   const bill = { downloadid: 1, payment_required: 1, price: "9.50" };
-  const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) =>
-    getDocumentPayment(KIV, { ...bill, payment_status }),
-  );
+  const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) => getDocumentPayment({ ...bill, payment_status }));
   expect(statuses).toEqual(["due", "due", "submitted", "paid", "due", "paid"]);
-  expect(getDocumentPayment(KIV, { ...bill, price: "" })).toBe("none");
+  expect(getDocumentPayment({ ...bill, price: "" })).toBe("none");
 });
 
 it("marks what has never been downloaded as new for a week", () => {

@@ -17,7 +17,7 @@ function isBegun(KIV: Kiv, { downloadid }: DossierDocumentFields): boolean {
 
 /** The clinic has not heard of a payment that was begun here. */
 export const isPaymentAwaited = (KIV: Kiv, document: DossierDocumentFields): boolean =>
-  ["due", "submitted"].includes(getDocumentPayment(KIV, document)) && isBegun(KIV, document);
+  ["due", "submitted"].includes(getDocumentPayment(document)) && isBegun(KIV, document);
 
 /**
  * Has the page show late payments as soon as they arrive, and thanks for those that have led the person out of the app,
@@ -25,7 +25,7 @@ export const isPaymentAwaited = (KIV: Kiv, document: DossierDocumentFields): boo
  */
 export function followPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
   const ends = documents.flatMap((document) => {
-    const payment = getDocumentPayment(KIV, document);
+    const payment = getDocumentPayment(document);
     if (payment === "none" || !isBegun(KIV, document)) return [];
     if (payment === "paid") {
       forgetUnderWay(KIV, paymentKey("document", document.downloadid));
@@ -33,7 +33,7 @@ export function followPayments(KIV: Kiv, userid: Id, documents: DossierDocumentF
       return [];
     }
     const isOther = (now: DossierDocumentFields) => {
-      const then = getDocumentPayment(KIV, now);
+      const then = getDocumentPayment(now);
       // The platform may need a moment to release what is paid.
       const isReleased = !empty(now.is_downloadable) || !empty(now.ondemand);
       return then !== payment && (then !== "paid" || isReleased);

@@ -5,6 +5,7 @@ import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { isPayButtonVisible } from "./reservation-payment.ts";
+import { isPaymentMade } from "./reservation-status.ts";
 
 /** Part of a clinic's check-in settings, which come with the appointments. */
 export interface CheckinConfiguration {
@@ -41,7 +42,6 @@ export interface CheckinCodeInfo extends Partial<ShownCode> {
 }
 
 const [NEVER, ALWAYS, ONCE_PAID, ONCE_PAYMENT_IS_SURE] = [0, 1, 2, 3];
-const PAID: number[] = [constants.RES_SUBMITTED_PAYMENT, constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
 function codeSize(code: string): string {
   if (code.length <= 10) return "2.4em";
@@ -77,7 +77,7 @@ export function getCheckinCodeInfo(
   ];
   if (mode === NEVER || !checkin_code || disabled.some((flag) => !empty(flag))) return hidden;
 
-  const isPaid = PAID.includes(wholeNumber(reservation.payment_status));
+  const isPaid = isPaymentMade(reservation);
   const hasStoredCard = !empty(KIV.getLoggedUserDataField("user_payment"));
   const isShown =
     mode === ALWAYS || (mode === ONCE_PAID && isPaid) || (mode === ONCE_PAYMENT_IS_SURE && (isPaid || hasStoredCard));

@@ -26,14 +26,16 @@ const ALL = 100;
 
 const isFullRefund = (tier?: RefundTier) => tier?.hours === 0 && tier.percent === ALL;
 
-/** The tier that cuts the refund now; nothing when everything comes back. */
-export function reducingTier(policy: readonly RefundTier[], hoursLeft: number): RefundTier | undefined {
-  if (isFullRefund(policy[0]) || (policy.length === 3 && isFullRefund(policy[2]))) return undefined;
-  // Clinics write their tiers in either order.
+/**
+ * The tier that counts so many hours before the start: the first one reached, from the longest notice down. Nothing
+ * when the clinic has no rule for so short a notice.
+ */
+export function refundTier(policy: readonly RefundTier[], hoursLeft: number): RefundTier | undefined {
+  const [first, , third] = policy;
+  // Who gives everything back at any time may have left the other tiers as they were.
+  if (isFullRefund(first) || (policy.length === 3 && isFullRefund(third))) return { hours: 0, percent: ALL };
   const reached = policy.filter(({ hours }) => hours <= hoursLeft).sort((a, b) => b.hours - a.hours);
-  const full = reached.findIndex(({ percent }) => percent === ALL);
-  const reducing = full < 0 ? reached : reached.slice(0, full);
-  return reducing.find(({ percent }) => percent > 0) ?? reducing[0];
+  return reached.find(({ percent }) => percent > 0) ?? reached[0];
 }
 
 export interface Refund {
@@ -46,27 +48,32 @@ export interface Refund {
   isLast: boolean;
 }
 
-/** How much of the price comes back when the appointment is cancelled now; nothing when no rule applies. */
-export function refundNow(KIV: Kiv, reservation: ReservationFields): Refund | undefined {
-  const { onlineReservationPaymentRefund, refund_cancel_policy, price_end } = reservation;
-  if (!isPaymentTaken(reservation) || empty(onlineReservationPaymentRefund) || !refund_cancel_policy) return undefined;
+/** How much of the price a policy gives back when the appointment is cancelled now; nothing when no rule applies. */
+export function refundBy(
+  KIV: Kiv,
+  reservation: Omit<ReservationFields, "payment_status">,
+  policy: ReservationFields["refund_cancel_policy"],
+): Refund | undefined {
+  if (empty(reservation.onlineReservationPaymentRefund) || !policy) return undefined;
   const start = getReservationStartDate(KIV, reservation).getTime();
-  const policy = entriesOf(refund_cancel_policy).map(({ cancellation_advance, refund_percent }) => ({
+  const tiers = entriesOf(policy).map(({ cancellation_advance, refund_percent }) => ({
     hours: wholeNumber(cancellation_advance),
     percent: wholeNumber(refund_percent),
   }));
-  const { hours, percent } = reducingTier(policy, Math.floor(Math.abs(start - Date.now()) / HOUR)) ?? {
-    hours: 0,
-    percent: ALL,
-  };
+  const tier = refundTier(tiers, Math.max(0, Math.floor((start - Date.now()) / HOUR)));
+  if (!tier) return undefined;
+  const { hours, percent } = tier;
   const deadline = toInstanceClock(KIV, new Date(start - hours * HOUR));
   return {
     percent,
-    amount: showCents(KIV, Math.round((toCents(price_end) * percent) / 100)),
+    amount: showCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),
     until: [dateObjToHumanDate(KIV, deadline), dateObjToHumanTime(KIV, deadline)],
     isLast: hours === 0,
   };
 }
+
+export const refundNow = (KIV: Kiv, reservation: ReservationFields): Refund | undefined =>
+  isPaymentTaken(reservation) ? refundBy(KIV, reservation, reservation.refund_cancel_policy) : undefined;
 
 /** Tells the patient what a cancellation costs; nothing when all of the price comes back or no rule applies. */
 export function refundText(KIV: Kiv, reservation: ReservationFields): string | undefined {
@@ -77,8 +84,10 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
   return refund.isLast ? t("Kiv Refund Time 0 Dialog", details) : t("Kiv Total Refund Within Dialog", details);
 }
 
+/** What is paid by a link can be a payment that the clinic does not give back. */
+export const isPaidByLink = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
+  paymentMethod(payment_method)?.isPaidByLink === true && !empty(KIV.config.getInstanceConfig("enablePayByLink"));
+
 /** Whether the patient must know that what was paid by a link does not come back. */
-export const showNonRefundableInfo = (KIV: Kiv, { is_refundable, payment_method }: ReservationFields): boolean =>
-  is_refundable === false &&
-  paymentMethod(payment_method)?.isPaidByLink === true &&
-  !empty(KIV.config.getInstanceConfig("enablePayByLink"));
+export const showNonRefundableInfo = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  reservation.is_refundable === false && isPaidByLink(KIV, reservation);

@@ -7,6 +7,7 @@ import { isBlockAllowed } from "./embedded-blocks.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import {
   isPaymentCompulsory,
+  isPaymentOpen,
   isReservationApprovedByLegacy,
   isReservationCancelled,
   isReservationStartPast,
@@ -22,10 +23,6 @@ function isPaymentDue(reservation: ReservationFields): boolean {
   if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && required >= FIELD_VISIBLE) return true;
   if (required !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
   return waitsForClinic ? isReservationApprovedByLegacy(reservation) : state === RES_TO_APPROVE;
-}
-
-export function isPaymentOpen({ payment_status }: ReservationFields): boolean {
-  return empty(payment_status);
 }
 
 /** Whether the patient can pay the appointment in the app now. */

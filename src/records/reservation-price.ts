@@ -1,10 +1,10 @@
-import { constants } from "../core/constants.ts";
 import { entriesOf } from "../core/envelope.ts";
 import { isFree, type Price, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { isPaymentOpen, isPaymentTaken } from "./reservation-status.ts";
 
 /** A line of the price list, ready to be read. */
 export interface PriceRow {
@@ -26,7 +26,6 @@ export interface PaymentInfo {
 }
 
 const PERCENT = 0;
-const PAID: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !empty(KIV.config.getInstanceConfig("price")) &&
@@ -34,10 +33,10 @@ export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolea
   !isFree(reservation.activityPrice);
 
 /** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
-function isDiscounted({ discount, payment_status, price_end }: ReservationFields): boolean {
+function isDiscounted(reservation: ReservationFields): boolean {
+  const { discount, price_end } = reservation;
   if (isFree(discount)) return false;
-  if (empty(payment_status)) return wholeNumber(price_end) === 0;
-  return PAID.includes(wholeNumber(payment_status)) && !isFree(price_end);
+  return isPaymentOpen(reservation) ? wholeNumber(price_end) === 0 : isPaymentTaken(reservation) && !isFree(price_end);
 }
 
 /** What the patient pays and how it comes about. */

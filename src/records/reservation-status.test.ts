@@ -29,7 +29,7 @@ const COMPULSORY = { payment_required: 2 };
 const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 1, payment_status: 0 }, "PAYMENT_PENDING", "Payment pending", "warning"],
   [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
-  [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_PENDING", "Payment pending", "warning"],
+  [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
   [{ is_pending: 1, payment_status: null }, "PENDING_APPROVAL", "Pending Approval", "warning"],
   [{ is_pending: 1, payment_status: 2 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
   [{ is_pending: 4, payment_status: 3 }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
@@ -45,6 +45,7 @@ const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 0, ...COMPULSORY, payment_status: "2" }, "PAID", "Paid", "success"],
   [{ is_pending: 0, payment_status: 5, payment_mode: 1 }, "PAID", "Paid", "success"],
   [{ is_pending: 0, payment_status: 2, payment_mode: "5" }, "PAID_MANUALLY", "Kiv Manual Payment Status", "success"],
+  [{ is_pending: 0, payment_status: 3 }, "CONFIRMED", "Confirmed", "success"],
   [{ is_pending: 2 }, "CONFIRMED_BY_PATIENT", "KIV Confirmed by patient", "success"],
   [{ is_pending: 0, checked_in: 0 }, "CONFIRMED", "Confirmed", "success"],
   [{ is_pending: 5, checked_out: 1 }, "CONFIRMED", "Confirmed", "success"],
@@ -149,6 +150,30 @@ describe("when an appointment is", () => {
     vi.setSystemTime(new Date(now));
     expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
   });
+});
+
+it.each([
+  [null, "open"],
+  ["", "open"],
+  ["0", "open"],
+  [1, "known made"],
+  ["2", "known made taken settled"],
+  [5, "known made taken settled"],
+  [3, "known returned settled"],
+  ["4", "known returned settled"],
+  // Nobody may pay again before it is clear what the platform means.
+  [9, "known made"],
+])("a payment in state %j is %s", (payment_status, meaning) => {
+  const tests = {
+    open: status.isPaymentOpen,
+    known: status.isPaymentKnown,
+    made: status.isPaymentMade,
+    taken: status.isPaymentTaken,
+    returned: status.isPaymentReturned,
+    settled: status.isPaymentSettled,
+  };
+  const found = Object.entries(tests).filter(([, holds]) => holds({ payment_status }));
+  expect(found.map(([name]) => name).join(" ")).toBe(meaning);
 });
 
 it("sorts appointments into active and cancelled ones, whatever form their state has", () => {

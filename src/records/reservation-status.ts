@@ -85,9 +85,54 @@ export const isPaymentCompulsory = (reservation: Reservation) =>
 export const isOfflinePaymentMode = (reservation: Reservation) =>
   OFFLINE.includes(wholeNumber(reservation.payment_mode));
 
-/** Whether the clinic has the money, or the bank's word for it. */
-export const isPaymentTaken = ({ payment_status }: Reservation): boolean =>
-  [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED].some((taken) => taken === wholeNumber(payment_status));
+interface PaymentState {
+  /** The patient can pay. In any other state whoever pays, pays twice. */
+  isOpen?: true;
+  /** The clinic has asked for it. */
+  isAwaited?: true;
+  /** The patient has paid, though the provider may still refuse it. */
+  isMade?: true;
+  /** The clinic has the money, or the bank's word for it. What a cancellation gives back is a share of this. */
+  isTaken?: true;
+  /** Given back, or on its way back. */
+  isReturned?: true;
+  /** What is said of an appointment that takes place, and of one that does not. */
+  standing?: ReservationCondition;
+  cancelled?: ReservationCondition;
+}
+
+const AWAITED: PaymentState = { isOpen: true, isAwaited: true };
+const SUBMITTED: PaymentState = { isMade: true, standing: "PAYMENT_SUBMITTED" };
+const TAKEN: PaymentState = { isMade: true, isTaken: true, standing: "PAID" };
+
+/** What a `payment_status` means, for appointments, documents and payment requests alike. */
+const PAYMENT_STATES: Record<number, PaymentState> = {
+  [constants.RES_PENDING_PAYMENT]: AWAITED,
+  [constants.RES_SUBMITTED_PAYMENT]: SUBMITTED,
+  [constants.RES_VERIFIED_PAYMENT]: TAKEN,
+  [constants.RES_AUTHORIZED]: TAKEN,
+  [constants.RES_SUBMITTED_REFUND]: { isReturned: true, cancelled: "PAYMENT_REFUND_SUBMITTED" },
+  [constants.RES_REFUNDED_PAYMENT]: { isReturned: true, cancelled: "PAYMENT_REFUNDED" },
+};
+
+interface Payable {
+  payment_status?: unknown;
+}
+
+function paymentState({ payment_status }: Payable): PaymentState {
+  if (payment_status === null || payment_status === undefined) return { isOpen: true };
+  // A code that is not known may stand for money on its way.
+  return empty(payment_status) ? AWAITED : (PAYMENT_STATES[Number(payment_status)] ?? SUBMITTED);
+}
+
+export const isPaymentOpen = (record: Payable): boolean => paymentState(record).isOpen === true;
+/** Money has arrived, is on its way, or has been given back: nobody may pay again. */
+export const isPaymentKnown = (record: Payable): boolean => !isPaymentOpen(record);
+export const isPaymentMade = (record: Payable): boolean => paymentState(record).isMade === true;
+export const isPaymentTaken = (record: Payable): boolean => paymentState(record).isTaken === true;
+export const isPaymentReturned = (record: Payable): boolean => paymentState(record).isReturned === true;
+/** Nothing that a patient would still wait for. */
+export const isPaymentSettled = (record: Payable): boolean => isPaymentTaken(record) || isPaymentReturned(record);
 
 const remoteness = (reservation: Reservation) => wholeOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
@@ -130,27 +175,19 @@ export type ReservationStatusTag =
   | `APPOINTMENT_STATUS_TAG_${ReservationCondition | "PAID_CHECKED_IN" | "PAID_MANUALLY_CHECKED_IN"}`
   | "APPOINTMENT_TAG_REMOTE";
 
-/** A missing payment status equals no number, but an empty text is a payment not yet made. */
-const paymentCode = (value: unknown) => (value === null || value === undefined ? Number.NaN : Number(value));
-
 /** The one thing to say about an appointment: what asks for action or ended it goes before what is merely so. */
 export function reservationCondition(reservation: Reservation, isSeenByDoctor = false): ReservationCondition {
   const state = stateOf(reservation);
-  const payment = paymentCode(reservation.payment_status);
-  const isCancelled = CANCELLED.includes(state);
-  const isSettled = isPaymentTaken(reservation);
+  const payment = paymentState(reservation);
 
-  if (state === RES_TO_APPROVE) {
-    return payment === constants.RES_PENDING_PAYMENT ? "PAYMENT_PENDING" : "PENDING_APPROVAL";
-  }
-  if (state === RES_APPROVED && isPaymentCompulsory(reservation) && !isSettled) return "PAYMENT_PENDING";
+  if (state === RES_TO_APPROVE) return payment.isAwaited ? "PAYMENT_PENDING" : "PENDING_APPROVAL";
+  if (state === RES_APPROVED && isPaymentCompulsory(reservation) && payment.isOpen) return "PAYMENT_PENDING";
   if (state === RES_NO_SHOW) return "NO_SHOW";
-  if (isCancelled && payment === constants.RES_REFUNDED_PAYMENT) return "PAYMENT_REFUNDED";
-  if (isCancelled && payment === constants.RES_SUBMITTED_REFUND) return "PAYMENT_REFUND_SUBMITTED";
-  if (state === RES_ADMIN_CANCELLED && payment === constants.RES_PENDING_PAYMENT) return "NOT_PAID";
-  if (isCancelled) return "CANCELLED";
-  if (payment === constants.RES_SUBMITTED_PAYMENT) return "PAYMENT_SUBMITTED";
-  if (payment > 0) return isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : "PAID";
+  if (state === RES_ADMIN_CANCELLED && payment.isAwaited) return "NOT_PAID";
+  if (CANCELLED.includes(state)) return payment.cancelled ?? "CANCELLED";
+  if (payment.standing) {
+    return payment.isTaken && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.standing;
+  }
   if (isSeenByDoctor && state === RES_COMPLETED && !empty(reservation.checked_out)) return "CHECKED_OUT";
   if (!empty(reservation.checked_in)) return "CHECKED_IN";
   return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";

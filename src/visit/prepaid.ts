@@ -1,9 +1,8 @@
 import type { Id } from "../core/envelope.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { isPaymentOpen } from "../records/reservation-payment.ts";
 import { readReservation } from "../records/reservation-requests.ts";
-import { isPaymentCompulsory, isReservationCancelled } from "../records/reservation-status.ts";
+import { isPaymentCompulsory, isPaymentOpen, isReservationCancelled } from "../records/reservation-status.ts";
 import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";
 
 /** Appointments that were booked on a kiosk and have to be paid in advance: its last page says whether they are. */

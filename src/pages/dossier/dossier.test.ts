@@ -10,8 +10,6 @@ import { groupByTags } from "./lists/groups.ts";
 import { refreshRecord, withEpisodes } from "./record.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
-const KIV = fakeKiv({ constants });
-
 it.each<[string, Partial<DossierDocumentFields>]>([
   ["open", { is_downloadable: 1, payment_required: 1, price: "9", payment_status: 0 }],
   ["expired", { expired: 1, is_downloadable: 1 }],
@@ -23,7 +21,7 @@ it.each<[string, Partial<DossierDocumentFields>]>([
   ["requested", { ondemand: 1, demanded: "01/02/2026 10:00" }],
   ["locked", {}],
 ])("offers one thing for a document: %s", (state, fields) => {
-  expect(rowState(KIV, { downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
+  expect(rowState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
 });
 
 it("orders documents by kind, and episodes under all of their tags", () => {

@@ -16,7 +16,7 @@ export function showViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid
       return;
     }
     const { document } = found;
-    if (rowState(KIV, document) !== "open") {
+    if (rowState(document) !== "open") {
       leadTo(KIV, routes.document(userid, downloadid));
       return;
     }

@@ -2,16 +2,17 @@ import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
+import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
-import { danger, isConfirmed, isPaid, success, warning } from "./ends/ends.ts";
+import { danger, success, warning } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
 import { announcePaid, GRACE, PAUSE, type RunningPayment, statusNow } from "./running-payment.ts";
 
 /** The patient has pressed the button and left before anything was sent. */
 export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | undefined): void {
-  if (!now || !isPaid(now)) outcome.tell(warning(t("Kiv Payment Left Early")));
+  if (!now || !isPaymentKnown(now)) outcome.tell(warning(t("Kiv Payment Left Early")));
 }
 
 /** Says to a patient who has gone on what has become of the money; without an answer the platform is asked for it. */
@@ -33,11 +34,11 @@ export async function tellElsewhere(
     const now = isAsked ? await statusNow(KIV, payment) : undefined;
     // The payment's or the appointment's own page has found it, and has said so.
     if (!answer && isAsked && !findUnderWay(KIV, key)) return;
-    if (now && isPaid(now)) {
+    if (now && isPaymentKnown(now)) {
       forgetUnderWay(KIV, key);
       announcePaid(KIV, payment);
       if (ends.isCalledOff(now)) return outcome.tell(warning(t("Kiv Payment Of Cancelled Received")));
-      return outcome.tell(success(t(isConfirmed(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
+      return outcome.tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }
     if (answer) return outcome.tell(danger(answer.msg || t("Transaction Ko Title")));
     if (!isAsked || Date.now() - sentAt >= GRACE) {

@@ -2,10 +2,11 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
+import { isPaymentKnown } from "../../records/reservation-status.ts";
 import { findUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
 import type { ProviderUtilities } from "./contract.ts";
-import { isPaid, type PaymentEnds } from "./ends/ends.ts";
+import type { PaymentEnds } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 import { lookUp } from "./requests.ts";
 import type { Pay } from "./view/pay-view.ts";
@@ -50,7 +51,7 @@ export async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<P
     const now = await statusNow(KIV, payment);
     const other = findUnderWay(KIV, payment.key);
     const isBeingSent = other?.by === "sent" && Date.now() - other.at < GRACE;
-    if (payment.isOver() || (now && isPaid(now)) || !isBeingSent) return now;
+    if (payment.isOver() || (now && isPaymentKnown(now)) || !isBeingSent) return now;
     await pause(PAUSE);
   }
 }

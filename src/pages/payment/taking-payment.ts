@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
+import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import {
   alone,
   findUnderWay,
@@ -13,7 +14,7 @@ import { pause } from "../../utilities/pending.ts";
 import { Pollinger } from "../../utilities/poller.ts";
 import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
-import { isConfirmed, isPaid, type ProviderEnd } from "./ends/ends.ts";
+import type { ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
 import { postPayment } from "./requests.ts";
@@ -44,7 +45,7 @@ function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
 /** Leads to the outcome of a payment that the platform has, wherever it came from. */
 function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void {
   if (!payment.ends.isCalledOff(now)) {
-    arrive(KIV, payment, isConfirmed(now) ? undefined : t("Kiv Payment Being Confirmed"));
+    arrive(KIV, payment, isPaymentTaken(now) ? undefined : t("Kiv Payment Being Confirmed"));
     return;
   }
   forgetUnderWay(KIV, payment.key);
@@ -62,9 +63,9 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
   const { kind, ends, view, amounts, reopen } = payment;
   const amount = amountOf(now, kind);
   const isPriceKnown = empty(amount) || amounts.some((known) => isSameAmount(known, amount));
-  if (!isPaid(now) && !ends.isCalledOff(now) && isPriceKnown) return false;
+  if (!isPaymentKnown(now) && !ends.isCalledOff(now) && isPriceKnown) return false;
   view.progress.advance("leave");
-  if (isPaid(now)) {
+  if (isPaymentKnown(now)) {
     arriveAsFound(KIV, payment, now);
   } else if (ends.isCalledOff(now)) {
     announcePaid(KIV, payment);
@@ -181,7 +182,7 @@ async function sendAlone(
     void tellElsewhere(KIV, payment, answer);
     return;
   }
-  if (now && (isFurtherStep ? isConfirmed(now) : isPaid(now))) {
+  if (now && (isFurtherStep ? isPaymentTaken(now) : isPaymentKnown(now))) {
     progress.advance("found");
     arriveAsFound(KIV, payment, now);
   } else if (ends.refused(answer)) {
@@ -205,7 +206,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   for (;;) {
     const now = await statusNow(KIV, payment);
     if (payment.isOver()) return tellElsewhere(KIV, payment, undefined, sentAt);
-    if (now && isPaid(now)) {
+    if (now && isPaymentKnown(now)) {
       view.progress.advance("found");
       arriveAsFound(KIV, payment, now);
       return;
@@ -264,7 +265,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
   leaveToProvider(KIV, payment);
   poll(KIV, payment, ends.endsWait, (now) => {
     // Whoever has closed the provider's window may have paid in it all the same.
-    const leadsOn = view.progress.advance("end") || (now && isPaid(now) && view.progress.advance("found"));
+    const leadsOn = view.progress.advance("end") || (now && isPaymentKnown(now) && view.progress.advance("found"));
     if (!leadsOn) return;
     if (now) forgetUnderWay(KIV, key);
     announcePaid(KIV, payment);
@@ -287,7 +288,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
     return;
   }
   KIV.TM.unblockLoading();
-  if (now && isPaid(now)) {
+  if (now && isPaymentKnown(now)) {
     progress.advance("found");
     arriveAsFound(KIV, payment, now);
     return;
@@ -298,7 +299,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
 
 /** The patient has paid at the provider before, perhaps, and the platform will learn of it while the page is open. */
 export function watchBehindPage(KIV: Kiv, payment: RunningPayment): void {
-  poll(KIV, payment, isPaid, (now) => {
+  poll(KIV, payment, isPaymentKnown, (now) => {
     if (now && payment.view.progress.advance("found")) arriveAsFound(KIV, payment, now);
   });
 }

@@ -38,7 +38,7 @@ export function showDocument(
     const { episode, document } = found;
     const back = routes.episode(userid, from.episodeid ?? episode.episodeid, from.tag);
     // Its row there says why it cannot be had.
-    if (rowState(KIV, document) !== "open") {
+    if (rowState(document) !== "open") {
       // It opens here as soon as its payment has arrived.
       if (isPaymentAwaited(KIV, document)) showEpisode(KIV, app, userid, String(episode.episodeid), from.tag, show);
       else leadTo(KIV, back);

@@ -23,10 +23,10 @@ export function orderDocuments(documents: DossierDocumentFields[]): DossierDocum
 export type RowState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
 
 /** The one thing that can be done with a document, or why nothing can. */
-export function rowState(KIV: Kiv, document: DossierDocumentFields): RowState {
+export function rowState(document: DossierDocumentFields): RowState {
   if (!empty(document.expired)) return "expired";
   if (!empty(document.is_downloadable)) return "open";
-  const payment = getDocumentPayment(KIV, document);
+  const payment = getDocumentPayment(document);
   if (payment === "due") return "payable";
   if (payment === "submitted") return "submitted";
   if (!empty(document.ondemand)) return empty(document.demanded) ? "onRequest" : "requested";
@@ -50,7 +50,7 @@ export const documentTexts = ({ category_description, description }: DossierDocu
 });
 
 export function documentRow(KIV: Kiv, document: DossierDocumentFields, route: string) {
-  const state = rowState(KIV, document);
+  const state = rowState(document);
   const { document_description_text, ...texts } = documentTexts(document);
   return {
     ...texts,

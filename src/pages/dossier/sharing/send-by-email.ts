@@ -231,7 +231,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       return;
     }
     // Nobody can open what the patient cannot: its own page says why.
-    if (rowState(KIV, found.document) !== "open") {
+    if (rowState(found.document) !== "open") {
       leadTo(KIV, routes.document(userid, downloadid));
       return;
     }

@@ -37,7 +37,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const notes = document.description?.notes;
   const hasName = !isOnly && found.episode.title;
   const body = { document, tagId };
-  const state = getDocumentState(KIV, document);
+  const state = getDocumentState(document);
   return (
     <Page>
       <WayBack onClick={goBack}>
@@ -46,10 +46,10 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
       <Card>
         <DocumentHeader document={document} episode={found.episode} />
         {notes && <p className="qv-health__notes">{t(notes)}</p>}
-        {!canBeOpened(KIV, document) ? (
+        {!canBeOpened(document) ? (
           <Markup
             text={t(
-              documentAvailability(KIV, document) === DOCUMENT_EXPIRED_TYPE
+              documentAvailability(document) === DOCUMENT_EXPIRED_TYPE
                 ? "Dossier Document Expired"
                 : "KIV Dossier Document Not Downloadable Get In Touch",
             )}

@@ -14,7 +14,7 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
   const userid = useDossier((state) => state.currentUserId);
   const { found, failure, fetchAgain } = useDocument(documentId);
   const goBack = () => KIV.trigger("new-dossier:showDocument", userid, tagId, documentId);
-  const isClosed = !!found && !canBeRead(KIV, found.document);
+  const isClosed = !!found && !canBeRead(found.document);
   // biome-ignore lint/correctness/useExhaustiveDependencies: left once
   useEffect(() => {
     if (isClosed) lead(goBack);

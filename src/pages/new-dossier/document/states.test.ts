@@ -1,11 +1,8 @@
 import { expect, it } from "vitest";
-import { constants } from "../../../core/constants.ts";
-import { fakeKiv } from "../../../core/testing.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { readTransaction } from "./payable-body.tsx";
 import { canBeOpened, canBeRead, getDocumentState } from "./states.ts";
 
-const KIV = fakeKiv({ constants });
 const toPay = { payment_required: 1, price: "9.50", is_downloadable: 0 } as const;
 
 it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
@@ -22,11 +19,7 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   ["expired", { ...toPay, expired: 1 }, "DOCUMENT_TO_PAY", false, false],
 ])("tells what can be done with a document: %s", (_, fields, state, opens, reads) => {
   const document = { downloadid: "1", ...fields };
-  expect([getDocumentState(KIV, document), canBeOpened(KIV, document), canBeRead(KIV, document)]).toEqual([
-    state,
-    opens,
-    reads,
-  ]);
+  expect([getDocumentState(document), canBeOpened(document), canBeRead(document)]).toEqual([state, opens, reads]);
 });
 
 it.each([

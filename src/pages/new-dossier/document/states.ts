@@ -1,4 +1,3 @@
-import type { Kiv } from "../../../core/kiv.ts";
 import { DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-record/constants.ts";
 import {
   type DossierDocumentFields,
@@ -16,8 +15,8 @@ export type DocumentState =
   | "DOCUMENT_PAYMENT_SUBMITTED"
   | "DOCUMENT_PAYED";
 
-export function getDocumentState(KIV: Kiv, document: DossierDocumentFields): DocumentState {
-  const payment = getDocumentPayment(KIV, document);
+export function getDocumentState(document: DossierDocumentFields): DocumentState {
+  const payment = getDocumentPayment(document);
   if (payment === "due") return "DOCUMENT_TO_PAY";
   if (payment === "submitted") return "DOCUMENT_PAYMENT_SUBMITTED";
   if (payment === "paid") return "DOCUMENT_PAYED";
@@ -28,15 +27,15 @@ export function getDocumentState(KIV: Kiv, document: DossierDocumentFields): Doc
 }
 
 /** What stands in a list: a document that waits for its payment has a page, where it can be paid. */
-export function documentAvailability(KIV: Kiv, document: DossierDocumentFields) {
+export function documentAvailability(document: DossierDocumentFields) {
   const availability = getDocumentAvailability(document);
-  const isForSale = availability === DOCUMENT_NOT_DOWNLOADABLE_TYPE && getDocumentPayment(KIV, document) !== "none";
+  const isForSale = availability === DOCUMENT_NOT_DOWNLOADABLE_TYPE && getDocumentPayment(document) !== "none";
   return isForSale ? DOCUMENT_OPENABLE_TYPE : availability;
 }
 
-export const canBeOpened = (KIV: Kiv, document: DossierDocumentFields): boolean =>
-  documentAvailability(KIV, document) === DOCUMENT_OPENABLE_TYPE;
+export const canBeOpened = (document: DossierDocumentFields): boolean =>
+  documentAvailability(document) === DOCUMENT_OPENABLE_TYPE;
 
 /** Whether its content is the patient's to read now. */
-export const canBeRead = (KIV: Kiv, document: DossierDocumentFields): boolean =>
-  canBeOpened(KIV, document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentState(KIV, document));
+export const canBeRead = (document: DossierDocumentFields): boolean =>
+  canBeOpened(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentState(document));

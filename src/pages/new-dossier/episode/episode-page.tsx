@@ -56,10 +56,10 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
 function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const availability = documentAvailability(KIV, document);
+  const availability = documentAvailability(document);
   const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
   const day = empty(document.date) ? document.created : document.date;
-  const isDue = getDocumentPayment(KIV, document) === "due";
+  const isDue = getDocumentPayment(document) === "due";
   const price = isDue ? `${t("KIV Document Price")} ${showPrice(KIV, document.price)}` : "";
   const notes = document.description?.notes;
   const state =

@@ -93,7 +93,7 @@ const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeR
   // Whoever opens an episode with a single document wants that document.
   const redirectToCorrectPage = () => {
     dispatch(leaveList({ tagId, episodeid: episode.episodeid }));
-    if (only && others.length === 0 && canBeOpened(KIV, only)) {
+    if (only && others.length === 0 && canBeOpened(only)) {
       KIV.trigger("new-dossier:showDocument", userid, tagId, only.downloadid);
     } else {
       KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);

@@ -3,9 +3,10 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
+import { isPaymentKnown } from "../../../records/reservation-status.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -38,9 +39,9 @@ function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefine
 }
 
 /** The provider's page leads back here when staff have called the payment off there. */
-function tellUnpaid(KIV: Kiv, { resid, payment_status }: ReservationFields): void {
-  if (wholeNumber(payment_status) > 0) return;
-  if (findUnderWay(KIV, paymentKey("reservation", resid ?? ""))?.by !== "provider") return;
+function tellUnpaid(KIV: Kiv, reservation: ReservationFields): void {
+  if (isPaymentKnown(reservation)) return;
+  if (findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""))?.by !== "provider") return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
 }
 

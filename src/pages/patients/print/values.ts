@@ -18,7 +18,7 @@ import {
   serviceDescription,
 } from "../../../records/reservation-notices.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
-import { isOnSiteReservation, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
+import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { checkinValues } from "./check-in.ts";
 
@@ -27,8 +27,6 @@ declare module "../../../core/config/instance-settings.ts" {
     kivShowReservationPrintButton: Flag;
   }
 }
-
-const PAID: number[] = [constants.RES_SUBMITTED_PAYMENT, constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
 const clean = (markup?: string | null): string => (markup && !empty(markup) ? safeMarkup(markup).__html : "");
 
@@ -70,12 +68,10 @@ function buttonLabel(KIV: Kiv, button: CustomButton): string {
 }
 
 function customButtons(KIV: Kiv, reservation: ReservationFields) {
-  const { isCustomButtonVisible, isCustomButton2Visible, payment_status } = reservation;
+  const { isCustomButtonVisible, isCustomButton2Visible } = reservation;
   const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
   const isFirstDue =
-    isCustomButtonVisible === undefined
-      ? isForced || PAID.includes(wholeNumber(payment_status))
-      : !empty(isCustomButtonVisible);
+    isCustomButtonVisible === undefined ? isForced || isPaymentMade(reservation) : !empty(isCustomButtonVisible);
   const isSecondDue = isCustomButton2Visible === undefined || !empty(isCustomButton2Visible);
   return [
     { name: "reservationCustomButton", label: isFirstDue && buttonLabel(KIV, "reservationCustomButton") },

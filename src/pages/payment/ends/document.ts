@@ -1,22 +1,12 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isPaymentKnown, isPaymentTaken } from "../../../records/reservation-status.ts";
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
-import {
-  closePage,
-  danger,
-  type EndsOf,
-  handBack,
-  isConfirmed,
-  isPaid,
-  paidText,
-  showToOpener,
-  success,
-  warning,
-} from "./ends.ts";
+import { closePage, danger, type EndsOf, handBack, paidText, showToOpener, success, warning } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR", "E_VELQUIN_DOWNLOAD_NOT_PRESENT"];
@@ -53,11 +43,11 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
 
   return {
     turnsAway() {
-      const isNothingDue = isPaid(entity) || isFree(entity.price);
+      const isNothingDue = isPaymentKnown(entity) || isFree(entity.price);
       if (isNothingDue)
         toDocument(
           success(
-            isPaid(entity)
+            isPaymentKnown(entity)
               ? paidText(KIV, paymentKey("document", id), entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
@@ -79,7 +69,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
     },
     isCalledOff: () => false,
     calledOff: () => {},
-    endsWait: (now) => !empty(now.is_downloadable) && isConfirmed(now),
+    endsWait: (now) => !empty(now.is_downloadable) && isPaymentTaken(now),
     waited: (now) => (now ? toDocument(null) : toEpisode(null)),
   };
 };

@@ -1,10 +1,9 @@
-import { constants } from "../../../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { FINISHED_PAYMENT } from "../../../core/navigation/page-change.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { isPaymentReturned, isPaymentSettled } from "../../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay } from "../../../services/payments-under-way.ts";
 import type { ProviderModule } from "../contract.ts";
 import type { PaymentEntity } from "../model.ts";
@@ -32,26 +31,14 @@ export type ProviderEnd = "success" | "error" | "close";
 
 export type EndsOf = (KIV: Kiv, entity: PaymentEntity, id: Id, userid: Id | null | undefined) => PaymentEnds;
 
-/** Money has arrived, or is on its way: whoever pays now pays twice. */
-export const isPaid = ({ payment_status }: PaymentEntity): boolean => wholeNumber(payment_status) > 0;
-
 /** What to say of something that turns out to be paid: thanks to whoever comes back from the provider's page. */
 export function paidText(KIV: Kiv, key: string, now: PaymentEntity, alreadyPaid: string): string {
-  if (!isConfirmed(now) && !isRefunded(now)) return t("Kiv Payment Being Confirmed");
-  if (!findUnderWay(KIV, key)) return alreadyPaid;
-  forgetUnderWay(KIV, key);
-  return t("Transaction Ok Title");
+  if (!isPaymentSettled(now)) return t("Kiv Payment Being Confirmed");
+  const isUnderWay = findUnderWay(KIV, key) !== undefined;
+  if (isUnderWay) forgetUnderWay(KIV, key);
+  if (isPaymentReturned(now)) return t("KIV Payment Request Refunded");
+  return isUnderWay ? t("Transaction Ok Title") : alreadyPaid;
 }
-
-/** Whether the provider has confirmed the money; a payment that was only submitted may still fail. */
-export const isConfirmed = ({ payment_status }: PaymentEntity): boolean =>
-  [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED].some((state) => state === wholeNumber(payment_status));
-
-/** Given back, or on its way back. */
-export const isRefunded = ({ payment_status }: PaymentEntity): boolean =>
-  [constants.RES_REFUNDED_PAYMENT, constants.RES_SUBMITTED_REFUND].some(
-    (state) => state === wholeNumber(payment_status),
-  );
 
 /** A missing state is another one than "to be paid". */
 export const hasOtherState = (now: PaymentEntity, before: PaymentEntity): boolean =>

@@ -1,7 +1,8 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isPaymentKnown } from "../../../records/reservation-status.ts";
 import { rememberFinalRefusal } from "../refused-requests.ts";
-import { danger, type EndsOf, hasOtherState, isPaid, showToOpener, success } from "./ends.ts";
+import { danger, type EndsOf, hasOtherState, showToOpener, success } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
@@ -14,8 +15,8 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
 
   return {
     turnsAway() {
-      if (isPaid(entity)) toOutcome(success(t("Request Already Paid")));
-      return isPaid(entity);
+      if (isPaymentKnown(entity)) toOutcome(success(t("Request Already Paid")));
+      return isPaymentKnown(entity);
     },
     paid: (msg) => toOutcome(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {

@@ -2,7 +2,13 @@ import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
-import { isReservationCancelled, isReservationPaymentDisabled } from "../../../records/reservation-status.ts";
+import {
+  isPaymentKnown,
+  isPaymentReturned,
+  isPaymentTaken,
+  isReservationCancelled,
+  isReservationPaymentDisabled,
+} from "../../../records/reservation-status.ts";
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
@@ -15,9 +21,6 @@ import {
   type EndsOf,
   handBack,
   hasOtherState,
-  isConfirmed,
-  isPaid,
-  isRefunded,
   paidText,
   showToOpener,
   success,
@@ -26,7 +29,7 @@ import {
 
 /** The appointment is cancelled, and the clinic has the patient's money, or gives it back. */
 const paidInVain = (entity: PaymentEntity): string =>
-  t(isRefunded(entity) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
+  t(isPaymentReturned(entity) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
 
 export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
@@ -49,7 +52,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const backToAppointment = (alert: AlertOptions | null) =>
     lead(alert, () => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
   const calledOff = (now: PaymentEntity) => {
-    if (isPaid(now)) toAppointment(warning(paidInVain(now)), true);
+    if (isPaymentKnown(now)) toAppointment(warning(paidInVain(now)), true);
     else toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
   };
 
@@ -61,14 +64,14 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
       } else if (empty(entity.resid)) {
         toList(danger(t("Reservation Not Available")));
       } else if (states.includes(wholeNumber(entity.is_pending))) {
-        toAppointment(warning(isPaid(entity) ? paidInVain(entity) : t("KIV Reservation Not Payable")));
-      } else if (!isPaid(entity) && isFree(amountOf(entity, "reservation"))) {
+        toAppointment(warning(isPaymentKnown(entity) ? paidInVain(entity) : t("KIV Reservation Not Payable")));
+      } else if (!isPaymentKnown(entity) && isFree(amountOf(entity, "reservation"))) {
         toAppointment(success(t("Kiv Payment Nothing Due")), true);
       } else if (!empty(entity.insurance_payment_disabled)) {
         toList(warning(t("Kiv Payment Disabled Alert")), true);
       } else if (isReservationPaymentDisabled(entity)) {
         toAppointment(warning(t("Payment Forbidden Unverified Patient")), true);
-      } else if (isPaid(entity)) {
+      } else if (isPaymentKnown(entity)) {
         toAppointment(
           success(paidText(KIV, paymentKey("reservation", id), entity, t("Appointment Already Paid"))),
           true,
@@ -100,8 +103,8 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     endsWait: (now) => !empty(now.resid) && (isReservationCancelled(now) || hasOtherState(now, entity)),
     waited(now) {
       if (now && isReservationCancelled(now)) calledOff(now);
-      else if (now && isPaid(now) && callingApp(KIV, "reservation"))
-        backToAppointment(success(t(isConfirmed(now) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")));
+      else if (now && isPaymentKnown(now) && callingApp(KIV, "reservation"))
+        backToAppointment(success(t(isPaymentTaken(now) ? "Pay Success Banner" : "Kiv Payment Being Confirmed")));
       else backToAppointment(null);
     },
   };

@@ -4,12 +4,17 @@ import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/forma
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import {
+  isPaymentKnown,
+  isPaymentReturned,
+  isPaymentSettled,
+  isPaymentTaken,
+} from "../../../records/reservation-status.ts";
 import { takeOverFromFrame } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
-import { hasOtherState, isConfirmed, isPaid, isRefunded } from "../ends/ends.ts";
+import { hasOtherState } from "../ends/ends.ts";
 import type { PaymentEntity } from "../model.ts";
 import { finalRefusal } from "../refused-requests.ts";
 import { getPayable, lookUp, RefusedEntity } from "../requests.ts";
@@ -35,11 +40,11 @@ export function outcomeView(
   response: RequestResponse,
   { pay, isUnderWay = false, refusal }: KnownHere,
 ) {
-  const verified = request !== undefined && isConfirmed(request);
+  const verified = request !== undefined && isPaymentTaken(request);
   const hasFailed = response === "failed" || refusal !== undefined;
-  if (!request || (hasFailed && !isPaid(request))) return new ResponseFailed(pay, refusal);
-  if (!isPaid(request) && !isUnderWay) return new ResponsePending(pay);
-  if (Number.isNaN(wholeNumber(request.payment_status))) return new ResponsePending();
+  if (!request || (hasFailed && !isPaymentKnown(request))) return new ResponseFailed(pay, refusal);
+  if (!isPaymentKnown(request) && !isUnderWay) return new ResponsePending(pay);
+  if (request.payment_status === null) return new ResponsePending();
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
     item,
@@ -48,14 +53,10 @@ export function outcomeView(
     paymentid,
     payment_date: empty(payment_timestamp) ? "" : dateAndTime(KIV, Number(payment_timestamp)),
     verified,
-    refunded: isRefunded(request),
+    refunded: isPaymentReturned(request),
   };
   return new ResponseSuccess(KIV, details);
 }
-
-/** Confirmed or given back: nothing that a patient would wait for. */
-const isSettled = ({ payment_status }: PaymentEntity): boolean =>
-  wholeNumber(payment_status) > constants.RES_SUBMITTED_PAYMENT;
 
 /** Shows how the payment of a request stands, and its confirmation as soon as it comes. */
 export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: RequestResponse): Promise<void> {
@@ -65,7 +66,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   takeOverFromFrame(KIV, key);
   let refusal = finalRefusal(KIV, id);
   const show = (request?: PaymentEntity) => {
-    if (request && isPaid(request)) forgetUnderWay(KIV, key);
+    if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
     const view = outcomeView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
       isUnderWay: findUnderWay(KIV, key) !== undefined,
@@ -92,7 +93,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   /** The page changes with the record, also from "not paid yet"; after a while it goes on saying what was known last. */
   function follow(known?: PaymentEntity): void {
     const view = show(known);
-    if (!known || refusal !== undefined || isSettled(known)) return;
+    if (!known || refusal !== undefined || isPaymentSettled(known)) return;
     const poller = Pollinger({
       pollingFunction: () => lookUp(KIV, "request", id),
       stopFunction: (now) => now !== undefined && hasOtherState(now, known),

@@ -8,13 +8,12 @@ import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
-import { paymentMethod } from "../../../services/payment-methods.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
 import { amountOf, keepsCards } from "../payment-model.ts";
-import { hasRefundPolicy, refundText } from "./refund.ts";
+import { refundTerms } from "./refund-terms.ts";
 
 export interface PayOptions {
   /** The patient whose visit, document or payment request it is. */
@@ -112,12 +111,7 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
     kez111ReservationLabel: kez111Label(KIV, entity),
-    ...(hasRefundPolicy(entity) && {
-      showPolicyRefundDescription:
-        paymentMethod(entity.payment_method)?.isPaidByLink === true &&
-        !empty(KIV.config.getInstanceConfig("enablePayByLink")),
-      cancellation_advance: refundText(KIV, entity),
-    }),
+    refundTerms: refundTerms(KIV, entity),
   };
 }
 

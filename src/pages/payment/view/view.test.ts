@@ -1,56 +1,14 @@
 import { expect, test, vi } from "vitest";
+import { extendPhrases } from "../../../phrases/translator.ts";
 import type { PaymentEntity } from "../model.ts";
 import { appointment, ok, paymentKiv } from "../testing.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./before-payment.ts";
 import { billingFields, filledFromPlace } from "./billing.ts";
 import { Pay } from "./pay-view.ts";
-import { refundText, refundTier } from "./refund.ts";
 import { templateData } from "./template-data.ts";
 
-const tiers = (...list: [advance: number, percent: number][]) =>
-  list.map(([advance, percent]) => ({ advance, percent }));
-
-test.each([
-  [tiers([48, 100], [24, 50], [0, 0]), 72, [48, 100]],
-  [tiers([48, 100], [24, 50], [0, 0]), 30, [24, 50]],
-  [tiers([48, 100], [24, 50], [0, 0]), 10, [0, 0]],
-  [tiers([24, 50], [48, 100]), 72, [24, 50]],
-  [tiers([0, 0], [24, 50]), 30, [24, 50]],
-  [tiers([48, 0], [24, 50]), 72, [24, 50]],
-  [tiers([48, 100]), 10, undefined],
-])("of the refunds %j, %i hours before, %j counts", (list, hours, expected) => {
-  const tier = refundTier(list, hours);
-  expect(tier && [tier.advance, tier.percent]).toEqual(expected);
-});
-
-test.each([
-  [[[0, 100]], false],
-  [
-    [
-      [48, 50],
-      [24, 20],
-      [0, 100],
-    ],
-    false,
-  ],
-  [
-    [
-      [48, 50],
-      [0, 0],
-    ],
-    true,
-  ],
-])("whoever gets everything back at any time reads nothing about it: %j", (list, isShown) => {
-  const refund_cancel_policy_fromConfig = list.map(([cancellation_advance = 0, refund_percent = 0]) => ({
-    cancellation_advance,
-    refund_percent,
-  }));
-  const text = refundText(paymentKiv().KIV, { ...appointment, refund_cancel_policy_fromConfig });
-  expect(text !== undefined).toBe(isShown);
-});
-
-const shown = (entity: PaymentEntity, members = {}) => {
-  const { KIV } = paymentKiv({ members });
+const shown = (entity: PaymentEntity, members = {}, settings = {}) => {
+  const { KIV } = paymentKiv({ members, settings });
   return templateData(KIV, {
     payment_model: {},
     isCompletePayment: true,
@@ -58,6 +16,30 @@ const shown = (entity: PaymentEntity, members = {}) => {
     model: { ...appointment, ...entity },
   });
 };
+
+const tier = (cancellation_advance: number, refund_percent: number) => ({ cancellation_advance, refund_percent });
+
+test.each([
+  ["half of the price, until a day before", 30, {}, "50 % 13/05/2030 10:00"],
+  ["all of it, until two days before", 72, {}, "100 % 12/05/2030 10:00"],
+  ["nothing any more", 10, {}, "nothing"],
+  ["nothing that was paid by a link", 72, { payment_method: "conekta" }, "not by link"],
+  ["everything at any time", 10, { refund_cancel_policy_fromConfig: [tier(0, 100)] }, undefined],
+  ["what an optional payment does not say", 30, { payment_required: 1 }, undefined],
+])("whoever pays reads that a cancellation gives back %s", (_case, hours, changes, text) => {
+  vi.useFakeTimers({ now: new Date(Date.UTC(2030, 4, 14, 8) - hours * 3_600_000) });
+  extendPhrases({
+    "Kiv Partial Refund Within": "%{0} % %{1} %{2}",
+    "Kiv Total Refund Within": "%{0} % %{1} %{2}",
+    "Kiv Refund Percent 0 Payment": "nothing",
+    "Pay Link Refund Policy Booking Description": "not by link",
+  });
+  const refund_cancel_policy_fromConfig = [tier(0, 0), tier(24, 50), tier(48, 100)];
+  const policy = { onlineReservationPaymentRefund: 1, payment_required: 2, refund_cancel_policy_fromConfig };
+  const data = shown({ ...policy, ...changes }, {}, { enablePayByLink: 1 });
+  vi.useRealTimers();
+  expect(data.refundTerms).toBe(text);
+});
 
 test("a price that is made of parts is shown with them", () => {
   const surcharges = [

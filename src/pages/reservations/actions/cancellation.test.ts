@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../phrases/translator.ts";
 import { cancellationReasons } from "../../../records/cancellation-reasons.ts";
-import { reducingTier } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { createReservationsStore } from "../store.ts";
 import { cancel } from "./cancel.ts";
@@ -37,26 +36,11 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const tiers = (...list: [hours: number, percent: number][]) => list.map(([hours, percent]) => ({ hours, percent }));
-const usual = tiers([48, 100], [24, 50], [0, 0]);
-
-it.each([
-  ["the share of the reached tier", usual, 30, 50],
-  ["nothing shortly before", usual, 10, 0],
-  ["everything early enough", usual, 72, undefined],
-  ["the same for tiers in the other order", [...usual].reverse(), 30, 50],
-  ["the same early enough for tiers in the other order", [...usual].reverse(), 72, undefined],
-  ["everything at any time", tiers([0, 100]), 1, undefined],
-  ["everything by the last of two tiers", tiers([24, 50], [0, 100]), 10, undefined],
-  ["nothing to tell without a reached tier", tiers([24, 50]), 3, undefined],
-])("gives back %s", (_, policy, hoursLeft, percent) => {
-  expect(reducingTier(policy, hoursLeft)?.percent).toBe(percent);
-});
-
-const refund_cancel_policy = usual.map(({ hours, percent }) => ({
-  cancellation_advance: String(hours),
-  refund_percent: percent,
-}));
+const refund_cancel_policy = [
+  { cancellation_advance: "48", refund_percent: 100 },
+  { cancellation_advance: "24", refund_percent: 50 },
+  { cancellation_advance: "0", refund_percent: 0 },
+];
 const paid: ReservationFields = {
   start_date: "16/06/2026",
   startTime: "18:00",

@@ -8,7 +8,8 @@ import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../../records/custom-buttons.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPaymentMade } from "../../../records/reservation-status.ts";
 import { isAndroidDevice, isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
@@ -19,8 +20,6 @@ declare module "../../../core/config/instance-settings.ts" {
     reservationCustomButtonForceVisibility: Flag;
   }
 }
-
-const PAID: number[] = [constants.RES_SUBMITTED_PAYMENT, constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
 
 /** What the clinic has written on its button; nothing where the button is not complete. */
 function buttonLabel(KIV: Kiv, button: CustomButton): string {
@@ -39,10 +38,11 @@ function isFirstAllowed(KIV: Kiv): boolean {
   return isBlockAllowed(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
 }
 
-function isFirstDue(KIV: Kiv, { isCustomButtonVisible, payment_status }: ReservationFields): boolean {
+function isFirstDue(KIV: Kiv, reservation: ReservationFields): boolean {
+  const { isCustomButtonVisible } = reservation;
   if (isCustomButtonVisible !== undefined) return !empty(isCustomButtonVisible);
   const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
-  return isForced || PAID.includes(wholeNumber(payment_status));
+  return isForced || isPaymentMade(reservation);
 }
 
 function open(KIV: Kiv, address: string): void {

@@ -1,10 +1,14 @@
-import { constants } from "../../../core/constants.ts";
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { getReservationStatusTag, isPaymentCompulsory } from "../../../records/reservation-status.ts";
+import {
+  getReservationStatusTag,
+  isPaymentCompulsory,
+  isPaymentKnown,
+  isPaymentTaken,
+} from "../../../records/reservation-status.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
@@ -18,17 +22,15 @@ import {
 import { useReservations } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
-const SETTLED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
-
 /** The online price holds for whoever has paid online, or has to; the page of the appointment counts surcharges to it. */
 const isPriceOnline = (reservation: ReservationFields): boolean =>
-  wholeNumber(reservation.payment_status) > 0 || isPaymentCompulsory(reservation) || !empty(reservation.surcharges);
+  isPaymentKnown(reservation) || isPaymentCompulsory(reservation) || !empty(reservation.surcharges);
 
 /** What was paid, or else what is to be paid; empty where the clinic shows no prices. */
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
-  const { payment_status, price_end, online_activityPrice, activityPrice } = reservation;
+  const { price_end, online_activityPrice, activityPrice } = reservation;
   const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
-  const isSettled = SETTLED.includes(wholeNumber(payment_status)) && !isFree(price_end);
+  const isSettled = isPaymentTaken(reservation) && !isFree(price_end);
   const due = isPriceOnline(reservation) && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
   const price = isSettled ? price_end : due;
   return isShown && !isFree(price) ? showPrice(KIV, price) : "";

@@ -1,31 +1,33 @@
 import { useEffect, useState } from "react";
-import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
-import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import {
+  isPaymentKnown,
+  isPaymentOpen,
+  isPaymentTaken,
+  isReservationCancelled,
+} from "../../../records/reservation-status.ts";
 import { awaitPayment, takeOverFromFrame } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { fetchReservationList } from "../operations.ts";
 import { useReservationsDispatch } from "../store.ts";
 
 /** The patient has begun to pay in this browser, and the clinic has not heard of it. */
-export const isPaymentUnderWay = (KIV: Kiv, { resid, payment_status }: ReservationFields): boolean =>
-  !(wholeNumber(payment_status) > 0) && findUnderWay(KIV, paymentKey("reservation", resid ?? "")) !== undefined;
-
-const CONFIRMED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_AUTHORIZED];
+export const isPaymentUnderWay = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isPaymentOpen(reservation) && findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? "")) !== undefined;
 
 /** Thanks for a payment that has led the patient out of the app, once. */
-function useThanks(key: string, status: number, isCancelled: boolean): void {
+function useThanks(key: string, isTaken: boolean, isCancelled: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
-    if (isCancelled || !CONFIRMED.includes(status) || !findUnderWay(KIV, key)) return;
+    if (isCancelled || !isTaken || !findUnderWay(KIV, key)) return;
     forgetUnderWay(KIV, key);
     KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Payment Arrived") });
-  }, [KIV, key, status, isCancelled]);
+  }, [KIV, key, isTaken, isCancelled]);
 }
 
 /** The page shows a late payment as soon as it arrives, so that nobody pays again. */
@@ -38,7 +40,7 @@ export function useLatePayment(reservation: ReservationFields): void {
   useState(() => takeOverFromFrame(KIV, key));
   const isCancelled = isReservationCancelled(reservation);
   const isAwaited = (isCancelled || isPayButtonVisible(KIV, reservation)) && isPaymentUnderWay(KIV, reservation);
-  useThanks(key, wholeNumber(reservation.payment_status), isCancelled);
+  useThanks(key, isPaymentTaken(reservation), isCancelled);
 
   useEffect(() => {
     if (!isAwaited) return;
@@ -51,7 +53,7 @@ export function useLatePayment(reservation: ReservationFields): void {
     return awaitPayment(
       KIV,
       () => readReservation(KIV, resid),
-      (answer) => wholeNumber(answer?.return?.payment_status) > 0,
+      (answer) => answer?.return !== undefined && isPaymentKnown(answer.return),
       show,
     );
   }, [KIV, dispatch, resid, key, isAwaited, isCancelled]);

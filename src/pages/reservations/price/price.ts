@@ -1,22 +1,20 @@
-import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { type PriceRow, paymentDetails, priceRows as rowsOf } from "../../../records/reservation-price.ts";
+import { isPaymentSettled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
-
-const RECEIPTED: number[] = [constants.RES_VERIFIED_PAYMENT, constants.RES_REFUNDED_PAYMENT, constants.RES_AUTHORIZED];
 
 export const priceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
   rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Kiv Price Total") });
 
 /** How an online payment can be found again. A payment at the desk has its own receipt. */
 export function paymentRows(reservation: ReservationFields): PriceRow[] {
-  const { payment_info_date, paymentid, payment_status } = reservation;
+  const { payment_info_date, paymentid } = reservation;
   const payment = paymentDetails(reservation);
-  if (!payment || paymentid === "cash" || !RECEIPTED.includes(wholeNumber(payment_status))) return [];
+  if (!payment || paymentid === "cash" || !isPaymentSettled(reservation)) return [];
   const { invoiceid, installments } = payment.info ?? {};
   const rows: [string, unknown, string?][] = [
     [t("KIV Print Reservation Invoice ID"), invoiceid],
