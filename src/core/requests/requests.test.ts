@@ -414,11 +414,24 @@ describe("kept answers", () => {
     expect((await areas()).return).toBe("with hidden entries");
   });
 
-  it("keeps no refusal", async () => {
+  it("keeps no refusal, and nothing that tells of a person", async () => {
     answering(refused);
     await areas();
     answering(ok);
     expect(await areas()).toEqual(ok);
+    const stored = localStorage.getItem(responseCache.getLocalStorageKey());
+    await areas({ querystring: { user_idnumber: "RNLNNA80A41H501X", prescription_code: "1900A4000000001" } });
+    expect(localStorage.getItem(responseCache.getLocalStorageKey())).toBe(stored);
+  });
+
+  it("reads nothing that another build has kept", async () => {
+    const fetched = answering(ok);
+    await areas();
+    const key = responseCache.getLocalStorageKey();
+    const kept = JSON.parse(localStorage.getItem(key) ?? "");
+    localStorage.setItem(key, JSON.stringify({ ...kept, build: "older.js" }));
+    await areas();
+    expect(fetched).toHaveBeenCalledTimes(2);
   });
 });
 

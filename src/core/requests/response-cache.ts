@@ -14,21 +14,30 @@ const SESSION_MARK = " session:";
 
 const store = new StorageModel({ id: STORAGE_KEY, type: "localStorage" });
 
-const read = (): Record<string, CachedAnswer> => store.get<Record<string, CachedAnswer>>("answers") ?? {};
+/** The name of this file tells one build from another: code may not know the form in which an older one kept its lists. */
+const BUILD = import.meta.url;
+
+const read = (): Record<string, CachedAnswer> =>
+  (store.get("build") === BUILD && store.get<Record<string, CachedAnswer>>("answers")) || {};
 
 function keep(belongs: (key: string, entry: CachedAnswer) => boolean, added: Record<string, CachedAnswer> = {}): void {
   const kept = Object.entries(read()).filter(([key, entry]) => belongs(key, entry));
-  store.set("answers", { ...Object.fromEntries(kept), ...added });
+  store.set({ build: BUILD, answers: { ...Object.fromEntries(kept), ...added } });
 }
 
 const isFresh = ({ staleAt }: CachedAnswer) => staleAt === null || Date.now() < staleAt;
 
+/** They tell of one person, and the browser keeps the addresses of answers for months. */
+const isPersonal = ({ searchParams }: URL) =>
+  ["user_idnumber", "prescription_code"].some((name) => searchParams.get(name));
+
 /**
- * The key holds the address without what must not tell answers apart, then "/" and the function or path, by which a
+ * Nothing for what must not be kept. The key holds the address without what must not tell answers apart, then "/" and the function or path, by which a
  * list is found again. Back-office users see hidden entries, so their answers belong to their session alone.
  */
-export function cacheKey(options: TransportOptions, backOfficeSession?: string): string {
+export function cacheKey(options: TransportOptions, backOfficeSession?: string): string | undefined {
   const address = new URL(options.url, location.href);
+  if (isPersonal(address)) return undefined;
   for (const name of options.cacheWithoutFilters ?? []) address.searchParams.delete(name);
   const owner = backOfficeSession ? `${SESSION_MARK}${backOfficeSession}` : "";
   return `${address.href} /${options.cacheName ?? ""}${owner}`;
