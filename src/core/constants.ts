@@ -1,5 +1,8 @@
 import { googleKeys } from "./start/build-settings.ts";
 
+/** Code of the identity document that each citizen has, such as the Italian tax code. */
+export const NATIONAL_DOCUMENT = 1;
+
 /** Codes, kinds and limits that the whole app names instead of writing their values. */
 export const constants = {
   // Search widgets

@@ -3,6 +3,9 @@ import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import {
   FOUND_PRESCRIPTION,
+  hasNumber,
+  type IdentityDocument,
+  ownDocument,
   type PrescriptionSearch,
   plainCode,
   prescriptionSearch,
@@ -11,23 +14,25 @@ import {
 import { lookUpUser } from "./user-requests.ts";
 
 /** The platform need not tell the numbers of relatives with the patient's own record. */
-async function numberOf(KIV: Kiv, userid: string): Promise<string> {
-  const known = KIV.getLoggedUserData()?.parents_info?.[userid]?.idnumber;
-  return plainCode(known || (await lookUpUser(KIV, userid).catch(() => undefined))?.idnumber);
+async function relative(KIV: Kiv, userid: string): Promise<IdentityDocument> {
+  const known = KIV.getLoggedUserData()?.parents_info?.[userid];
+  return (known?.idnumber ? known : await lookUpUser(KIV, userid).catch(() => undefined)) ?? {};
 }
 
-/** Who of the signed-in patient's family is known to have the identity number of a prescription. */
-export async function patientWithNumber(KIV: Kiv, idnumber: unknown): Promise<Id | undefined> {
-  const wanted = plainCode(idnumber);
-  if (!wanted || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
-  if (plainCode(KIV.getLoggedUserDataField("idnumber")) === wanted) return KIV.getLoggedUserId();
+/** Who of the signed-in patient's family has the identity number of a prescription, and who is known to have another. */
+export async function familyWithNumber(KIV: Kiv, wanted: unknown): Promise<{ owner?: Id | undefined; others: Id[] }> {
+  if (!plainCode(wanted) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return { others: [] };
+  const owns = hasNumber(ownDocument(KIV), wanted);
+  const userid = KIV.getLoggedUserId() ?? "";
+  if (owns) return { owner: userid, others: [] };
   const relatives = Object.keys({ ...KIV.getLoggedUserData()?.parents });
-  const numbers = await Promise.all(relatives.map((userid) => numberOf(KIV, userid)));
-  return relatives[numbers.indexOf(wanted)];
+  const verdicts = await Promise.all(relatives.map(async (id) => hasNumber(await relative(KIV, id), wanted)));
+  const others = relatives.filter((_, position) => verdicts[position] === false);
+  return { owner: relatives[verdicts.indexOf(true)], others: owns === false ? [userid, ...others] : others };
 }
 
 const isFamilyKnown = (KIV: Kiv): boolean =>
-  !empty(KIV.getLoggedUserDataField("idnumber")) || !empty(KIV.getLoggedUserData()?.parents);
+  hasNumber(ownDocument(KIV), "") === false || !empty(KIV.getLoggedUserData()?.parents);
 
 /**
  * Whom a prescription is for where the patient may book for the family. Null when it is for nobody whose number is known:
@@ -36,8 +41,8 @@ const isFamilyKnown = (KIV: Kiv): boolean =>
 export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
   if (!plainCode(idnumber) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
-  const found = await patientWithNumber(KIV, idnumber);
-  return found ?? (isFamilyKnown(KIV) ? null : undefined);
+  const { owner } = await familyWithNumber(KIV, idnumber);
+  return owner ?? (isFamilyKnown(KIV) ? null : undefined);
 }
 
 /** On a shared screen, what a visitor has found steers nobody else's search: it stays with its patient's family only. */
@@ -47,5 +52,5 @@ export async function leaveOthersPrescription(KIV: Kiv): Promise<void> {
   // Clinics with priorities of their own do not ask for it.
   if (!wanted) return;
   const isAnyKnown = isFamilyKnown(KIV) || KIV.isAdminLoggedIn();
-  if (isAnyKnown && !(await patientWithNumber(KIV, wanted))) setPrescriptionSearch(KIV, undefined);
+  if (isAnyKnown && !(await familyWithNumber(KIV, wanted)).owner) setPrescriptionSearch(KIV, undefined);
 }

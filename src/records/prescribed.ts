@@ -2,10 +2,11 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import {
+  hasNumber,
   isBooked,
+  ownDocument,
   type PrescribedActivity,
   type PrescriptionSearch,
-  plainCode,
   prescriptionSearch,
   setPrescriptionSearch,
 } from "./prescription-search.ts";
@@ -37,11 +38,10 @@ interface Patient {
 function isForPatient(KIV: Kiv, { user_idnumber }: PrescriptionSearch, { userid, idnumber }: Patient): boolean {
   // Clinics with priorities of their own do not ask for it.
   if (!user_idnumber) return true;
-  const isSame = (number: string) => plainCode(number) === plainCode(user_idnumber);
-  const own = KIV.getLoggedUserDataField("idnumber") || "";
+  const own = hasNumber(ownDocument(KIV), user_idnumber);
   const isOwn = String(userid) === String(KIV.getLoggedUserId());
-  const known = idnumber || (isOwn ? own : "");
-  return known ? isSame(known) : isOwn || !isSame(own);
+  if (isOwn) return own !== false;
+  return (idnumber ? hasNumber({ idnumber }, user_idnumber) : undefined) ?? !own;
 }
 
 /**

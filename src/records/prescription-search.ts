@@ -1,7 +1,10 @@
+import { NATIONAL_DOCUMENT } from "../core/constants.ts";
 import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import type { ActivityFields } from "./catalogue.ts";
+import type { UserFields } from "./user-fields.ts";
 
 export interface PrescribedActivity extends ActivityFields {
   /** 1: an appointment has been made with this prescription. */
@@ -25,6 +28,23 @@ export const plainCode = (text: unknown): string =>
   String(text ?? "")
     .replace(/\s+/g, "")
     .toUpperCase();
+
+export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
+
+/** What can be compared with a prescription: the number of a passport says nothing about whose that is. */
+const numberOf = ({ idnumber, idtype }: IdentityDocument = {}): string =>
+  empty(idtype) || wholeNumber(idtype) === NATIONAL_DOCUMENT ? plainCode(idnumber) : "";
+
+/** Nothing where it is not known. */
+export function hasNumber(person: IdentityDocument, wanted: unknown): boolean | undefined {
+  if (plainCode(person.idnumber) === plainCode(wanted)) return true;
+  return numberOf(person) ? false : undefined;
+}
+
+export const ownDocument = (KIV: Kiv): IdentityDocument => ({
+  idnumber: KIV.getLoggedUserDataField("idnumber"),
+  idtype: KIV.getLoggedUserDataField("idtype"),
+});
 
 const KEY = "searchByPrescription";
 /** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */

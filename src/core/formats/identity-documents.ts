@@ -1,5 +1,6 @@
 import { phraseKeys, t } from "../../phrases/translator.ts";
 import { requireApp } from "../app-argument.ts";
+import { NATIONAL_DOCUMENT } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** The national document has a name of its own in these countries. */
@@ -10,7 +11,6 @@ const NATIONAL_DOCUMENTS: Record<string, string | undefined> = phraseKeys({
   "+52": "Idnumber_mx",
   "+56": "Idnumber_cl",
 });
-const NATIONAL_DOCUMENT = 1;
 
 /** The label of an identity document by its code and the clinic's country. */
 export function translateIDType(KIV: Kiv, code: string | number | null | undefined | false): string {

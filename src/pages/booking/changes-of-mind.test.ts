@@ -260,12 +260,16 @@ it("does not end in a waiting page, whatever the platform writes beside a refusa
   expect(app.alerts).toHaveLength(1);
 });
 
+const PRESCRIPTION = { prescription_code: "050A1", user_idnumber: "ann a1" };
+
 it.each([
-  ["its own patient", "5", { prescription_code: "050A1", user_idnumber: "ann a1" }],
-  ["nobody else, though a link names that one", "6", {}],
-])("a prescription goes with %s", async (_, userid, expected) => {
+  ["its own patient", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
+  ["nobody else, though a link names that one", "6", { idnumber: "ANNA1" }, {}],
+  ["nobody whose number is another", "5", { idnumber: "LEO6", idtype: "1" }, {}],
+  ["somebody of whom only a passport is known", "5", { idnumber: "YA123", idtype: "3" }, PRESCRIPTION],
+])("a prescription goes with %s", async (_, userid, document, expected) => {
   // The clinic need not let patients book for their family.
-  const app = bookingKiv({ allowFamilies: 0 }, {}, { idnumber: "ANNA1" });
+  const app = bookingKiv({ allowFamilies: 0 }, {}, document);
   const store = withSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
   app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ann a1" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid } });

@@ -117,10 +117,10 @@ async function prepareForm(
   if (!isShown()) return;
 
   // Staff may come back with a patient whom they have registered meanwhile, and who is not the one searched for.
-  const prescribedid = kept && KIV.isAdminLoggedIn() ? kept.bookingData.prescribedid : prescribed;
+  const prescription = kept && KIV.isAdminLoggedIn() ? { prescribedid: kept.bookingData.prescribedid } : prescribed;
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
-  store.dispatch(setBookingData({ ...bookingData, userid, prescribedid }));
+  store.dispatch(setBookingData({ ...bookingData, userid, ...prescription }));
   store.dispatch(restoreDocuments(left?.documents ?? []));
   if (isOther) store.dispatch(forgetPerson(KIV, before));
   const { selectedUser } = store.getState().searchPatient;

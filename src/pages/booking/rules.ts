@@ -2,7 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts
 import { entriesOf } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { plainCode } from "../../records/prescription-search.ts";
+import { hasNumber } from "../../records/prescription-search.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
@@ -81,7 +81,7 @@ export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availab
 export function isPrescriptionOfOther(
   KIV: Kiv,
   {
-    bookingData: { userid, prescribedid },
+    bookingData: { userid, prescribedid, notPrescribed = [] },
     selectedAvailabilities,
     searchPatient: { selectedUser },
   }: Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">,
@@ -89,9 +89,11 @@ export function isPrescriptionOfOther(
   const { prescription_code, user_idnumber } = searchedPrescription(KIV, selectedAvailabilities);
   if (!prescription_code || empty(userid)) return false;
   const isChosen = selectedUser && String(selectedUser.memberid) === String(userid);
-  const number = isChosen && plainCode(selectedUser.raw.idnumber);
-  if (number && user_idnumber) return number !== plainCode(user_idnumber);
-  return !empty(prescribedid) && String(prescribedid) !== String(userid);
+  const isOwner = isChosen && user_idnumber ? hasNumber(selectedUser.raw, user_idnumber) : undefined;
+  if (isOwner !== undefined) return !isOwner;
+  return empty(prescribedid)
+    ? notPrescribed.some((id) => String(id) === String(userid))
+    : String(prescribedid) !== String(userid);
 }
 
 /** Within what time the clinic cancels what is not paid; nothing where it cancels nothing. */

@@ -35,6 +35,8 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   userid?: Id | null;
   /** Whom the prescription is for that the time was searched with, as far as that is known. */
   prescribedid?: Id | undefined;
+  /** Who is known not to be that patient. */
+  notPrescribed?: Id[] | undefined;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes by the slot's `client_availabilityid`. */

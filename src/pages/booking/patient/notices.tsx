@@ -4,6 +4,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { announcementsOf } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
+  bookingFieldNames,
   setContactEmail,
   setContactPhone,
   setWaitingList,
@@ -66,9 +67,9 @@ const Announcement = ({ title, markup }: { title: string; markup?: string | null
 
 /** The card number says by itself that it is needed. */
 export function hasRequiredFields({ bookingData }: AvailabilitiesState): boolean {
-  const { customFields, summary, userid: _, prescribedid: __, insurance_card_number: ___, ...fields } = bookingData;
+  const { customFields, summary } = bookingData;
   const all = [
-    ...Object.values(fields),
+    ...bookingFieldNames.filter((name) => name !== "insurance_card_number").map((name) => bookingData[name]),
     ...Object.values(summary ?? {}),
     ...Object.values(customFields ?? {}).flatMap((ofSlot) => Object.values(ofSlot)),
   ];

@@ -1,11 +1,11 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { prescribedFor } from "../../../records/prescribed.ts";
-import { patientWithNumber, prescribedPatient } from "../../../records/prescribed-patient.ts";
+import { familyWithNumber, prescribedPatient } from "../../../records/prescribed-patient.ts";
 import { prescriptionSearch } from "../../../records/prescription-search.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
-import { getBookableUsers, type SearchCriteria } from "../../../visit/store/index.ts";
+import { type BookingData, getBookableUsers, type SearchCriteria } from "../../../visit/store/index.ts";
 import { searchedPrescription } from "../rules.ts";
 
 /** The identity number on the prescription that the visit is booked with. */
@@ -22,10 +22,12 @@ export async function patientPrescribedTo(
   KIV: Kiv,
   slots: readonly Availability[],
   patient: Id | null,
-): Promise<Id | undefined> {
+): Promise<Pick<BookingData, "prescribedid" | "notPrescribed">> {
   const { prescription_code, user_idnumber } = searchedPrescription(KIV, slots);
-  if (!prescription_code) return undefined;
-  return KIV.isAdminLoggedIn() ? (patient ?? undefined) : patientWithNumber(KIV, user_idnumber);
+  if (!prescription_code) return {};
+  if (KIV.isAdminLoggedIn()) return { prescribedid: patient ?? undefined };
+  const { owner, others } = await familyWithNumber(KIV, user_idnumber);
+  return { prescribedid: owner, notPrescribed: others };
 }
 
 /**
