@@ -100,6 +100,8 @@ const ONLY_SAVED = [
 ];
 
 export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
+  // Another window, and what is saved, would stay there for the next person.
+  if (KIV.isKioskKiv()) return { open: isShownInApp({ type }), download: false };
   const name = type.toLowerCase();
   if (ONLY_OPENED.includes(name)) return { open: true, download: false };
   if (ONLY_SAVED.includes(name)) return { open: false, download: true };
@@ -111,3 +113,6 @@ export const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boole
 
 /** File types that every browser can draw; a scan as TIFF is none of them. */
 export const isPicture = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
+
+export const isShownInApp = (document: Pick<DossierDocumentFields, "type">): boolean =>
+  isPdf(document) || isPicture(document.type);

@@ -4,6 +4,7 @@ import { fakeKiv } from "../core/testing.ts";
 import {
   type DossierDocumentFields,
   getDocumentAvailability,
+  getDocumentOpenMode,
   getDocumentPayment,
   isNewDossierDocument,
 } from "./document.ts";
@@ -33,6 +34,20 @@ it.each<[Partial<DossierDocumentFields>, string]>([
   [{ expired: true }, "EXPIRED"],
 ])("tells what can be done with %o", (fields, availability) => {
   expect(getDocumentAvailability({ downloadid: 1, ...fields })).toBe(`DOCUMENT_${availability}_TYPE`);
+});
+
+it.each([
+  ["pdf", { open: true, download: false }, { open: true, download: false }],
+  ["image/jpeg", { open: true, download: true }, { open: true, download: false }],
+  ["tiff", { open: true, download: true }, { open: false, download: false }],
+  ["dcm", { open: true, download: false }, { open: false, download: false }],
+  ["docx", { open: false, download: true }, { open: false, download: false }],
+])("opens and saves %s, and leaves nothing of it on a kiosk", (type, own, atKiosk) => {
+  const offered = (kiosk: string | false) => {
+    const clinic = { config: { getInstanceConfig: () => 1 }, isKioskKiv: () => kiosk };
+    return getDocumentOpenMode(fakeKiv(clinic), type);
+  };
+  expect([offered(false), offered("7")]).toEqual([own, atKiosk]);
 });
 
 it("offers nothing for payment twice", () => {

@@ -1,7 +1,7 @@
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
+import { type DossierDocumentFields, getDocumentOpenMode, isShownInApp } from "../../../health-record/document.ts";
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { loadDropboxDropins, saveToFileService } from "../../../health-record/file-saver.ts";
@@ -46,13 +46,15 @@ export class DocumentPage extends RecordView {
 
   private get information() {
     const { KIV, document, content, userid } = this;
+    const buttonsVisibility = getDocumentOpenMode(KIV, document.type);
     const isShared = !empty(KIV.config.getInstanceConfig("viewOptions")?.shareView);
     return {
       ...documentTexts(document),
       isFetching: content === "fetching",
       hasFailed: content === "failed",
       isWaiting: this.isWaitingForToken,
-      buttonsVisibility: getDocumentOpenMode(KIV, document.type),
+      buttonsVisibility,
+      isForOtherDevice: !buttonsVisibility.open && !buttonsVisibility.download,
       saveOnCloud: this.saveOnCloud,
       shareRoute: isShared && routes.sharing(userid, document.downloadid),
     };
@@ -83,7 +85,8 @@ export class DocumentPage extends RecordView {
     this.showShares();
     // One that opens has arrived, and only its thanks are due.
     followPayments(this.KIV, this.userid, [this.document])();
-    const isWanted = !isMobileApp() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
+    const isWanted =
+      !isMobileApp() && !this.KIV.isKioskKiv() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
       this.saveOnCloud = isThere;
       if (isThere && !this.isDestroyed) this.redraw();
@@ -132,7 +135,7 @@ export class DocumentPage extends RecordView {
     const { KIV, document, userid } = this;
     trackDocument(KIV, "Open");
     this.withToken(({ token }) => {
-      if (isPdf(document) || isPicture(document.type)) goTo(KIV, routes.viewer(userid, document.downloadid));
+      if (isShownInApp(document)) goTo(KIV, routes.viewer(userid, document.downloadid));
       else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
     });
   }

@@ -1,5 +1,5 @@
 import { faArrowUpRightFromSquare, faDownload, faFileLines } from "@fortawesome/free-solid-svg-icons";
-import { type DossierDocumentFields, getDocumentOpenMode, isPdf, isPicture } from "../../../health-record/document.ts";
+import { type DossierDocumentFields, getDocumentOpenMode, isShownInApp } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { useDocumentToken } from "../../../health-record/use-document-token.tsx";
@@ -25,9 +25,9 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const { downloadid, type = "", filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
   const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
-  const canSave = !empty(saveOnCloud) && !isMobileApp();
+  const canSave = !empty(saveOnCloud) && !isMobileApp() && !KIV.isKioskKiv();
 
-  const isInApp = isPdf(document) || isPicture(type);
+  const isInApp = isShownInApp(document);
 
   const openDocument = (token: string) => {
     trackDocument(KIV, "Open");
@@ -45,6 +45,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   return (
     <>
       {dialog}
+      {!open && !download && <p className="qv-health__text">{t("Dossier Document Not On Kiosk")}</p>}
       <div className="qv-health__actions">
         {open && (
           <UiButton
