@@ -10,15 +10,17 @@ import { gzipSync } from "node:zlib";
 import type { Browser } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
+import { noteFirstDrawn } from "./first-drawn.ts";
 
 const rounds = 7;
 const limit = 1.25;
 const slowPhone = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
 
-/** Milliseconds from the tap on a link until its page shows what was looked for, with nothing kept from before. */
+/** From the tap on a link until its page shows what was looked for, with nothing kept from before. */
 async function waitFor(browser: Browser, address: string, selector: string): Promise<{ time: number; bytes: number }> {
   const context = await browser.newContext({ viewport: { width: 360, height: 740 } });
   const page = await context.newPage();
+  await noteFirstDrawn(page, selector);
   const session = await context.newCDPSession(page);
   await session.send("Network.enable");
   await session.send("Network.emulateNetworkConditions", slowPhone);
@@ -27,10 +29,8 @@ async function waitFor(browser: Browser, address: string, selector: string): Pro
   session.on("Network.loadingFinished", ({ encodedDataLength }) => {
     bytes += encodedDataLength;
   });
-  const start = performance.now();
   await page.goto(address, { waitUntil: "commit" });
-  await page.locator(selector).first().waitFor();
-  const time = performance.now() - start;
+  const time = await page.evaluate(() => firstDrawn);
   await context.close();
   return { time, bytes };
 }
@@ -50,15 +50,16 @@ const platform = await startPlatform({ port: 0, dist });
 const browser = await launchBrowser();
 try {
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
-  const pairs: { bare: number; app: number; bytes: number }[] = [];
+  const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
+  let bytes = 0;
   for (let round = 0; round < rounds; round++) {
-    const { time: bare } = await waitFor(browser, `${platform.url}/kiv/bare.html`, "button");
-    const { time: app, bytes } = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
-    pairs.push({ bare, app, bytes });
+    times.bare.push((await waitFor(browser, `${platform.url}/kiv/bare.html`, "button")).time);
+    const visit = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    times.app.push(visit.time);
+    bytes = visit.bytes;
   }
-  // Whatever else runs on this machine can only make a round slower, and either of its halves: the quickest pair is the
-  // fairest.
-  const [{ bare, app, bytes } = { bare: 0, app: 0, bytes: 0 }] = pairs.sort((a, b) => a.bare + a.app - b.bare - b.app);
+  // Whatever else runs on this machine can only make a page slower: the quickest of each is the fairest.
+  const [bare, app] = [Math.min(...times.bare), Math.min(...times.app)];
   const ratio = app / bare;
   const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
   console.log(`On a slow phone a link to free times takes ${seconds(app)} and ${(bytes / 1024).toFixed(0)} KB in all;`);

@@ -6,6 +6,7 @@ import type { Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
 import { bareLoop } from "./bare-loop.ts";
+import { noteFirstDrawn } from "./first-drawn.ts";
 
 const rounds = 7;
 /** Times a bare loop: of as many buttons as the week has, and of 5,000. */
@@ -22,22 +23,9 @@ const measureSearch = (page: Page): Promise<{ total: number; platform: number }>
       if (this.url.includes("/availabilities?")) arrived = performance.now();
       return text;
     };
-    const visible = new Promise<number>((resolve) => {
-      const observer = new MutationObserver(() => {
-        if (!document.querySelector("[data-e2eid=availabilities-slot-btn]")) return;
-        observer.disconnect();
-        // The task after the frame begins when the frame has been painted.
-        requestAnimationFrame(() => {
-          const { port1, port2 } = new MessageChannel();
-          port1.onmessage = () => resolve(performance.now());
-          port2.postMessage(null);
-        });
-      });
-      observer.observe(document.body, { childList: true, subtree: true });
-    });
     const start = performance.now();
     document.getElementById("search_availabilities_button")?.click();
-    const total = (await visible) - start;
+    const total = (await firstDrawn) - start;
 
     const requests = performance.getEntriesByType("resource");
     const asked = requests.find(({ name }) => name.includes("/availabilities?"))?.startTime ?? start;
@@ -125,6 +113,7 @@ try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   // The functions that run in the page come with calls of this helper, which only the script's own loader knows.
   await page.addInitScript("globalThis.__name = (named) => named");
+  await noteFirstDrawn(page, "[data-e2eid=availabilities-slot-btn]");
   await page.goto(`${platform.url}/kiv/index.php#login`);
   await signIn(page);
 

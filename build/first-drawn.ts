@@ -1,0 +1,25 @@
+import type { Page } from "playwright-core";
+
+declare global {
+  /** Milliseconds from the page's beginning until the first of what is waited for has been painted. */
+  var firstDrawn: Promise<number>;
+}
+
+/** Every page opened from now on notes this by itself: whoever looks from outside sees it only now and then. */
+export const noteFirstDrawn = (page: Page, selector: string) => page.addInitScript(watch, selector);
+
+/** Runs in the page. */
+function watch(selector: string): void {
+  globalThis.firstDrawn = new Promise((resolve) => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector(selector)) return;
+      observer.disconnect();
+      // The task after the frame begins when the frame has been painted.
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve(performance.now());
+        port2.postMessage(null);
+      });
+    }).observe(document, { childList: true, subtree: true });
+  });
+}
