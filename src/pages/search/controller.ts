@@ -75,8 +75,7 @@ export function search(KIV: Kiv, query: string): void {
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
   showSearchedPlace(KIV);
   if (hasAnswers(criteria, prefilters)) KIV.searchAppLayout?.showChangeSearch();
-  for (const widget of Object.values(KIV.widgets)) widget.keepChosen();
-  KIV.firstWidget?.run();
+  KIV.searchRun.run();
   prepareResults(KIV);
 }
 

@@ -9,7 +9,7 @@ import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { isLinkOutdated, search } from "./controller.ts";
 import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
-import { searchProgress } from "./engine/progress.ts";
+import { SearchRun } from "./engine/run.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
 import { sendWaitingRequest } from "./thanks.ts";
@@ -22,7 +22,6 @@ declare module "../../core/kiv.ts" {
 }
 
 const NO_CRITERIA = "&";
-const hidableTypes = ["activities", "resources", "areas", "dates", "times"];
 
 const isEntity = (name: string | null | undefined): name is SearchEntity =>
   name === "activity" || name === "area" || name === "resource";
@@ -38,7 +37,7 @@ export function register(KIV: Kiv): void {
       app.entity = null;
       resetWidgetsFlow(KIV, true);
       // What the chosen service or insurance has hidden is hidden in this search only.
-      for (const type of hidableTypes) KIV.restoreSearchEntitiesVisibility(type);
+      for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
     },
   };
   KIV.registerSubApp(app);
@@ -49,9 +48,8 @@ export function register(KIV: Kiv): void {
     preselectionObject: null,
     bypassResetSearchObjects: false,
     searchAppLayout: null,
-    searchProgress: searchProgress(KIV),
+    searchRun: new SearchRun(KIV),
     widgets: {},
-    firstWidget: null,
     insuranceDeferredSelected: null,
   });
   registerWidgetCommands(KIV);

@@ -4,7 +4,7 @@ import type { SearchObjectList } from "../../records/search-object-list.ts";
 import type { SubApp } from "../../screen/index.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import type { Base } from "./engine/base.ts";
-import type { SearchProgress } from "./engine/progress.ts";
+import type { SearchRun } from "./engine/run.ts";
 import type { SearchAvailabilitiesLayout } from "./layout/layout.ts";
 
 /** Where a search begins: with the service, the place or the doctor. */
@@ -33,9 +33,8 @@ declare module "../../core/kiv.ts" {
     /** Keeps `searchObjects` through the next reset of the page. */
     bypassResetSearchObjects: boolean;
     searchAppLayout: SearchAvailabilitiesLayout | null;
-    searchProgress: SearchProgress;
+    searchRun: SearchRun;
     widgets: Record<string, Base>;
-    firstWidget: Base | null;
     insuranceDeferredSelected: InsuranceRequest | null;
   }
 }

@@ -169,16 +169,6 @@ test.each([
   expect(opened.KIV.searchObjects).toHaveLength(count);
 });
 
-test("a compulsory question that the service has hidden does not hold the search back", () => {
-  const { KIV } = visit("search", { ...severalAtOnce, resources: { default: 1 } });
-  const { searchProgress: progress } = KIV;
-  for (const type of ["activities", "areas"]) progress.block(type, false);
-  progress.block("resources", true);
-  expect(progress.isBlocked()).toBe(true);
-  KIV.forceSearchEntitiesVisibility("resources", 0);
-  expect(progress.isBlocked()).toBe(false);
-});
-
 test("a single search takes nothing along from an earlier booking", () => {
   const changePage = vi.fn();
   const { KIV, store } = visit("search", severalAtOnce, { changePage });

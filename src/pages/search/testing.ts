@@ -124,6 +124,7 @@ export function searchKiv(settings: Record<string, unknown> = {}, members: { [Na
     config: {
       isSearchWidgetEnabled: (name: string) => Boolean(setting(name)),
       isSearchWidgetCompulsory: (name: string) => Boolean(setting(name)?.default),
+      isPortalInstance: () => false,
       isProvinceWidgetEnabled: () => false,
       isActivateLocalizationResearch: () => false,
       isAllowMultipleReservationsEnabled: () => Boolean(settings.kivAllowMultipleReservations),

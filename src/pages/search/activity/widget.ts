@@ -5,9 +5,10 @@ import { leavePrescribed, prescriptionSearch } from "../../../records/prescripti
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
-import type { FillResult, Item, SearchField, StepOptions } from "../engine/base.ts";
+import type { Item, SearchField } from "../engine/base.ts";
 import { widgetNamed } from "../engine/commands.ts";
 import { EntityBase } from "../engine/entity-base.ts";
+import { type QuestionName, questionNames } from "../questions.ts";
 import { ActivityView } from "./view.ts";
 
 declare module "../../../core/kiv.ts" {
@@ -19,10 +20,8 @@ declare module "../../../core/kiv.ts" {
 
 const typologyFilters = ["typologyid", "typologyTitle"] as const;
 
-/** Criteria that a service may leave without meaning. */
-const dependentTypes = ["resources", "areas", "dates", "times"];
-
-const isOn = (item: Item, field: string) => !empty(item.get(field));
+/** Any of them leaves the doctor to the clinic. */
+const hidesDoctor = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
 
 /**
  * What the patient needs: a group of services first, then one of them. Both lists are always whole, so that the way to
@@ -41,21 +40,20 @@ export class TypologyActivity extends EntityBase<Activities> {
     super.initWidget();
   }
 
-  protected override async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
-    this.startAfresh(options);
-    const querystring = this.search.getFiltersToSearch([
-      ...this.targetFilters,
-      ...typologyFilters,
-      ...this.chosenLater(),
-    ]);
+  override get ownFields(): readonly SearchField[] {
+    return [...this.targetFilters, ...typologyFilters];
+  }
+
+  protected override async fillWidget(signal: AbortSignal): Promise<void> {
+    this.startAfresh();
+    const querystring = this.search.getFiltersToSearch(this.KIV.searchRun.fieldsLeftOut(this));
     await Promise.all([
       this.fetchList(this.typologies, querystring, signal),
       this.fetchList(this.collection, { ...querystring, include_activity_web_titles: 1 }, signal),
     ]);
     this.leaveOutBooked();
-    const search_again = this.chooseAfterFill();
+    this.chooseAfterFill();
     this.showFilled();
-    return { stop: this.collection.isEmpty() && !search_again, search_again };
   }
 
   /** A service is booked once in a booking of several, whatever name it was found by. */
@@ -69,15 +67,14 @@ export class TypologyActivity extends EntityBase<Activities> {
     collection.remove(collection.filter((activity) => !known.has(String(activity.get("typologyid")))));
   }
 
-  protected override chooseAfterFill(): boolean {
+  protected override chooseAfterFill(): void {
     const wanted = this.retrieveFiltersSelected(typologyFilters);
-    const isChanged = super.chooseAfterFill();
-    if (this.collection.selected) return isChanged;
+    super.chooseAfterFill();
+    if (this.collection.selected) return;
     const { typologies } = this;
     const typology = typologies.length === 1 ? typologies.at(0) : this.findWanted(typologies, wanted);
     if (typology) this.takeTypology(typology);
     else this.clearFields(typologyFilters);
-    return isChanged;
   }
 
   private takeTypology(typology: Typology): void {
@@ -89,33 +86,27 @@ export class TypologyActivity extends EntityBase<Activities> {
     const typology = this.typologies.get(activity.get("typologyid"));
     if (typology) this.takeTypology(typology);
     const isChanged = super.select(activity, byUser);
-    if (isChanged) this.followChoice(activity);
+    const isAlone = this.isRequested(activity) || !empty(activity.get("isHiddenArea"));
+    if (isChanged && isAlone && !this.KIV.isAdminLoggedIn() && this.KIV.searchObjects?.length) this.refuse(activity);
     return isChanged;
   }
 
+  private isRequested = (activity: Item): boolean => !this.KIV.isAdminLoggedIn() && isRequestOnly(this.KIV, activity);
+
   /** Some services are only requested, take place at a distance or leave the doctor to the clinic. */
-  private followChoice(activity: Item): void {
-    const { KIV } = this;
-    const isPatient = !KIV.isAdminLoggedIn();
-    const isRequest = isRequestOnly(KIV, activity);
-    const isRemote = !empty(activity.get("isHiddenArea"));
-    if (isPatient && KIV.searchObjects?.length && (isRequest || isRemote)) {
-      this.refuse(activity);
-      return;
-    }
-    this.showDependents();
-    const { entity } = KIV.SearchApp;
-    const hide = (type: string) => {
-      const isEntry = (entity === "resource" && type === "resources") || (entity === "area" && type === "areas");
-      if (!isEntry) KIV.forceSearchEntitiesVisibility(type, 0);
-    };
-    if (isRequest && isPatient) {
-      this.blockSearchButton(true);
-      dependentTypes.forEach(hide);
-    }
-    const hidesDoctor = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
-    if (hidesDoctor.some((field) => isOn(activity, field))) hide("resources");
-    if (!empty(activity.get("isHiddenArea"))) hide("areas");
+  override settles(): readonly QuestionName[] {
+    const { selected } = this.collection;
+    if (!selected) return [];
+    if (this.isRequested(selected)) return questionNames;
+    return [
+      ...(hidesDoctor.some((field) => !empty(selected.get(field))) ? (["Resource"] as const) : []),
+      ...(empty(selected.get("isHiddenArea")) ? [] : (["Area", "AreaLocalization"] as const)),
+    ];
+  }
+
+  override isBlocking(): boolean {
+    const { selected } = this.collection;
+    return super.isBlocking() || (selected !== undefined && this.isRequested(selected));
   }
 
   private refuse(activity: Item): void {
@@ -126,7 +117,6 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   override deselect(byUser = false): boolean {
     const isChanged = super.deselect(byUser);
-    if (isChanged) this.showDependents();
     if (byUser) this.leavePrescription();
     return isChanged;
   }
@@ -136,7 +126,7 @@ export class TypologyActivity extends EntityBase<Activities> {
     if (empty(prescriptionSearch(this.KIV)?.activityid)) return;
     leavePrescribed(this.KIV);
     delete this.search.preFilters.activityid;
-    this.forceToFillOnStart();
+    this.filledFor = undefined;
   }
 
   selectTypology(typology: Typology): boolean {
@@ -157,20 +147,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     return true;
   }
 
-  override emptyWidget(options: StepOptions = {}): void {
-    this.clearFields(typologyFilters);
-    super.emptyWidget(options);
-  }
-
-  override resetWidget(reason?: true | StepOptions): void {
-    super.resetWidget(reason);
+  override resetWidget(isLeft = false): void {
+    super.resetWidget(isLeft);
     this.typologies.selected?.deselect();
     this.typologies.reset();
-    if (reason !== true) this.showDependents();
-  }
-
-  private showDependents(): void {
-    for (const type of dependentTypes) this.KIV.restoreSearchEntitiesVisibility(type);
   }
 }
 

@@ -262,16 +262,16 @@ test("a choice waits for the check of free times, and counts only if no other wa
 test("with a compulsory insurance nothing else is asked before it is chosen", async () => {
   const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
   await answerAll();
-  expect(KIV.searchProgress.isBlocked()).toBe(true);
+  expect(KIV.searchRun.isBlocked()).toBe(true);
   expect(listed(KIV, "TypologyActivity")).toEqual([]);
   await choose(KIV, "Insurance", "i1");
   expect(requests.map(({ field }) => field)).toEqual(["activityid"]);
   await answerAll();
   await choose(KIV, "TypologyActivity", "a1").then(answerAll);
-  expect(KIV.searchProgress.isBlocked()).toBe(false);
+  expect(KIV.searchRun.isBlocked()).toBe(false);
   await KIV.execute("KIV:widget:deselect", "Insurance").then(answerAll);
   expect(chosen(KIV)).toEqual({ insuranceid: "", activityid: "", areaid: "", resourceid: "" });
-  expect(KIV.searchProgress.isBlocked()).toBe(true);
+  expect(KIV.searchRun.isBlocked()).toBe(true);
 });
 
 /** A small generator of its own, so that a failing order can be repeated. */
@@ -308,7 +308,7 @@ test.each(orders)(
       else vi.advanceTimersByTime(1000);
     }
     // What has failed on the way is asked for again.
-    KIV.firstWidget?.run();
+    KIV.searchRun.run();
     await answerAll();
     const shown = Object.fromEntries(
       names.map((name) => [fieldOf[name], widget(KIV, name).collection.selected?.id ?? ""]),

@@ -2,10 +2,11 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { type Question, questions, type VisitFields } from "../../../visit/answers.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
+import type { Question, VisitFields } from "../../../visit/answers.ts";
 import { noteAnswer, readVisit } from "../../../visit/visit.ts";
-import { Base, type FillResult, type Item, type SearchField, type StepOptions } from "./base.ts";
+import type { QuestionName } from "../questions.ts";
+import { Base, type Item, type SearchField } from "./base.ts";
 import type { ListViewOptions, ViewBase } from "./view-base.ts";
 
 export type List = BaseCollection<Item>;
@@ -20,10 +21,10 @@ const withoutMembersName: readonly string[] = [];
 const same = (a: unknown, b: unknown) => String(a) === String(b);
 
 /** What the visit calls the criteria that a page may fill in; the service is always the patient's own choice. */
-const questionOf: Record<string, Question | undefined> = {
-  areas: "place",
-  resources: "doctor",
-  insurances: "insurance",
+const questionOf: Partial<Record<QuestionName, Question>> = {
+  Area: "place",
+  Resource: "doctor",
+  Insurance: "insurance",
 };
 
 /** Takes a list out of use without a change to its looks. The oldest browsers know no `inert`. */
@@ -67,8 +68,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return {};
   }
 
-  override resetWidget(reason?: true | StepOptions): void {
-    super.resetWidget(reason);
+  override resetWidget(isLeft = false): void {
+    super.resetWidget(isLeft);
     this.collection.selected?.deselect();
     this.collection.reset();
     if (!this.isRefilling) this.region.reset();
@@ -78,27 +79,35 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return this.status === "FILL" && this.view.isEmpty();
   }
 
+  override tellNothing(): void {
+    this.view.tellNothing();
+  }
+
+  /** An answer of which the page does not know yet whether it fits is none. */
+  override isBlocking(): boolean {
+    return this.findsNothing() || (this.is_compulsory && !this.collection.selected);
+  }
+
   override redraw(): void {
     this.region.show(this.view);
   }
 
-  protected async fillWidget(options: StepOptions, signal: AbortSignal): Promise<FillResult> {
-    this.startAfresh(options);
+  protected async fillWidget(signal: AbortSignal): Promise<void> {
+    this.startAfresh();
     const querystring = {
-      ...this.search.getFiltersToSearch([...this.targetFilters, ...this.chosenLater(), ...this.filledInBeside()]),
+      ...this.search.getFiltersToSearch(this.KIV.searchRun.fieldsLeftOut(this)),
       ...this.getCustomParamsToSearch(),
     };
     await this.fetchList(this.collection, querystring, signal);
-    const search_again = this.chooseAfterFill();
+    this.chooseAfterFill();
     this.showFilled();
-    return { stop: false, search_again };
   }
 
   /**
    * Every fill gets a list and a view of its own, so that a late answer fills a list that nobody looks at. The old view
    * stays in sight until the new one is there; it only cannot be used.
    */
-  protected startAfresh(options: StepOptions): void {
+  protected startAfresh(): void {
     if (!this.isUsed) {
       this.isUsed = true;
       return;
@@ -107,7 +116,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
     if (shown) retire(shown);
     this.isRefilling = true;
-    this.resetWidget(options);
+    this.resetWidget();
     this.isRefilling = false;
     this.initWidget();
   }
@@ -115,14 +124,14 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   /** What the patient reads when the list no longer has their own answer. */
   private missedAnswer(): string {
     const [id, title] = this.targetFilters as (keyof VisitFields)[];
-    const own = (this.question && readVisit(this.KIV, "answers")?.[this.question]?.own) ?? {};
+    const own = (this.visitQuestion && readVisit(this.KIV, "answers")?.[this.visitQuestion]?.own) ?? {};
     const wanted = id && [own[id]].flat()[0];
     const isListed = this.collection.some((item) => same(item.get(id as string), wanted));
     if (!title || realEmpty(wanted) || isListed) return "";
     const name = own[title];
     if (!realEmpty(name)) return t("Kiv Criterion Missed", [String(name)]);
     // A link may ask by number alone for a doctor who has left the clinic.
-    return this.question === "doctor" ? t("Kiv Doctor Missed") : "";
+    return this.visitQuestion === "doctor" ? t("Kiv Doctor Missed") : "";
   }
 
   protected showFilled(): void {
@@ -143,40 +152,31 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     }
   }
 
-  /** Answers whether the search has changed. */
-  protected chooseAfterFill(): boolean {
+  protected chooseAfterFill(): void {
     const { collection } = this;
     const [only] = collection.models;
-    if (!only) {
-      // Place and doctor narrow each other: after a change of service, each may be what leaves the other's list empty.
-      const isChanged = this.forgetMissing();
-      // A question that may stay open, and that says nothing about its empty list, is no reason to stop the patient.
-      this.blockSearchButton(this.is_compulsory || this.oneItemAutomaticSelectionEnabled);
-      return isChanged;
-    }
-    if (collection.length === 1 && this.oneItemAutomaticSelectionEnabled) {
-      const isChanged = this.select(only);
+    if (only && collection.length === 1 && this.oneItemAutomaticSelectionEnabled) {
+      this.select(only);
       this.noteFilledIn(only);
-      return isChanged;
+      return;
     }
     const wanted = this.findWanted(collection, this.ownAgain() ?? this.retrieveFiltersSelected(this.targetFilters));
-    return wanted ? this.select(wanted) : this.forgetMissing();
+    if (wanted) this.select(wanted);
+    else this.forgetMissing();
   }
 
-  private get question(): Question | undefined {
-    return this.isPreFilteredWidget() ? undefined : questionOf[this.entitiesType];
+  /** What the visit calls it. */
+  private get visitQuestion(): Question | undefined {
+    return this.isPreFilteredWidget() ? undefined : questionOf[this.name];
   }
 
-  /** What the page has filled in elsewhere must not narrow this list: it would leave no choice there either. */
-  private filledInBeside(): string[] {
-    const answers = readVisit(this.KIV, "answers") ?? {};
-    return Object.values(questionOf).flatMap((name) =>
-      name && name !== this.question && answers[name]?.isFilledIn ? [...questions[name]] : [],
-    );
+  override isFilledIn(): boolean {
+    const { visitQuestion } = this;
+    return Boolean(visitQuestion && readVisit(this.KIV, "answers")?.[visitQuestion]?.isFilledIn);
   }
 
   private noteFilledIn(only: Item): void {
-    const { question, KIV } = this;
+    const { visitQuestion: question, KIV } = this;
     const id = this.targetFilters[0] as keyof VisitFields;
     if (!question) return;
     const before = readVisit(KIV, "answers")?.[question];
@@ -186,7 +186,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
   /** Once there is a choice again, the patient's own answer counts in place of the one that the page has given. */
   private ownAgain(): Partial<Record<SearchField, unknown>> | undefined {
-    const { question, KIV } = this;
+    const { visitQuestion: question, KIV } = this;
     if (!question || !readVisit(KIV, "answers")?.[question]?.isFilledIn) return undefined;
     return noteAnswer(KIV, { type: "open", question })[question]?.fields;
   }
@@ -204,61 +204,51 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     );
   }
 
-  /** The search must not go on with a value that the page no longer shows. */
-  private forgetMissing(): boolean {
-    if (this.is_compulsory) this.blockSearchButton(true);
-    const hasValue = this.targetFilters.some((field) => !realEmpty(this.search.get(field)));
-    if (!hasValue || this.isPreFilteredWidget()) return false;
-    this.clearFields(this.targetFilters);
-    return true;
-  }
-
   /**
-   * The province of an earlier visit narrows the lists although no question shows it. Whoever answers anew does not want
-   * it any more, nor lists that were narrowed by it.
+   * The search must not go on with a value that the page no longer shows. The patient's own answer comes back once it fits
+   * again.
    */
-  private forgetUnasked(): void {
-    const { KIV, search, entitiesType } = this;
-    const widgets = Object.values(KIV.widgets);
-    const unasked = (["province", "region"] as const).filter(
-      (field) =>
-        !realEmpty(search.get(field)) &&
-        empty(search.preFilters[field]) &&
-        !widgets.some(({ targetFilters }) => targetFilters.includes(field)),
-    );
-    if (entitiesType === "insurances" || unasked.length === 0 || KIV.searchObjects?.length) return;
-    this.clearFields(unasked);
-    for (const widget of widgets) {
-      if (widget instanceof EntityBase && widget.status === "FILL") widget.forceToFillOnStart();
-    }
+  private forgetMissing(): void {
+    const { visitQuestion: question, KIV } = this;
+    const hasValue = this.targetFilters.some((field) => !realEmpty(this.search.get(field)));
+    if (!hasValue || this.isPreFilteredWidget()) return;
+    this.clearFields(this.targetFilters);
+    if (question) noteAnswer(KIV, { type: "fillIn", question, fields: {} });
   }
 
   override select(item: Item, byUser = false): boolean {
     const { collection } = this;
     if (collection.selected && same(collection.selected.id, item.id)) return false;
-    if (byUser) this.forgetUnasked();
     item.select();
     if (byUser) collection.trigger("user:select:one", item);
     this.writeFields(this.fieldsOf(item));
-    if (byUser) this.noteOwn(this.fieldsOf(item));
-    this.blockSearchButton(false);
+    if (byUser) this.answerAnew(this.fieldsOf(item));
     return true;
   }
 
   override deselect(byUser = false): boolean {
-    if (byUser) this.forgetUnasked();
     const { collection } = this;
     if (!collection.selected) return false;
     collection.selected.deselect();
     if (byUser) collection.trigger("user:deselect:all");
     this.clearFields(this.targetFilters);
-    if (byUser) this.noteOwn({});
-    if (this.is_compulsory) this.blockSearchButton(true);
+    if (byUser) this.answerAnew({});
     return true;
   }
 
+  private answerAnew(fields: VisitFields): void {
+    const { KIV, name } = this;
+    this.noteOwn(fields);
+    // Whoever looks for something else does not want the province of an earlier visit any more.
+    if (name !== "Insurance" && !KIV.searchObjects?.length) KIV.searchRun.forgetUnasked();
+    for (const widget of Object.values(KIV.widgets)) {
+      const isAnew = widget.status === "FILL" && widget.question.anewWith.includes(name);
+      if (isAnew && !widget.isPreFilteredWidget()) widget.emptyWidget();
+    }
+  }
+
   private noteOwn(fields: VisitFields): void {
-    const { question, KIV } = this;
+    const { visitQuestion: question, KIV } = this;
     if (question) noteAnswer(KIV, { type: "give", question, fields });
   }
 
@@ -270,7 +260,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
       fetch_fn: "check_availabilities",
       ajax: {
         data: {
-          ...this.search.getFiltersToSearch(),
+          // What is asked anew after this choice must not speak against it.
+          ...this.search.getFiltersToSearch(KIV.searchRun.fieldsLeftOut(this)),
           mergerType: KIV.config.getAvailabilitiesMergerType(KIV),
           ...(item.has(field) && { [field]: item.get(field) }),
         },

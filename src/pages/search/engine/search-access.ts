@@ -46,6 +46,6 @@ export abstract class SearchAccess {
 
   updateQuerystringRouteAndSearchAgain(): void {
     this.updateQuerystringRoute();
-    this.KIV.firstWidget?.run();
+    this.KIV.searchRun.run();
   }
 }

@@ -36,6 +36,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   protected dropdown: Dropdown | undefined;
   /** Speaks of an answer that was given before and does not fit the others any more. */
   missed = "";
+  private hasTold = false;
 
   constructor(
     protected readonly KIV: Kiv,
@@ -90,9 +91,14 @@ export abstract class ViewBase<Entries extends List = List> extends View {
       place.replaceChildren(this.dropdown.el);
     }
     this.showAboutChoice();
-    if (this.isEmpty() && !KIV.searchObjects?.length) {
-      KIV.execute("KIV:search:notify", { type: "danger", msg: t(this.translation_key.no_model_found) });
-    }
+  }
+
+  /** Once for each list. */
+  tellNothing(): void {
+    const { KIV } = this;
+    if (this.hasTold || KIV.searchObjects?.length) return;
+    this.hasTold = true;
+    KIV.execute("KIV:search:notify", { type: "danger", msg: t(this.translation_key.no_model_found) });
   }
 
   focus(): void {

@@ -113,8 +113,9 @@ export class SearchAvailabilitiesLayout extends View {
   /** Keeps the places of the questions whose lists are still on their way. */
   showWaiting(isWaiting: boolean): void {
     this.find(".js-waiting")?.classList.toggle("qv-hide", !isWaiting);
-    for (const widget of Object.values(this.KIV.widgets)) {
-      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && widget.hasToFill());
+    const { KIV } = this;
+    for (const widget of Object.values(KIV.widgets).filter(({ is_off }) => !is_off)) {
+      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && KIV.searchRun.hasToFill(widget));
     }
   }
 

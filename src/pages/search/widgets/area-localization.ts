@@ -3,7 +3,7 @@ import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { Base, type FillResult, type SearchField } from "../engine/base.ts";
+import { Base, type SearchField } from "../engine/base.ts";
 import { widgetNamed } from "../engine/commands.ts";
 import "./area_localization_widget.hbs";
 
@@ -133,27 +133,24 @@ export class AreaLocalization extends Base {
     this.view = new AreaLocalizationView(this.KIV, this);
   }
 
-  protected async fillWidget(_options: object, signal: AbortSignal): Promise<FillResult> {
+  protected async fillWidget(signal: AbortSignal): Promise<void> {
     const { KIV } = this;
     if (this.status !== "INIT") {
       this.resetWidget();
       this.initWidget();
     }
     const areas = KIV.request("area:entities:new");
-    const querystring = this.search.getFiltersToSearch(this.targetFilters);
+    const querystring = this.search.getFiltersToSearch(KIV.searchRun.fieldsLeftOut(this));
     const answer = await areas.fetch(KIV, { querystring, preventThrowException: true });
     signal.throwIfAborted();
     if (answer.exception === NO_ANSWER) throw new Error(`No list for ${this.name}`);
+    // Near by means nothing where there is one place only; where there is none, the list says so.
     if (areas.length < 2) {
-      if (areas.isEmpty()) this.blockSearchButton(true);
-      // Near by means nothing where there is one place only.
-      else this.switchWidget(KIV.constants.WIDGET_AREA);
-      return { stop: true, search_again: false };
+      this.switchWidget(KIV.constants.WIDGET_AREA);
+      return;
     }
     this.selectedLocalization = this.searchedPlace();
-    if (this.selectedLocalization) this.blockSearchButton(false);
     this.region.show(this.view);
-    return { stop: false, search_again: false };
   }
 
   private searchedPlace(): string {
@@ -165,7 +162,6 @@ export class AreaLocalization extends Base {
     if (localization === this.selectedLocalization) return false;
     this.selectedLocalization = localization;
     this.writeFields({ localization, longitude, latitude });
-    this.blockSearchButton(false);
     this.view.showPlace();
     return true;
   }
@@ -174,13 +170,12 @@ export class AreaLocalization extends Base {
     if (!this.selectedLocalization) return false;
     this.selectedLocalization = "";
     this.clearFields(this.targetFilters);
-    if (this.is_compulsory) this.blockSearchButton(true);
     this.view.showPlace();
     return true;
   }
 
-  override resetWidget(reason?: true | object): void {
-    super.resetWidget(reason);
+  override resetWidget(isLeft = false): void {
+    super.resetWidget(isLeft);
     this.selectedLocalization = "";
     this.region.reset();
   }
@@ -189,9 +184,7 @@ export class AreaLocalization extends Base {
 export function registerLocalizationCommands(KIV: Kiv): void {
   const change = (apply: (widget: AreaLocalization) => boolean) => {
     const widget = widgetNamed<AreaLocalization>(KIV, KIV.constants.WIDGET_AREA_LOCALIZATION);
-    if (!widget || !apply(widget)) return;
-    if (widget.is_compulsory) widget.updateQuerystringRouteAndSearchAgain();
-    else widget.updateQuerystringRoute();
+    if (widget && apply(widget)) widget.updateQuerystringRouteAndSearchAgain();
   };
   KIV.commands.setHandlers({
     "KIV:widget:selectLocalization": (place) => change((widget) => widget.selectLocalization(place)),

@@ -1,9 +1,11 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { Activities, Areas, Insurances, Resources, Typologies } from "../../../records/catalogue.ts";
 import type { TypologyActivity } from "../activity/widget.ts";
 import { initWidgetFlow } from "../cascade.ts";
 import { search } from "../controller.ts";
+import type { SearchEntity } from "../page-state.ts";
 import { searchKiv, settle } from "../testing.ts";
 
 const activity = (activityid: number, typologyid: number, more: Record<string, unknown> = {}) => ({
@@ -34,10 +36,11 @@ const everyCriterion = { areas: {}, resources: {}, dates: {}, checkAvailabilityT
 async function open(
   { activities, areas = [{ areaid: 1 }, { areaid: 2 }], insurances = [] }: Lists,
   criteria: Record<string, unknown> = {},
-  { settings = {}, members = {}, booked = [] as number[], nearBy = false } = {},
+  { settings = {}, members = {}, booked = [] as number[], nearBy = false, entity = "activity" as SearchEntity } = {},
 ) {
   const { KIV, route } = searchKiv({ ...everyCriterion, ...settings }, members);
   KIV.config.isActivateLocalizationResearch = () => nearBy;
+  const queries: Record<string, Record<string, unknown>> = {};
   const typologies = [...new Map(activities.map((one) => [one.typologyid, one])).values()];
   /** A list that is answered at once. */
   const answered =
@@ -48,7 +51,8 @@ async function open(
     () => {
       const list = new (Kind as unknown as new (items: undefined, options: object) => List)(undefined, { KIV });
       return Object.assign(list, {
-        fetch: async () => {
+        fetch: async (_KIV: Kiv, { querystring = {} }: RequestOptions) => {
+          queries[Kind.name] = querystring;
           list.reset(structuredClone(items), { parse: true });
           return { result: "OK" };
         },
@@ -61,14 +65,14 @@ async function open(
     "resource:entities:new": answered(Resources, [{ resourceid: 1 }, { resourceid: 2 }]),
     "insurance:entities:new": answered(Insurances, insurances),
   });
-  KIV.SearchApp.entity = "activity";
-  initWidgetFlow(KIV, "activity");
+  KIV.SearchApp.entity = entity;
+  initWidgetFlow(KIV, entity);
   KIV.searchObjects?.load(booked.map((activityid) => ({ activityid })));
   KIV.searchObject?.load(criteria);
   if (criteria.localization) KIV.searchObject?.set({ localization: String(criteria.localization) });
-  KIV.firstWidget?.run();
+  KIV.searchRun.run();
   await settle();
-  return { KIV, route };
+  return { KIV, route, queries };
 }
 
 const services = (KIV: Kiv) => KIV.widgets.TypologyActivity as TypologyActivity;
@@ -120,17 +124,34 @@ test("a service on request hides what is chosen for a booking, but not from oper
   expect([shown("area"), shown("date")]).not.toContain("");
   await choose(KIV, 2);
   expect([shown("area"), shown("resource"), shown("date")]).toEqual(["", "", ""]);
-  expect(KIV.searchProgress.isBlocked()).toBe(true);
+  expect(KIV.searchRun.isBlocked()).toBe(true);
   expect(document.querySelector("#contact_me-btn")).not.toBeNull();
   await choose(KIV, 1);
-  expect(KIV.searchProgress.isBlocked()).toBe(false);
+  expect(KIV.searchRun.isBlocked()).toBe(false);
   expect(shown("area")).not.toBe("");
 
   const desk = await open(lists, {}, { members: { isAdminLoggedIn: () => true } });
   await choose(desk.KIV, 2);
   expect(shown("area")).not.toBe("");
-  expect(desk.KIV.searchProgress.isBlocked()).toBe(false);
+  expect(desk.KIV.searchRun.isBlocked()).toBe(false);
   expect(document.querySelector("#contact_me-btn")).toBeNull();
+});
+
+test("a doctor who has to be chosen, but whom the service leaves to the clinic, does not hold the search back", async () => {
+  const lists = { activities: [activity(1, 10), activity(2, 20, { isHiddenResource: "1" })] };
+  const { KIV } = await open(lists, {}, { settings: { resources: { default: 1 } } });
+  await choose(KIV, 1);
+  expect(KIV.searchRun.isBlocked()).toBe(true);
+  await choose(KIV, 2);
+  expect(shown("resource")).toBe("");
+  expect(KIV.searchRun.isBlocked()).toBe(false);
+});
+
+test("whoever comes back to a search by doctor finds every doctor, not those of the service's group alone", async () => {
+  const criteria = { resourceid: "2", typologyid: "20", typologyTitle: "Group 20", activityid: "2" };
+  const { queries } = await open({ activities: [activity(1, 10), activity(2, 20)] }, criteria, { entity: "resource" });
+  expect(queries.Resources).not.toHaveProperty("typologyid");
+  expect(queries.Activities).toMatchObject({ resourceid: "2" });
 });
 
 test("several appointments cannot include a request, and the refusal shows titles as text", async () => {
@@ -208,7 +229,7 @@ test("patients can search without an insurance where the clinic has none for the
   const lists = { activities: [activity(1, 10)], areas: [{ areaid: 1 }] };
   const { KIV } = await open(lists, {}, { settings: { insurances: {} } });
   expect(document.querySelector("#insurance_select")).not.toBeNull();
-  expect(KIV.searchProgress.isBlocked()).toBe(false);
+  expect(KIV.searchRun.isBlocked()).toBe(false);
 });
 
 test.each([

@@ -8,7 +8,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { View } from "../../../screen/index.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { Base, type FillResult, type SearchField } from "../engine/base.ts";
+import { Base, type SearchField } from "../engine/base.ts";
 import { widgetNamed } from "../engine/commands.ts";
 import type {} from "./settings.ts";
 import "./date_widget.hbs";
@@ -93,7 +93,7 @@ export class DateWidget extends Base {
     this.view = new DateView(this.KIV, this);
   }
 
-  protected async fillWidget(_options: object, signal: AbortSignal): Promise<FillResult> {
+  protected async fillWidget(signal: AbortSignal): Promise<void> {
     const date = await this.firstDate();
     signal.throwIfAborted();
     if (this.status !== "INIT") {
@@ -102,7 +102,6 @@ export class DateWidget extends Base {
     }
     this.selectDate(fromTodayOn(date));
     this.region.show(this.view);
-    return { stop: false, search_again: false };
   }
 
   private async firstDate(): Promise<Date> {
@@ -130,8 +129,8 @@ export class DateWidget extends Base {
     this.view.showDate();
   }
 
-  override resetWidget(reason?: true | object): void {
-    super.resetWidget(reason);
+  override resetWidget(isLeft = false): void {
+    super.resetWidget(isLeft);
     this.selectedDate = null;
     this.region.reset();
   }

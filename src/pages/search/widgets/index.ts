@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { registerTypologyCommands, TypologyActivity } from "../activity/widget.ts";
 import type { Base, WidgetOptions } from "../engine/base.ts";
+import type { QuestionName } from "../questions.ts";
 import { Area } from "./area.ts";
 import { AreaLocalization, registerLocalizationCommands } from "./area-localization.ts";
 import { DateWidget, registerDateCommand } from "./date.ts";
@@ -10,10 +11,7 @@ import { Resource } from "./resource.ts";
 import { Time } from "./time.ts";
 import { registerWorkingTimes } from "./working-times.ts";
 
-export type WidgetName =
-  "Insurance" | "Province" | "TypologyActivity" | "Area" | "AreaLocalization" | "Resource" | "Date" | "Time";
-
-export type WidgetKinds = Partial<Record<WidgetName, new (KIV: Kiv, options: WidgetOptions) => Base>>;
+export type WidgetKinds = Partial<Record<QuestionName, new (KIV: Kiv, options: WidgetOptions) => Base>>;
 
 export const widgetKinds: WidgetKinds = {
   Insurance,

@@ -5,6 +5,7 @@ import type { Entry } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
 import { ViewBase } from "../engine/view-base.ts";
+import { type QuestionName, questionNames } from "../questions.ts";
 
 interface Notices {
   insurance?: { description?: string }[];
@@ -16,9 +17,6 @@ const takesRequestsOnly = (insurance: Item) => !empty(insurance.get("app_request
 /** Not bookable online: the patient only gets to read why. */
 const isWithdrawn = (insurance: Item) =>
   !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !takesRequestsOnly(insurance);
-
-/** What is of no use to patients whose insurance is withdrawn. */
-const dependentTypes = ["activities", "resources", "areas"];
 
 class InsuranceView extends ViewBase<Insurances> {
   readonly listId = "insurance_select";
@@ -90,10 +88,8 @@ export class Insurance extends EntityBase<Insurances> {
     KIV.insuranceDeferredSelected = null;
     if (isWithdrawn(insurance)) {
       if (KIV.searchObjects?.length) KIV.execute("KIV:alert", { type: "danger", msg: "" });
-      else for (const type of dependentTypes) KIV.forceSearchEntitiesVisibility(type, 0);
       return true;
     }
-    this.bringDependentsBack();
     const description = noticeOf(insurance);
     if (takesRequestsOnly(insurance) && !KIV.isAdminLoggedIn() && description) {
       KIV.insuranceDeferredSelected = {
@@ -108,14 +104,20 @@ export class Insurance extends EntityBase<Insurances> {
 
   override deselect(byUser = false): boolean {
     const isChanged = super.deselect(byUser);
-    if (isChanged) {
-      this.KIV.insuranceDeferredSelected = null;
-      this.bringDependentsBack();
-    }
+    if (isChanged) this.KIV.insuranceDeferredSelected = null;
     return isChanged;
   }
 
-  private bringDependentsBack(): void {
-    for (const type of dependentTypes) this.KIV.restoreSearchEntitiesVisibility(type);
+  private get isWithdrawn(): boolean {
+    const { selected } = this.collection;
+    return selected !== undefined && isWithdrawn(selected) && !this.KIV.searchObjects?.length;
+  }
+
+  override settles(): readonly QuestionName[] {
+    return this.isWithdrawn ? questionNames : [];
+  }
+
+  override isBlocking(): boolean {
+    return super.isBlocking() || this.isWithdrawn;
   }
 }

@@ -1,0 +1,155 @@
+import type { Kiv } from "../../../core/kiv.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { type Answers, isAsked, isSettled, leftOut, type Question, type QuestionName } from "../questions.ts";
+import type { Base } from "./base.ts";
+import type { SearchField } from "./types.ts";
+
+/** Most lists arrive sooner, and would only make the page flicker. */
+const PATIENCE = 300;
+
+/** They narrow the lists also where no question shows them, as after an earlier visit. */
+const regional = ["province", "region"] as const satisfies readonly SearchField[];
+
+/** By these names the rest of the app knows whether places and doctors are chosen. */
+const sharedTypes = { areas: "Area", resources: "Resource" } as const;
+
+/**
+ * Brings the questions of one search page up to date with the answers, in the order of their table: what is not asked any
+ * more is emptied, and a list that has come for other answers than those of now is asked for again.
+ */
+export class SearchRun {
+  private waiting: ReturnType<typeof setTimeout> | undefined;
+  private isWaitingShown = false;
+
+  constructor(private readonly KIV: Kiv) {}
+
+  /** After a choice: lists that failed to come are asked for again, too. */
+  run(): void {
+    for (const widget of this.widgets) {
+      if (widget.hasFailed) widget.abandon();
+      widget.hasFailed = false;
+    }
+    this.goOn();
+  }
+
+  goOn(): void {
+    const { widgets } = this;
+    for (const widget of widgets) {
+      if (!this.hasToEmpty(widget)) continue;
+      widget.emptyWidget();
+      widget.updateQuerystringRoute();
+    }
+    const open = new Set<QuestionName>();
+    for (const widget of widgets.filter(this.hasToFill)) {
+      const { follows, beside } = widget.question;
+      const answers = this.narrowing(widget);
+      if (widget.filledFor !== answers) widget.abandon();
+      // An earlier list may still take its answer back.
+      const isHeld = [...follows, ...beside].some((name) => open.has(name));
+      open.add(widget.name);
+      if (!isHeld && !widget.isFilling && !widget.hasFailed) void widget.fillFor(answers);
+    }
+    this.show();
+  }
+
+  stop(): void {
+    for (const widget of this.widgets) widget.abandon();
+    this.showWaiting(false);
+  }
+
+  /** Something is missing that the search needs. */
+  isBlocked = (): boolean => this.widgets.some((widget) => !this.isSettled(widget) && widget.isBlocking());
+
+  hasToFill = (widget: Base): boolean =>
+    this.isAsked(widget) && (widget.isFilling || widget.hasFailed || widget.filledFor !== this.narrowing(widget));
+
+  /** The fields that a widget's list must not be asked with. */
+  fieldsLeftOut(widget: Base): SearchField[] {
+    const { questions, answers, KIV } = this;
+    return leftOut(questions, widget.question, answers).flatMap((name) => [...(KIV.widgets[name]?.ownFields ?? [])]);
+  }
+
+  forgetUnasked(): void {
+    const { searchObject } = this.KIV;
+    for (const field of this.unasked) if (empty(searchObject?.preFilters[field])) searchObject?.set({ [field]: "" });
+  }
+
+  private get unasked() {
+    const widgets = Object.values(this.KIV.widgets);
+    return regional.filter((field) => !widgets.some(({ targetFilters }) => targetFilters.includes(field)));
+  }
+
+  /* What the questions know of each other */
+
+  /** Of two widgets that share a region only one counts. */
+  private get widgets(): Base[] {
+    return Object.values(this.KIV.widgets).filter((widget) => !widget.is_off);
+  }
+
+  private get questions(): Question[] {
+    return Object.values(this.KIV.widgets).map(({ question }) => question);
+  }
+
+  private get answers(): Answers {
+    const answerOf = (widget: Base) => ({
+      isGiven: widget.isAnswered,
+      isFilledIn: widget.isFilledIn(),
+      settles: widget.settles(),
+    });
+    return Object.fromEntries(this.widgets.map((widget) => [widget.name, answerOf(widget)]));
+  }
+
+  private isSettled = (widget: Base): boolean =>
+    !widget.isPreFilteredWidget() && isSettled(this.questions, widget.name, this.answers);
+
+  private isAsked = (widget: Base): boolean => isAsked(this.questions, widget.question, this.answers);
+
+  /** What an address asks for waits for its list, unless nobody will ask. */
+  private hasToEmpty(widget: Base): boolean {
+    if (widget.isPreFilteredWidget() || this.isAsked(widget)) return false;
+    return Boolean(widget.region.currentView) || widget.isFilling || (widget.isAnswered && this.isSettled(widget));
+  }
+
+  /** The answers that narrow the widget's list, as they are now. */
+  private narrowing({ question: { follows, beside } }: Base): string {
+    const { KIV, answers } = this;
+    const fields = [
+      ...follows.map((name) => KIV.widgets[name]?.targetFilters[0]),
+      ...beside.map((name) => (answers[name]?.isFilledIn ? undefined : KIV.widgets[name]?.targetFilters[0])),
+      ...this.unasked,
+    ];
+    const values = fields.map((field) => field && KIV.searchObject?.get(field));
+    return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
+  }
+
+  /* What the page shows of it */
+
+  private show(): void {
+    const { KIV, widgets } = this;
+    const isWaiting = widgets.some(({ isFilling }) => isFilling);
+    for (const [type, name] of Object.entries(sharedTypes)) {
+      if (isSettled(this.questions, name, this.answers)) KIV.forceSearchEntitiesVisibility(type, 0);
+      else KIV.restoreSearchEntitiesVisibility(type);
+    }
+    const lacking = widgets.find((widget) => widget.findsNothing() && !this.hasToFill(widget));
+    if (!lacking) KIV.execute("KIV:search:clearAlert");
+    else if (!isWaiting) lacking.tellNothing();
+    this.showWaiting(isWaiting);
+    KIV.trigger("search:button:visibility", this.isBlocked());
+  }
+
+  private showWaiting(isWaiting: boolean): void {
+    const show = (isShown: boolean) => {
+      this.isWaitingShown = isShown;
+      this.KIV.searchAppLayout?.showWaiting(isShown);
+    };
+    if (isWaiting && !this.isWaitingShown) {
+      this.waiting ??= setTimeout(show, PATIENCE, true);
+      return;
+    }
+    clearTimeout(this.waiting);
+    this.waiting = undefined;
+    // A choice that was made by itself asks for the next lists.
+    if (this.isWaitingShown) show(isWaiting);
+  }
+}
