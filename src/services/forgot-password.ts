@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { PageRoute } from "../core/navigation/page-route.ts";
+import { wayBack } from "../core/navigation/way-back.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -43,9 +44,8 @@ export function pageToReturnTo(KIV: Kiv): PageRoute {
     const search = store.get<{ page_route?: PageRoute }>("last_availabilities_additional_parameters");
     return search?.page_route && !empty(search.page_route) ? search.page_route : profile;
   }
-  const page = store.get<string>("anchorPage");
-  const route = store.get<string>("anchorPageRoute");
-  return page && route ? { page, route } : profile;
+  const back = wayBack(KIV);
+  return back.page && back.route ? back : profile;
 }
 
 export const getForgotPasswordAjaxParams = (KIV: Kiv, data: Record<string, unknown>): RequestOptions => ({

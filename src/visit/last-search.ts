@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { ANCHOR } from "../core/navigation/navigation.ts";
+import { ANCHOR } from "../core/navigation/way-back.ts";
 
 const LEFTOVERS = [
   ...ANCHOR,

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { domModule } from "../page/dom.ts";
 import { sessionKiv } from "../session/session-testing.ts";
-import { keepAnchorBehind } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
+import { keepWayBackBehind } from "./way-back.ts";
 
 afterEach(() => history.stop());
 
@@ -40,7 +40,7 @@ test("a session that ends on a detour leads back to it, and from there to where 
   const { KIV, signIn, place } = sessionKiv();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
-  keepAnchorBehind(KIV);
+  keepWayBackBehind(KIV);
   KIV.localStorage.set({ anchorPage: "profile", anchorPageRoute: "family/new" });
   const places = [1, 2, 3].map(() => {
     KIV.goToAnchorPage();

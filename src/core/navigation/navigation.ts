@@ -10,6 +10,7 @@ import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { leaveTo, reloadPage } from "./leave-page.ts";
 import { getPublicURL } from "./public-url.ts";
+import { forgetWayBack, takeWayBack, wayBack } from "./way-back.ts";
 
 export interface NavigationMembers {
   getCurrentPage(): string | undefined;
@@ -99,23 +100,14 @@ function routeMembers(KIV: Kiv) {
 export const isSignInStep = (page: string, route = ""): boolean =>
   page === "login" || /^profile\/(expired|update)/.test(route);
 
-const BEHIND = "anchorBehind";
-/** Where a detour began, as the store keeps it. */
-export const ANCHOR = ["anchorPage", "anchorPageRoute", BEHIND] as const;
-
-/** For a detour from a page that may be a detour itself: that page finds its own way back again. */
-export function keepAnchorBehind({ localStorage }: Kiv): void {
-  const [anchorPage, anchorPageRoute] = [localStorage.get("anchorPage"), localStorage.get("anchorPageRoute")];
-  if (anchorPage) localStorage.set(BEHIND, { anchorPage, anchorPageRoute });
-}
-
 function returnMembers(KIV: Kiv) {
   const stored = (key: string) => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
     // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
-    const anchor = stored("anchorPage");
+    const anchor = wayBack(KIV).page;
     if (!anchor || !KIV.isLoggedIn() || ["login", "profile", anchor].includes(page)) return;
-    KIV.localStorage.unset(...ANCHOR, "last_availability_selected");
+    forgetWayBack(KIV);
+    KIV.localStorage.unset("last_availability_selected");
   });
   return {
     getLastPage: () => stored("lastPage"),
@@ -131,16 +123,13 @@ function returnMembers(KIV: Kiv) {
       else KIV.changePage(page, route, { alert, language });
     },
     goToAnchorPage(alert = null, fallbackPage = "login", language = undefined) {
-      const [anchor, route] = [stored("anchorPage"), stored("anchorPageRoute")];
-      const behind = KIV.localStorage.get<Record<string, unknown>>(BEHIND);
-      KIV.localStorage.unset(...ANCHOR);
-      if (anchor && behind) KIV.localStorage.set(behind);
-      if (!anchor) return KIV.goToLastPage(alert, fallbackPage, language);
+      const { page, route } = takeWayBack(KIV);
+      if (!page) return KIV.goToLastPage(alert, fallbackPage, language);
       // The health record belongs to patients; a back-office user has nothing to see there.
-      if (anchor === "dossier" && KIV.isAdminLoggedIn()) {
+      if (page === "dossier" && KIV.isAdminLoggedIn()) {
         return KIV.changePage("search", null, { alert, language });
       }
-      KIV.changePage(anchor, route, { alert, language });
+      KIV.changePage(page, route, { alert, language });
     },
     goToLocationDetails(areaid, fromPage) {
       KIV.changePage("find_location", `area/${pathSegment(areaid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);

@@ -13,6 +13,7 @@ import { leavePageFor, leaveTo } from "./leave-page.ts";
 import { isSignInStep } from "./navigation.ts";
 import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
+import { setWayBack } from "./way-back.ts";
 
 export interface PageChangeOptions {
   /** Where the person comes back to after a detour, such as signing in. */
@@ -169,10 +170,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);
     }
-    if (anchor) {
-      store.set("anchorPage", anchor.page);
-      store.set("anchorPageRoute", anchor.route ?? null);
-    }
+    if (anchor) setWayBack(KIV, anchor);
     if (alert) store.set("alert", alert);
   }
 

@@ -1,5 +1,6 @@
 import { parseAddress } from "../../utilities/web-address.ts";
 import type { Kiv } from "../kiv.ts";
+import { setWayBack } from "./way-back.ts";
 
 /** What the app tells the page that embeds it. */
 export type ParentFrameMessage =
@@ -101,10 +102,8 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
     if (!isFramed() || source !== window.parent || origin !== getParentOrigin()) return;
     const message = parse(data);
     if (!isRecord(message) || message.fn !== "deferredFlow" || !isRecord(message.data)) return;
-    KIV.localStorage
-      .set("deferredObject", withoutTargets(message.data))
-      .set("anchorPage", "availabilities")
-      .set("anchorPageRoute", "deferred");
+    KIV.localStorage.set("deferredObject", withoutTargets(message.data));
+    setWayBack(KIV, { page: "availabilities", route: "deferred" });
   };
 
   return {

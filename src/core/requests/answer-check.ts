@@ -3,8 +3,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { isSignInStep, keepAnchorBehind } from "../navigation/navigation.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
+import { keepWayBackBehind } from "../navigation/way-back.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { tellSender } from "./request-sender.ts";
 
@@ -71,7 +72,7 @@ function askToSignIn(KIV: Kiv): void {
   const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
   KIV.resetSession();
   const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;
-  if (anchor) keepAnchorBehind(KIV);
+  if (anchor) keepWayBackBehind(KIV);
   KIV.changePage("login", null, { anchor, alert });
 }
 

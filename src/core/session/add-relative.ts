@@ -2,7 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { routeForUser } from "../../utilities/index.ts";
 import { newPersonId } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { keepAnchorBehind } from "../navigation/navigation.ts";
+import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../navigation/way-back.ts";
 import { announceChange, awaitOutcome } from "../page/outcome.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE } from "./drafts.ts";
@@ -49,7 +49,7 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
   if (KIV.isLoginCodePending()) {
     // Whoever knows the password only must not change the family. The code page leads on to the form.
     keep();
-    keepAnchorBehind(KIV);
+    keepWayBackBehind(KIV);
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
@@ -77,8 +77,9 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
   const alert = { type: "success" as const, msg: t("Successfull Relative Registration") };
   if (!outcome.isHere()) return outcome.tell(alert);
   // The appointment that is being booked is for the person who wanted to register.
-  if (KIV.localStorage.get("anchorPage") === "availabilities") {
-    KIV.localStorage.set("anchorPageRoute", routeForUser(String(KIV.localStorage.get("anchorPageRoute")), id));
+  if (bookingWaits(KIV)) {
+    const { page, route } = wayBack(KIV);
+    setWayBack(KIV, { page, route: routeForUser(route, id) });
   }
   KIV.goToAnchorPage(alert, "profile");
 }

@@ -7,9 +7,9 @@ import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { ANCHOR } from "../navigation/navigation.ts";
 import { endOfRequest } from "../navigation/page-address.ts";
 import { askedPlace } from "../navigation/page-route.ts";
+import { ANCHOR, setWayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
@@ -158,8 +158,7 @@ function landing(
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
     if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
-      KIV.localStorage.set("anchorPage", "reservations");
-      KIV.localStorage.unset("anchorPageRoute");
+      setWayBack(KIV, { page: "reservations" });
     }
     KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);
   };

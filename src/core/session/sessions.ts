@@ -3,6 +3,7 @@ import { empty, getTimestamp, realEmpty, wholeNumber } from "../../utilities/ind
 import { constants } from "../constants.ts";
 import type { SessionRecord } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
@@ -168,18 +169,16 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     },
 
     notUserLandingPageAfterLogin(language) {
-      const anchor = KIV.localStorage.get("anchorPage");
-      const route = String(KIV.localStorage.get("anchorPageRoute") ?? "");
+      const { page, route } = wayBack(KIV);
       const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
       // A chosen time, a request to the clinic, or an appointment that is being moved.
       const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
-      if (["availabilities", "search"].includes(String(anchor)) && isUnderWay)
-        KIV.goToAnchorPage(null, "search", language);
-      else if (anchor === "agenda") KIV.goToAnchorPage(null, "agenda", language);
+      if (["availabilities", "search"].includes(page) && isUnderWay) KIV.goToAnchorPage(null, "search", language);
+      else if (page === "agenda") KIV.goToAnchorPage(null, "agenda", language);
       // A patient's data that were being entered when the session ended; a colleague may have no right to them.
-      else if (anchor === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients)
+      else if (page === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients)
         KIV.goToAnchorPage(null, "patients", language);
-      else if (anchor === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
+      else if (page === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
       else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
       else KIV.changePage("patients", "query/&", { language });
     },

@@ -2,6 +2,7 @@ import { empty, getTimestamp } from "../../utilities/index.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
+import { setWayBack } from "../navigation/way-back.ts";
 import { makeRoomFor } from "../session/login.ts";
 import { showFailedStart } from "./failed-start.ts";
 
@@ -59,7 +60,7 @@ function rememberLinkedPage(KIV: Kiv): void {
   const route = window.location.hash.slice(1);
   const page = route.split("/")[0] || forcePage;
   if (!page || page === "login") return;
-  KIV.localStorage.set("anchorPage", page).set("anchorPageRoute", route || forceRoute || null);
+  setWayBack(KIV, { page, route: route || forceRoute });
 }
 
 /**

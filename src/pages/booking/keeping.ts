@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { Id } from "../../core/envelope.ts";
+import { wayBack } from "../../core/navigation/way-back.ts";
 import { useKiv } from "../../kit/index.ts";
 
 /**
@@ -14,7 +15,7 @@ export function useKeptForm(keep: (ownerid: Id | undefined) => void, isOpen = tr
     if (!isOpen) return;
     const ownerid = KIV.getLoggedUserId();
     const keepNow = () => latest.current(ownerid);
-    const leadsBack = () => KIV.localStorage.get("anchorPageRoute") === KIV.getCurrentRoute();
+    const leadsBack = () => wayBack(KIV).route === KIV.getCurrentRoute();
     const keepForSignIn = () => queueMicrotask(() => leadsBack() && keepNow());
     window.addEventListener("pagehide", keepNow);
     KIV.vent.on("session:reset", keepForSignIn);

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
+import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Availability } from "../../visit/slot.ts";
@@ -129,8 +130,7 @@ type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boo
 
 /** What was written about one person must not reach another's appointment, unless that one was just added for it. */
 function isOfAnother(KIV: Kiv, { bookingData }: KeptForm, userid: Id | null): boolean {
-  const isComingBack = KIV.localStorage.get("anchorPage") === "availabilities";
-  return !isComingBack && !empty(bookingData.userid) && String(bookingData.userid) !== String(userid);
+  return !bookingWaits(KIV) && !empty(bookingData.userid) && String(bookingData.userid) !== String(userid);
 }
 
 /**

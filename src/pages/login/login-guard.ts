@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { wayBack } from "../../core/navigation/way-back.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 /** Pages for someone who is signed in but still owes a code. */
@@ -14,7 +15,7 @@ export function loginGuard(KIV: Kiv): boolean {
     if (CODE_ROUTES.includes(route) || route.startsWith(CONTACT_LINK)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
-    else if (KIV.localStorage.has("anchorPage") && !KIV.isUserHeld()) KIV.goToAnchorPage();
+    else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
     else KIV.changePage("profile");
     return false;
   }

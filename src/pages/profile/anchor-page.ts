@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { bookingWaits, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -7,11 +8,11 @@ import { routeForUser } from "../../utilities/query.ts";
 
 /** Whoever registers on the way through a booking comes back to it after signing in, others go to the page. */
 export const anchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
-  KIV.localStorage.get("anchorPage") === "availabilities" ? {} : { anchor: { page } };
+  bookingWaits(KIV) ? {} : { anchor: { page } };
 
 /** Back to the page that wanted a person chosen or created, for that person. */
 export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {
-  const route = String(KIV.localStorage.get("anchorPageRoute") || "");
+  const { page, route } = wayBack(KIV);
   if (!route) {
     KIV.goToAnchorPage(alert);
     return;
@@ -22,6 +23,6 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
     return;
   }
   const person = empty(userid) ? "" : `/user/${pathSegment(userid)}`;
-  KIV.localStorage.set("anchorPageRoute", route.replace(/\/user\/[^/]+$/, "") + person);
+  setWayBack(KIV, { page, route: route.replace(/\/user\/[^/]+$/, "") + person });
   KIV.goToAnchorPage(alert);
 }

@@ -46,9 +46,7 @@ describe("back to the page that wanted a person", () => {
     const changePage = vi.fn();
     const localStorage = {
       get: (key: string) => stored[key],
-      set: (key: string, value: unknown) => {
-        stored[key] = value;
-      },
+      set: (values: Record<string, unknown>) => Object.assign(stored, values),
     };
     const KIV = fakeKiv({ localStorage, changePage, goToAnchorPage: vi.fn() });
     goBackToAnchorPageWithUserID(KIV, userid);

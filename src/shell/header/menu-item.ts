@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { ANCHOR } from "../../core/navigation/navigation.ts";
+import type { PageRoute } from "../../core/navigation/page-route.ts";
+import { forgetWayBack, wayBack } from "../../core/navigation/way-back.ts";
 
 /** One entry of a menu. It opens its page, or runs its own action instead. */
 export interface MenuItem {
@@ -31,14 +32,13 @@ export const present = (entries: (MenuItem | false | null | undefined)[]): MenuI
   entries.filter((entry): entry is MenuItem => Boolean(entry));
 
 /** The clinic would get the request as soon as the person has signed in. */
-const sendsRequest = (KIV: Kiv): boolean =>
-  KIV.localStorage.get("anchorPage") === "search" &&
-  /(^|\/)(deferred|thanks\/auto)$/.test(String(KIV.localStorage.get("anchorPageRoute")));
+const sendsRequest = ({ page, route }: PageRoute): boolean =>
+  page === "search" && /(^|\/)(deferred|thanks\/auto)$/.test(route);
 
 export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
-  if (isNewSignIn && sendsRequest(KIV)) KIV.localStorage.unset(...ANCHOR);
+  if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
   return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route);
 }
 

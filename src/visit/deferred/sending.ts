@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts";
 import { HandledException } from "../../core/requests/answer-check.ts";
@@ -113,7 +114,7 @@ export function goOnAfterRequest(
  * but not after they have signed out, nor for somebody else.
  */
 export const mayWaitFor = (KIV: Kiv, ownerid: Id | undefined): boolean =>
-  KIV.isLoggedIn() ? KIV.getLoggedUserId() === ownerid : !empty(KIV.localStorage.get("anchorPage"));
+  KIV.isLoggedIn() ? KIV.getLoggedUserId() === ownerid : wayBack(KIV).page !== "";
 
 export interface FilledIn {
   /** Beyond the request itself, for the platform. */

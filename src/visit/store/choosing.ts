@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { setWayBack, wayBack } from "../../core/navigation/way-back.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
@@ -43,12 +44,12 @@ export const selectAvailability =
     const [wasLoggedIn, list, form] = [KIV.isLoggedIn(), KIV.getCurrentRoute(), readVisit(KIV, "form")];
     // After an exception the patient knows why, and chooses from the same list.
     const answer = await lockAvailability(KIV, held).catch(() => undefined);
-    if (wasLoggedIn && !KIV.isLoggedIn() && KIV.localStorage.get("anchorPageRoute") === list) {
+    if (wasLoggedIn && !KIV.isLoggedIn() && wayBack(KIV).route === list) {
       // The clinic has ended the session: the sign-in goes on to the time that was just chosen, with what was typed
       // for another one.
       rememberTime(KIV, state, id);
       changeVisit(KIV, { form });
-      KIV.localStorage.set("anchorPageRoute", `${list}/summary/${id}`);
+      setWayBack(KIV, { page: wayBack(KIV).page, route: `${list}/summary/${id}` });
       return;
     }
     if (!answer || !isPageOpen(KIV, getState())) return;

@@ -1,3 +1,4 @@
+import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import "../../../shell/dialogs/index.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -154,8 +155,7 @@ class Vcode extends View {
   private leave(): void {
     const { KIV } = this;
     const store = KIV.localStorage;
-    const isBooking =
-      store.get("anchorPage") === "availabilities" && String(store.get("anchorPageRoute")).includes("summary");
+    const isBooking = bookingWaits(KIV) && wayBack(KIV).route.includes("summary");
     const isNew = store.has("fromRegister");
     // The registration ends here: the sign-in page would still speak of it when this session is long over.
     store.unset("fromRegister", "forgotPasswordOptions", "contactToConfirm");

@@ -2,6 +2,7 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { setWayBack } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/frame-session.ts";
@@ -211,16 +212,16 @@ export const verifyForgotCode =
         outcome.tell({ type: "warning", msg: t("Kiv Forgot Left") });
         return;
       }
-      const { page, route } = pageToReturnTo(KIV);
+      const target = pageToReturnTo(KIV);
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
       // A relative who waits for the parent to sign in has waited for this sign-in too.
       const relative = waitingRelative(KIV);
       if (relative) {
-        KIV.localStorage.set({ anchorPage: page, anchorPageRoute: route });
+        setWayBack(KIV, target);
         KIV.LM.saveFamilyAfterLogin(relative);
       } else {
-        KIV.changePage(page, route);
+        KIV.changePage(target.page, target.route);
       }
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope<{ left_attempts?: number | string }>;

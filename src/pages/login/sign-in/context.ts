@@ -1,5 +1,7 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { PageRoute } from "../../../core/navigation/page-route.ts";
+import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -37,10 +39,10 @@ export interface SignInParameters {
 }
 
 /** Says why sign-in is needed, by the page that the person came from. */
-export function panelTitleKey(page: unknown, route: unknown, allowsFamilies: boolean): string {
+export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolean): string {
   const forFamilies = (key: string) => (allowsFamilies ? `${key} Family Member` : key);
   if (page && route) {
-    const isCancelling = String(route).includes("cancel");
+    const isCancelling = route.includes("cancel");
     if (page === "availabilities") return forFamilies("Kiv Login Panel Book Tab");
     if (page === "reservations") return forFamilies(`Kiv Login Panel ${isCancelling ? "Cancel" : "Reservations"} Tab`);
     if (page === "dossier") return forFamilies("Kiv Login Panel Dossier Tab");
@@ -64,16 +66,12 @@ function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): u
 const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" ? querystring.username : undefined);
 
 export function signInContext(KIV: Kiv, parameters: SignInParameters) {
-  const { config, localStorage } = KIV;
+  const { config } = KIV;
   const { fromRegister, fromForgot, familyToAdd, phone } = parameters;
   const names = [phone, relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
   const factor = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = !empty(config.getInstanceConfig("idnumberKivRegistration"));
-  const titleKey = panelTitleKey(
-    localStorage.get("anchorPage"),
-    localStorage.get("anchorPageRoute"),
-    config.allowFamilies(),
-  );
+  const titleKey = panelTitleKey(wayBack(KIV), config.allowFamilies());
   const either = (one: string, other: string) => (acceptsIdNumber ? `${t(one)} ${t("Or")} ${t(other)}` : t(one));
   const otherWays = waysIn(KIV);
   return {

@@ -150,11 +150,11 @@ test.each([
   ["availabilities", "x", "Kiv Login Panel Book Tab"],
   ["reservations", "reservations/cancel", "Kiv Login Panel Cancel Tab"],
   ["reservations", "reservations/list", "Kiv Login Panel Reservations Tab"],
-  ["reservations", undefined, "New Kiv Login Panel"],
+  ["reservations", "", "New Kiv Login Panel"],
   ["downloads", "x", "New Kiv Login Panel"],
 ])("the heading for someone from %s (%s)", (page, route, key) => {
-  expect(panelTitleKey(page, route, false)).toBe(key);
-  expect(panelTitleKey(page, route, true)).toBe(`${key} Family Member`);
+  expect(panelTitleKey({ page, route }, false)).toBe(key);
+  expect(panelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
 });
 
 test("registering and recovering need the clinic's messages", () => {

@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
@@ -79,12 +80,12 @@ class SignInView extends View {
   override onShow() {
     const { KIV } = this;
     if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
-    if (KIV.localStorage.get("anchorPage") !== "availabilities") {
+    if (!bookingWaits(KIV)) {
       KIV.trigger("showBack", false);
       return;
     }
     // Back to the slots: the summary is what asked for the sign-in and would only ask again.
-    const [slots] = (KIV.localStorage.get<string>("anchorPageRoute") ?? "").split("/summary");
+    const [slots] = wayBack(KIV).route.split("/summary");
     KIV.trigger("showBack", true, () => KIV.changePage("availabilities", slots));
   }
 

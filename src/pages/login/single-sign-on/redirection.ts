@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { queryToPassOn } from "../../../core/navigation/page-address.ts";
+import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
@@ -38,8 +39,8 @@ export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
 
 /** Where the person goes on after the sign-in: where they were going, where they were, or where the menu begins. */
 function landingPlace(KIV: Kiv): { page: string; route?: string } {
-  const anchor = KIV.localStorage.get<string>("anchorPage");
-  if (anchor) return { page: anchor, route: KIV.localStorage.get<string>("anchorPageRoute") };
+  const back = wayBack(KIV);
+  if (back.page) return back;
   const last = KIV.getLastPage();
   return last && last !== "login" ? { page: last, route: KIV.getLastPageRoute() } : KIV.getFirstActivePage();
 }

@@ -1,6 +1,7 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import { type Id, itemsOf, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
@@ -20,7 +21,7 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   const comesFromConsole = KIV.getLastPage() === "patients";
   if (comesFromConsole && (empty(userid) || !alert)) {
     KIV.goToLastPage(alert);
-  } else if (comesFromConsole || ["", "patients"].includes(String(KIV.localStorage.get("anchorPage") ?? ""))) {
+  } else if (comesFromConsole || ["", "patients"].includes(wayBack(KIV).page)) {
     // After a sign-in or a link no other page waits for the patient.
     const route = usesNewerPage(KIV, "patients") ? `user/${pathSegment(userid)}` : `query/userid=${userid}`;
     KIV.changePage("patients", empty(userid) ? null : route, { alert });

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { bookingWaits } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
@@ -18,14 +19,13 @@ import type { Screen } from "../screen.ts";
 const INTERRUPTED_BOOKING = "complete_profile_flow_params_to_add_reservation";
 
 /** What was to be sent goes with the session; the way back to the chosen time outlasts a new sign-in. */
-const hasChosenTime = (KIV: Kiv): boolean => KIV.localStorage.get("anchorPage") === "availabilities";
-const isBooking = (KIV: Kiv): boolean => KIV.localStorage.has(INTERRUPTED_BOOKING) || hasChosenTime(KIV);
+const isBooking = (KIV: Kiv): boolean => KIV.localStorage.has(INTERRUPTED_BOOKING) || bookingWaits(KIV);
 
 /** Back to the booking as it stood, or to wherever the person was. */
 function goBack(KIV: Kiv, alert?: AlertOptions): void {
   const booking = KIV.localStorage.get<{ page_route?: { page?: string; route?: string } }>(INTERRUPTED_BOOKING);
   if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
-  else if (hasChosenTime(KIV)) KIV.goToAnchorPage(alert);
+  else if (bookingWaits(KIV)) KIV.goToAnchorPage(alert);
   else KIV.goToLastPage(alert, "search");
 }
 

@@ -1,6 +1,7 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/frame-session.ts";
@@ -67,9 +68,8 @@ function openOneTimeSession(
   KIV.setSession(sessionid, { ...asRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
   // A link to free times has chosen already what the search would ask for.
-  const hasChosen = KIV.localStorage.get("anchorPage") === "availabilities";
   if (forcedPage) KIV.changePage(forcedPage);
-  else if (KIV.config.isOtuPost(KIV) || hasChosen) KIV.goToAnchorPage();
+  else if (KIV.config.isOtuPost(KIV) || bookingWaits(KIV)) KIV.goToAnchorPage();
   else KIV.changePage("search");
   return true;
 }
@@ -154,7 +154,7 @@ export async function saveSpidUser(
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
-  } else if (!forcedPage && KIV.localStorage.get("anchorPage")) {
+  } else if (!forcedPage && wayBack(KIV).page) {
     // To the time that was chosen before, or wherever else an account was asked for.
     KIV.goToAnchorPage(null, "search");
   } else {

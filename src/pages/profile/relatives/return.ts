@@ -1,17 +1,13 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 
-const anchor = (KIV: Kiv) => ({
-  page: String(KIV.localStorage.get("anchorPage") || ""),
-  route: String(KIV.localStorage.get("anchorPageRoute") || ""),
-});
-
 /** How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. */
 export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => void) | undefined {
-  const { page, route } = anchor(KIV);
+  const { page, route } = wayBack(KIV);
   const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
   const isAwaited = ["availabilities", "dossier"].includes(page) || route.includes(ofSearch) || route.includes("/user");
   return isAwaited ? (userid, alert) => goBackToAnchorPageWithUserID(KIV, userid, alert) : undefined;
@@ -19,8 +15,7 @@ export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => v
 
 /** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */
 export function leaveRelatives(KIV: Kiv): void {
-  const { page, route } = anchor(KIV);
-  if (page === "availabilities" || route.includes("search/deferred")) {
+  if (bookingWaits(KIV) || wayBack(KIV).route.includes("search/deferred")) {
     KIV.goToAnchorPage();
     return;
   }
