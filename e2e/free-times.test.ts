@@ -27,6 +27,13 @@ test.each(sizes)(
   },
 );
 
+test("free times at the second of two places are those of the other insurance by its name", async () => {
+  const places = encodeQuery("&areaid[]=2&areaid[]=1");
+  const page = await run.open(dermatology(REGIONAL) + places);
+  await page.getByRole("button", { name: "See these free times" }).click();
+  await page.getByText("These are the free times with I pay myself").waitFor();
+});
+
 test.each(sizes)("on %s an offer that comes late does not move the free times", async (_, size) => {
   const page = await run.open("#login", size);
   await run.signIn(page);

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { encodeQuery } from "../src/utilities/query.ts";
 import { desktop, expectNoBarriers, hook, journeys, type phone, sizes } from "./journey.ts";
 
 const run = journeys();
@@ -54,6 +55,13 @@ test.each(sizes)("on %s several services are looked for at several places", asyn
   await removal("Cardiology: Electrocardiogram").waitFor();
   await hook(page, "search-confirm-btn").click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
+});
+
+test("of two places that a link asks for only the one without the service is missed, by its name", async () => {
+  const link = encodeQuery("activityid=801&areaid[]=1&areaid[]=2");
+  const page = await open(desktop, { kivAllowMutipleAreaSelection: 1 }, `#search/query/${link}`);
+  await page.getByText("“Tre Tigli Borgo” is not available for your other choices.").waitFor();
+  await card(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
 });
 
 test("a set of services shows what it holds, and can be given back", async () => {

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
-import { expectNoBarriers, journeys, phone } from "./journey.ts";
+import { desktopMenu } from "../platform/demo/menu.ts";
+import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const clinic = journeys();
 
@@ -111,6 +112,19 @@ it("the profile shows the stored card, takes another one in its place, and remov
   await button(page, "Remove").click();
   await button(page, "Yes").click();
   await page.getByText("Your payment method has been removed.").waitFor();
+});
+
+it("a service that needs a card asks for it where the clinic's menu hides the profile, and leads back", async () => {
+  const menu = { ...desktopMenu, profile: { ...desktopMenu.profile, visible: 0 } };
+  clinic.platform.control({ settings: { desktopMenuConfiguration: menu } });
+  const page = await clinic.open("#login");
+  await clinic.signIn(page);
+  await page.goto(page.url().replace(/#.*/, "#availabilities/query/activityid%3D205"));
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByRole("heading", { name: "Payment method" }).waitFor();
+  await button(page, "Back").click();
+  await hook(page, "summary-book-btn").waitFor();
 });
 
 describe("a payment page of the provider", () => {

@@ -167,6 +167,9 @@ test.each([
     await later.goto(`${app.platform.url}/demo/invitation`);
     await later.getByText("This invitation has been used already. You are signed in as Anna Rinaldi.").waitFor();
     await later.waitForURL(/#reservations/);
+    await later.goto(later.url().replace(/#.*/, "#profile/invitation/search-fallback/query/activityid%3D201"));
+    await later.waitForURL(/#search/);
+    await later.getByText("Cardiology visit").waitFor();
   },
 );
 

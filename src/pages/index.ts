@@ -320,7 +320,6 @@ export const pages: PageTable = {
     backTitle: "Go Back",
     backTitles: {
       "*ot_registration*": "Kiv Mobile Onetime Header",
-      "*payment_method*": "Back To Profile",
       "*family/list*": "Back To Profile",
       "*advanced_options*": "Back To Profile",
     },
@@ -336,6 +335,7 @@ export const pages: PageTable = {
       "profile/invitation*",
       "profile/spid*",
       "profile/family*",
+      "profile/payment_method*",
       "profile/advanced_options*",
     ],
     undisturbed: [

@@ -7,6 +7,7 @@ import {
   ownDocument,
   type PrescribedActivity,
   type PrescriptionSearch,
+  plainCode,
   prescriptionSearch,
   setPrescriptionSearch,
 } from "./prescription-search.ts";
@@ -14,17 +15,23 @@ import {
 interface Searched {
   activityid?: unknown;
   reservationid?: unknown;
+  prescription_code?: unknown;
 }
 
 /**
  * What the platform has to know of the prescription when it looks for free times. It stays at hand for the other
- * services that it covers; what it does not cover, or what is only moved, has nothing to do with it.
+ * services that it covers; what it does not cover, what is only moved, or searched with another prescription, has
+ * nothing to do with it.
  */
-export function prescribedFor(KIV: Kiv, { activityid, reservationid }: Searched): Partial<PrescriptionSearch> {
+export function prescribedFor(
+  KIV: Kiv,
+  { activityid, reservationid, prescription_code: code }: Searched,
+): Partial<PrescriptionSearch> {
   const search = prescriptionSearch(KIV);
   const covered: Searched[] = search?.activities?.filter((one) => !isBooked(one)) ?? [{ ...search }];
   const isForAnother = !empty(activityid) && !covered.some((one) => String(one.activityid) === String(activityid));
-  if (!search || isForAnother || !empty(reservationid)) return {};
+  const isOther = !empty(code) && plainCode(code) !== plainCode(search?.prescription_code);
+  if (!search || isForAnother || isOther || !empty(reservationid)) return {};
   const names = ["prescription_code", "prescription_priority", "providerSessionId"] as const;
   return Object.fromEntries(names.filter((name) => !empty(search[name])).map((name) => [name, search[name]]));
 }

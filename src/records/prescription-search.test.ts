@@ -57,6 +57,7 @@ it.each([
   ["another service", { activityid: "9" }, false],
   ["a service that has been booked with it", { activityid: "4" }, false],
   ["an appointment that is moved", { activityid: "3", reservationid: "7" }, false],
+  ["a service with another prescription", { activityid: "3", prescription_code: "RY" }, false],
 ])("a search for %s tells the platform of the prescription: %s", (_, searched, isTold) => {
   expect(prescribedFor(KIV, searched)).toEqual(isTold ? { prescription_code: "RX", providerSessionId: "p" } : {});
 });

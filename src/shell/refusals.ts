@@ -2,19 +2,20 @@ import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Outcome } from "../core/page/outcome.ts";
-import { explainException, senderOf } from "../core/requests/answer-check.ts";
+import { explainException, isSessionLost, senderOf } from "../core/requests/answer-check.ts";
 import { tellSender } from "../core/requests/request-sender.ts";
 import { t } from "../phrases/translator.ts";
 
 /** What concerns the whole app and not the screen that asked: a session that is over, or a clinic in maintenance. */
-const APP_WIDE = ["VELQUIN_NOT_LOGGED_IN", "VELQUIN_LOGIN_FIRST", "VELQUIN_SERVICE_NOT_ALLOWED"];
+const isAppWide = (answer: ResponseEnvelope) =>
+  isSessionLost(answer) || ["VELQUIN_LOGIN_FIRST", "VELQUIN_SERVICE_NOT_ALLOWED"].includes(answer.exception ?? "");
 
 /**
  * Leads to the sign-in or to the maintenance page where that is the matter, and answers true. Whoever has words of its
  * own for a refusal asks this first: a right code, say, must not be called wrong because the session is over.
  */
 export function followAppWideRefusal(KIV: Kiv, answer: Partial<ResponseEnvelope> | undefined): boolean {
-  if (!answer || !APP_WIDE.includes(answer.exception ?? "")) return false;
+  if (!answer || !isAppWide(answer as ResponseEnvelope)) return false;
   try {
     KIV.checkAjaxResponse({ ...answer, result: "EXCEPTION" }, senderOf(KIV, answer));
   } catch {

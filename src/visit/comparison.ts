@@ -28,6 +28,10 @@ export const otherInsuranceIn = (answers: readonly SlotAnswer[]): OtherInsurance
 
 const allSlots = ({ rawResponse }: SearchResultSlice): Availability[] => rawResponse.flatMap(slotsOf);
 
+/** The earliest free time with the other insurance, at whatever place. */
+export const firstComparedSlot = ({ comparedAvailabilities }: AvailabilitiesState): Availability | undefined =>
+  firstSlot(allSlots(comparedAvailabilities));
+
 export const insuranceTitleOf = (KIV: Kiv, slot: Availability | undefined): string =>
   (slot && shownTitle(KIV, slot.insurance_title, slot.portal_insurance_title)) || "";
 

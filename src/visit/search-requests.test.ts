@@ -39,6 +39,14 @@ describe("what is asked for", () => {
     expect(params({}, { latitude: "45", longitude: "11" })).toMatchObject({ orders: "distance" });
   });
 
+  it("names the prescription that the service was found with, whose code the page's own criteria leave empty", () => {
+    const { KIV } = slotKiv();
+    KIV.localStorage.set("searchByPrescription", { user_idnumber: "A", prescription_code: "RX", activityid: "5" });
+    const codeFor = (prescription_code: string) =>
+      buildAvailabilitiesSearchParams(KIV, { activityid: "5", prescription_code }, false).prescription_code;
+    expect(["", "RY"].map(codeFor)).toEqual(["RX", "RY"]);
+  });
+
   it("lists services booked together, with the doctor at the one that the doctor was chosen for", async () => {
     const { KIV, next } = slotKiv();
     const criteria = {

@@ -52,8 +52,8 @@ export const buildAvailabilitiesSearchParams = (
   bypass_availabilities_fallback: isMultipleArea,
   ...everySearch(KIV, criteria),
   ...widenable(KIV),
-  ...prescribedFor(KIV, criteria),
   ...criteria,
+  ...prescribedFor(KIV, criteria),
 });
 
 const oneByOne = [

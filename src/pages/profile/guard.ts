@@ -103,7 +103,7 @@ export function profileGuard(KIV: Kiv): boolean {
       const anchor = { page: "profile", route: visit.route };
       if (visit.route.startsWith("profile/invitation")) {
         const alert = { type: "info" as const, msg: t("Kiv Invitation Expired") };
-        KIV.changePage("login", null, { anchor: afterInvitation(KIV, visit.route), alert });
+        KIV.changePage("login", null, { anchor: afterInvitation(visit.route), alert });
       } else {
         KIV.changePage("login", null, { anchor });
       }

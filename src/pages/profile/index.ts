@@ -120,7 +120,12 @@ export function register(KIV: Kiv): void {
       action(...given);
     };
   KIV.on("profile:new", show("profile/register", newProfile));
-  KIV.on("profile:edit", show("profile/edit", editProfile));
+  const openProfile = show("profile/edit", editProfile);
+  KIV.on("profile:edit", () => {
+    if (KIV.canNavigateToPage("profile", "profile/edit")) openProfile();
+    // Where the clinic hides the profile, its parts that are open lead back to whatever wanted them.
+    else KIV.goToAnchorPage(null, KIV.getFirstActivePage().page);
+  });
   KIV.on("profile:family:new", show("profile/family/new", familyForm));
   KIV.on("profile:family:list", show("profile/family/list", familyList));
   KIV.on("profile:family:edit", (id) => show(`profile/family/${encodeURIComponent(id)}`, editFamily)(id));

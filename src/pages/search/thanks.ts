@@ -35,7 +35,7 @@ export async function sendWaitingRequest(KIV: Kiv, entity: string): Promise<void
   }
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
   if (outcome.kind !== "unanswered" && mayWaitFor(KIV, ownerid)) changeVisit(KIV, { request: outcome.left ?? request });
-  // The page that has told why offers another try.
+  // The sign-in leads back here.
   if (outcome.kind === "told") return;
   if (!outcome.sender?.isHere()) {
     tellOutcome(KIV, outcome);

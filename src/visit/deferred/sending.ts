@@ -3,13 +3,14 @@ import type { Kiv } from "../../core/kiv.ts";
 import { wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts";
-import { HandledException } from "../../core/requests/answer-check.ts";
+import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { fullName, withBirthday } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
+import { followAppWideRefusal } from "../../shell/refusals.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -18,8 +19,8 @@ import { changeVisit, readVisit } from "../visit.ts";
 import { visitedPerson } from "./person.ts";
 
 /**
- * What has become of a request to the clinic. "told": the platform refused with an exception that the patient has been
- * told of. `id` is the platform's name for the request, where it gives one.
+ * What has become of a request to the clinic. "told": the whole app has to do with it, such as a session that is over,
+ * and the patient knows. `id` is the platform's name for the request, where it gives one.
  */
 export type Outcome = Result & {
   /** Finds whoever has sent the request, wherever they are by now. */
@@ -44,9 +45,11 @@ interface Unsent {
 export const isSent = (outcome: Outcome): outcome is Extract<Outcome, { kind: "sent" }> => outcome.kind === "sent";
 
 /** The platform may take a request without a word. */
-function outcomeOf(answer: ResponseEnvelope | undefined): Result {
+function outcomeOf(KIV: Kiv, answer: ResponseEnvelope | undefined): Result {
   if (!answer || answer.result === "OK") return { kind: "sent", id: answer?.return as Id | undefined };
-  return answer.exception === NO_ANSWER ? { kind: "unanswered" } : { kind: "refused", msg: answer.msg };
+  if (answer.exception === NO_ANSWER) return { kind: "unanswered" };
+  if (followAppWideRefusal(KIV, answer)) return { kind: "told" };
+  return { kind: "refused", msg: answer.result === "EXCEPTION" ? explainException(KIV, answer) : answer.msg };
 }
 
 /** Whoever sends such a request again must know what the clinic has, or it calls twice. */
@@ -133,12 +136,12 @@ const sendOne = (
       KIV,
       answers,
       true,
-      (answer) => resolve(outcomeOf(answer)),
-      () => resolve({ kind: "told" }),
+      (answer) => resolve(outcomeOf(KIV, answer)),
+      null,
       request,
       requestedFor,
-      // The pages have more to say of a lost connection than the request layer.
-      { handlesNoAnswer: true, outcome, onWithheld: () => resolve({ kind: "told" }) },
+      // The pages have more to say than the request layer, which would put a page of its own in the place of one to come.
+      { handlesNoAnswer: true, bypassCheckResponse: true, outcome, onWithheld: () => resolve({ kind: "told" }) },
     ),
   );
 

@@ -37,6 +37,8 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
     isAdminLoggedIn: () => false,
     isKioskKiv: () => false,
     getLoggedUserId: () => "5",
+    getSessionid: () => "s",
+    checkAjaxResponse: () => undefined,
     getMainLoggedUserData: () => ({}),
     getCurrentRoute: () => "availabilities/query/a%3D1/forceQuery/b%3D2",
     changePage: (...visit: unknown[]) => visits.push(visit),
@@ -76,7 +78,8 @@ test.each([
   ["taken without a word", async () => undefined, true, ["success"]],
   ["refused", async () => ({ result: "ERROR", msg: "No" }), false, ["danger"]],
   ["lost", async () => ({ result: "ERROR", exception: "NO_ANSWER" }), false, ["warning"]],
-  ["an exception that the patient has been told of", () => Promise.reject(), false, []],
+  ["refused by an exception", async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }), false, ["danger"]],
+  ["sent in a session that is over", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
 ])("a request that is sent at once: %s", async (_, ajaxRest, expected, types) => {
   const { KIV, alerts, visits } = open({ ajaxRest });
   expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);

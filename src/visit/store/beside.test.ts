@@ -46,8 +46,9 @@ test("the comparison never holds the list up, and is offered only when there is 
 test.each([
   ["finds nothing", found([])],
   ["fails", { result: "ERROR", exception: "SOME_FAILURE" } as const],
+  ["finds times only where the patient has not asked", found([slotAt("2026-03-02 09:00")], { fallbacked: 1 })],
 ])("no comparison is offered when its search %s", async (_, answer) => {
-  const { run, next, state, alerts } = open();
+  const { run, next, state, alerts } = open({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
   run(store.fetchAvailabilities);
   await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: other }));
   await next().answer(answer);

@@ -23,10 +23,13 @@ interface RequestWay {
   show_summary_page?: unknown;
 }
 
-const requestWay = ([answer]: readonly SlotAnswer[]): RequestWay => answer?.additional_data ?? {};
+/** How the clinic takes requests, by the first of the searched places that says so. */
+const requestWay = (answers: readonly SlotAnswer[]): RequestWay | undefined =>
+  answers
+    .map(({ additional_data }): RequestWay => additional_data ?? {})
+    .find(({ kivBookability }) => BY_REQUEST.includes(wholeNumber(kivBookability)));
 
-export const isByRequest = (answers: readonly SlotAnswer[]): boolean =>
-  BY_REQUEST.includes(wholeNumber(requestWay(answers).kivBookability));
+export const isByRequest = (answers: readonly SlotAnswer[]): boolean => requestWay(answers) !== undefined;
 
 const orNothing = (value: unknown) => (empty(value) ? undefined : value);
 
@@ -73,7 +76,7 @@ export const sendDeferredRequest =
   async (dispatch, getState) => {
     const state = getState();
     const { rawResponse } = currentSearch(state);
-    const { kivBookability, kivBookabilityOptions, from_fallback, show_summary_page } = requestWay(rawResponse);
+    const { kivBookability, kivBookabilityOptions, from_fallback, show_summary_page } = requestWay(rawResponse) ?? {};
     const way = { kivBookability, kivBookabilityOptions, from_fallback };
     const deferredObject = buildFallbackDeferredObject({ ...way, querystring: state.querystring });
     // Once is enough: the clinic would call for each request.

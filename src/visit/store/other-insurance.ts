@@ -5,7 +5,7 @@ import { omitKeys } from "../../utilities/record-keys.ts";
 import { questions } from "../answers.ts";
 import { otherInsuranceIn } from "../comparison.ts";
 import { firstSlot } from "../grouping/week-table.ts";
-import { areaStatesOf } from "../search-answers.ts";
+import { areaStatesOf, classifyAvailabilitiesFallback } from "../search-answers.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { slotsOf } from "../slot.ts";
 import { searches, setComparisonBanner, setDeferredComparisonData } from "./fields.ts";
@@ -40,7 +40,8 @@ export const compareWithOther =
     const { availabilities: own, comparedAvailabilities: compared } = getState();
     if (own.searchParams !== searchParams || compared.searchParams !== criteria) return;
     const first = firstSlot(answers.flatMap(slotsOf));
-    if (!first) {
+    // Nobody has agreed to other places.
+    if (!first || classifyAvailabilitiesFallback(KIV, answers) === "ask") {
       // Without anything to compare, no booking comes from a comparison.
       dispatch(searches.compared.change(emptySearch()));
       return;

@@ -165,7 +165,8 @@ export const showWeek =
       KIV.execute("KIV:clearAlert");
     }
 
-    const isHeldBack = classifyAvailabilitiesFallback(KIV, answers) === "ask";
+    // Who looks at other places has agreed to them already.
+    const isHeldBack = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, answers) === "ask";
     const shown = isHeldBack ? [] : answers;
     const week = buildRows(KIV, state, shown);
     const { start_date } = week;

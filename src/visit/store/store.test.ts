@@ -134,6 +134,22 @@ describe("a search", () => {
       slots: { data: [] },
     });
   });
+
+  it("goes on with other places once the patient has agreed to see them", async () => {
+    const asksFirst = { searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } };
+    const { run, next, times, alerts } = open({ areaid: "3" }, asksFirst);
+    const findElsewhere = (time: string) => next().answer(found([slotAt(time, { areaid: "8" })], { fallbacked: 1 }));
+    run(store.fetchAvailabilities);
+    await findElsewhere("2026-03-05 09:00");
+    expect(times()).toEqual([]);
+    run(store.showNeighbourSolutions);
+    run(store.nextWeek);
+    await findElsewhere("2026-03-12 09:00");
+    expect([times(), alerts]).toEqual([["12/03 09:00"], []]);
+    run(store.confirmRetry);
+    await findElsewhere("2026-03-12 10:00");
+    expect(times()).toEqual(["12/03 10:00"]);
+  });
 });
 
 it("offers to ask the clinic where it arranges the service itself, and leads a visitor through sign-in", async () => {
@@ -149,6 +165,14 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
   const anchor = { page: "availabilities", route: "deferred/query/activityid=12" };
   expect(visits).toEqual([["login", null, { anchor }]]);
+});
+
+it("offers to ask the clinic when only the second of the searched places takes requests", async () => {
+  const { run, next, state } = open({ areaid: ["3", "4"], activityTitle: "Home visit" });
+  run(store.fetchAvailabilities);
+  await next().answer(refused("VELQUIN_CHECK_NO_AVAILABILITIES"));
+  await next().answer(found([], { additional_data: { kivBookability: "2" } }));
+  expect(state().deferredBanner).toBe(true);
 });
 
 it("takes back to the search what the patient wants none of", () => {

@@ -4,8 +4,8 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { StateCard, WayBack } from "../../../shell/components/index.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { insuranceTitleOf } from "../../../visit/comparison.ts";
-import { type Availability, slotsOf } from "../../../visit/slot.ts";
+import { firstComparedSlot, insuranceTitleOf } from "../../../visit/comparison.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import {
   backToDefaultView,
   COMPARED_VIEW,
@@ -39,9 +39,7 @@ export function InsuranceComparisonSwitch() {
 /** Says whose free times these are, and leads back to the searched ones. */
 function BackToSearchedInsurance() {
   const KIV = useKiv();
-  const name = useAvailabilities((state) =>
-    insuranceTitleOf(KIV, slotsOf(state.comparedAvailabilities.rawResponse[0])[0]),
-  );
+  const name = useAvailabilities((state) => insuranceTitleOf(KIV, firstComparedSlot(state)));
   const goBack = useStoreAction(backToDefaultView);
   return (
     <div className="qv-comparison qv-comparison--back" role="status">
@@ -70,7 +68,7 @@ function insteadText(KIV: Kiv, slot: Availability | undefined): string {
 /** The searched insurance has nothing free, the other one has. */
 function ComparedInsteadCard() {
   const KIV = useKiv();
-  const slot = useAvailabilities((state) => slotsOf(state.comparedAvailabilities.rawResponse[0])[0]);
+  const slot = useAvailabilities(firstComparedSlot);
   const show = useStoreAction(setComparedView);
   const goBack = useStoreAction(handleBackButton);
   return (

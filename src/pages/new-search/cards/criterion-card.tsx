@@ -81,8 +81,8 @@ function Question({ criterion }: { criterion: Criterion }) {
 }
 
 /** An answer that was given before and does not fit the others any more. */
-function Missed({ criterion: { name, missed } }: { criterion: Criterion }) {
-  const title = missed && wishTitle(missed);
+function Missed({ criterion: { name, missed, cart } }: { criterion: Criterion }) {
+  const title = missed && wishTitle(missed, cart);
   // A link may ask by number alone for a doctor who has left the clinic.
   const isNameless = missed && !title && !isNoSelection(missed) && name === "resources";
   return title || isNameless ? (

@@ -77,9 +77,12 @@ export const pairTitle = (group: { title: string }, child: { title: string }): s
 export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: string; activityTitle: string }) =>
   pairTitle({ title: typologyTitle }, { title: activityTitle });
 
-/** A wish in words, as far as they are known. */
-export function wishTitle(wish: PreviousSelection): string {
-  if (isWantedAreas(wish)) return wish.values.map(({ title }) => title ?? "").join(", ");
+/** A wish in words, as far as they are known; without the places that it was given. */
+export function wishTitle(wish: PreviousSelection, given: readonly Item[] = []): string {
+  if (isWantedAreas(wish)) {
+    const isOpen = ({ id }: Partial<Item>) => !given.some((place) => place.id === id);
+    return wish.values.flatMap((place) => (place.title && isOpen(place) ? place.title : [])).join(", ");
+  }
   return ("item" in wish ? wish.subItem.title : wish.title) ?? "";
 }
 

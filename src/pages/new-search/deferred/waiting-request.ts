@@ -38,7 +38,7 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);
   if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
-  // The page that has told why offers another try.
+  // The sign-in leads back here.
   else if (outcome.kind === "told") {
     if (mayWaitFor(KIV, ownerid))
       changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });

@@ -28,7 +28,7 @@ it.each<[string, Partial<PatientSettings>, Record<string, string>]>([
   ["the region", { takesPlace: true, searchesRegions: true }, { areaid: "4", region: "Veneto" }],
   ["no province without the place", { searchesProvinces: true, searchesRegions: true }, {}],
   ["that an address is searched", { usesAddress: true }, { searchByAddress: "1" }],
-  ["the plan that the clinic's system wants", { usesClinicSystem: true }, { cache_group: "A%7BPERCENT%7DB" }],
+  ["the plan that the clinic's system wants", { usesClinicSystem: true }, { cache_group: "A%B" }],
 ])("takes over %s", (_, settings, changes) =>
   expect(patientSearchFields(anna, { ...off, ...settings })).toEqual({ ...plain, ...changes }),
 );

@@ -1,6 +1,5 @@
 import type { UserFields } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { encodeQuery } from "../../../utilities/query.ts";
 
 export interface PatientSettings {
   /** A patient's last insurance and place belong to the search. */
@@ -44,6 +43,6 @@ export function patientSearchFields(patient: ClinicPatient | undefined, settings
     province: (takesPlace && searchesProvinces && place?.province) || "",
     region: (takesPlace && searchesRegions && place?.region) || "",
     ...(patientAddress(patient, settings) && { searchByAddress: "1" }),
-    ...(usesClinicSystem && !empty(plan) && { cache_group: encodeQuery(String(plan)) }),
+    ...(usesClinicSystem && !empty(plan) && { cache_group: String(plan) }),
   };
 }

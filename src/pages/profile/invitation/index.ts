@@ -50,7 +50,7 @@ const identityField = ({ name, type, placeholder, dataValidationError }: Verific
 });
 
 function goOn(KIV: Kiv): void {
-  const { page, route } = afterInvitation(KIV, KIV.getCurrentRoute() ?? "");
+  const { page, route } = afterInvitation(KIV.getCurrentRoute() ?? "");
   const isFromVoiceSystem = Number(KIV.querystring.registration_src) === FROM_VOICE_SYSTEM;
   if (page === "search") KIV.changePage(page, route);
   else if (isFromVoiceSystem) KIV.changePage("search");
@@ -98,7 +98,7 @@ function leaveUsed(KIV: Kiv): void {
   const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};
   const msg = t("Kiv Invitation Used", [escapeMarkup(`${fname} ${lname}`.trim())]);
   const alert = { type: "info" as const, msg };
-  const { page, route } = afterInvitation(KIV, KIV.getCurrentRoute() ?? "");
+  const { page, route } = afterInvitation(KIV.getCurrentRoute() ?? "");
   if (KIV.isAdminLoggedIn()) {
     KIV.localStorage.set("alert", alert);
     KIV.notUserLandingPageAfterLogin();
