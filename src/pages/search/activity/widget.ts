@@ -112,7 +112,7 @@ export class TypologyActivity extends EntityBase<Activities> {
   private refuse(activity: Item): void {
     const titles = [activity.get("typologyTitle"), activity.get("activityTitle")].map(escapeMarkup);
     this.deselectTypology(true);
-    this.KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
+    this.KIV.searchRun.warn({ type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
   }
 
   override deselect(byUser = false): boolean {

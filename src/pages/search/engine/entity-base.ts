@@ -274,9 +274,9 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
     if (answer?.exception === "VELQUIN_CHECK_NO_AVAILABILITIES") {
       const reason = field === "resourceid" ? "Resource" : "Area";
-      KIV.execute("KIV:alert", { type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
+      KIV.searchRun.warn({ type: "warning", msg: t(`Check Availabilities Failed ${reason}`) });
     } else {
-      KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg });
+      KIV.searchRun.warn({ type: "danger", msg: answer?.msg });
     }
     collection.remove(item);
     const [left] = collection.models;

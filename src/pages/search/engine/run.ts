@@ -1,4 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import type { View } from "../../../screen/index.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { type Answers, isAsked, isSettled, leftOut, type Question, type QuestionName } from "../questions.ts";
 import type { Base } from "./base.ts";
@@ -20,6 +22,7 @@ const sharedTypes = { areas: "Area", resources: "Resource" } as const;
 export class SearchRun {
   private waiting: ReturnType<typeof setTimeout> | undefined;
   private isWaitingShown = false;
+  private warning: View | undefined;
 
   constructor(private readonly KIV: Kiv) {}
 
@@ -52,7 +55,19 @@ export class SearchRun {
     this.show();
   }
 
+  /** Says why an answer could not be taken, until the next one. */
+  warn(alert: AlertOptions): void {
+    this.KIV.execute("KIV:alert", alert);
+    this.warning = this.KIV.alertRegion.currentView;
+  }
+
+  forgetWarning(): void {
+    if (this.warning && this.warning === this.KIV.alertRegion.currentView) this.KIV.execute("KIV:clearAlert");
+    this.warning = undefined;
+  }
+
   stop(): void {
+    this.forgetWarning();
     for (const widget of this.widgets) widget.abandon();
     this.showWaiting(false);
   }

@@ -72,7 +72,12 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   }
 
   override events() {
-    return { "click .clear-hotdog": () => this.clear() };
+    return {
+      "click .clear-hotdog": () => {
+        this.KIV.searchRun.forgetWarning();
+        this.clear();
+      },
+    };
   }
 
   override onRender(): void {
@@ -86,7 +91,10 @@ export abstract class ViewBase<Entries extends List = List> extends View {
         hasSearch: this.hasSearch,
         filters: this.filters,
         focusesSearch: !KIV.config.isMobile(),
-        onChoose: (entry) => entry.choose?.(),
+        onChoose: (entry) => {
+          KIV.searchRun.forgetWarning();
+          entry.choose?.();
+        },
       });
       place.replaceChildren(this.dropdown.el);
     }
