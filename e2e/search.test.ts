@@ -201,6 +201,38 @@ test("clinics whose search begins with the service, the place or the doctor", as
   }
 });
 
+test("where the province is asked for, what follows fits it, and every answer can be given anew", async () => {
+  run.platform.control({ start: { template: "province" } });
+  const page = await run.open("#search");
+  const province = /^Which province/;
+  const offered = async (question: RegExp) => {
+    await list(page, question).click();
+    const names = await page.getByRole("option").allInnerTexts();
+    await page.keyboard.press("Escape");
+    return names.join();
+  };
+  await choose(page, province, "Verona");
+  await choose(page, questions.service, "General medicine", "Video consultation");
+  // There is no place to choose, but the province has led here.
+  await search(page).waitFor();
+  expect(await list(page, questions.place).count()).toBe(0);
+  await choose(page, province, "Padova");
+  await choose(page, questions.pays, "Previdenza Nord");
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
+  await choose(page, questions.pays, "Cassa Veneta");
+  await list(page, /Video consultation$/).waitFor();
+  await search(page).waitFor();
+  await choose(page, questions.service, "Back to all kinds of service", "Cardiology", "Cardiology visit");
+  await list(page, questions.doctor).waitFor();
+  expect(await offered(questions.doctor)).not.toContain("Ferrante");
+
+  await search(page).click();
+  await page.getByRole("button", { name: "Change search" }).click();
+  await list(page, /Cardiology visit$/).waitFor();
+  expect(await offered(province)).toContain("Verona");
+  expect(await offered(questions.service)).toContain("Cardiology visit");
+});
+
 test("two thousand services follow the typing without a pause, on a slow phone too", async () => {
   run.platform.control({ services: 2000 });
   const page = await run.open("#search", phone);
