@@ -25,11 +25,14 @@ const plan = (more: Partial<SearchPlan> = {}): SearchPlan => ({
 const asked = (questions: Question[], answers: Answers) =>
   questions.filter((question) => isAsked(questions, question, answers)).map(({ name }) => name);
 
-/** Answers in short: `+` the patient's own, `~` filled in by the page; the others are open. */
+/** Answers in short: `+` the patient's own, `~` filled in by the page, `=` fixed; the others are open. */
 function answersOf(questions: Question[], given: string): Answers {
   const marks = new Map(given.split(" ").map((one) => [one.slice(1), one[0]]));
   return Object.fromEntries(
-    questions.map(({ name }) => [name, { isGiven: marks.has(name), isFilledIn: marks.get(name) === "~" }]),
+    questions.map(({ name }) => [
+      name,
+      { isGiven: marks.has(name), isFilledIn: marks.get(name) === "~", isFixed: marks.get(name) === "=" },
+    ]),
   );
 }
 
@@ -93,6 +96,7 @@ test.each<[string, Partial<SearchPlan>, QuestionName, string, string]>([
   ["nothing as long as a link's wish waits", {}, "TypologyActivity", "+Resource", "TypologyActivity"],
   ["nothing chosen in either order", {}, "Area", "+TypologyActivity +Resource", "Area"],
   ["what the page has filled in beside it", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
+  ["nothing that is fixed", {}, "TypologyActivity", "+TypologyActivity =Area", "TypologyActivity Resource"],
   ["the service", { entity: "resource" }, "Resource", "+Resource +TypologyActivity", "Resource TypologyActivity Area"],
   ["all but itself", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
   ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],

@@ -115,6 +115,8 @@ export interface Answer {
   isGiven: boolean;
   /** The page gave it, since the list left no choice. */
   isFilledIn?: boolean;
+  /** It came with the page's address, or holds for all of several appointments: nobody can change it here. */
+  isFixed?: boolean;
   /** What it leaves without meaning, such as the place of a video visit. */
   settles?: readonly QuestionName[];
 }
@@ -124,6 +126,7 @@ export type Answers = Partial<Record<QuestionName, Answer>>;
 
 /** Whether an earlier answer has left the question without meaning; what led to an answer stays. */
 export function isSettled(questions: readonly Question[], name: QuestionName, answers: Answers): boolean {
+  if (answers[name]?.isFixed) return false;
   const position = questions.findIndex((question) => question.name === name);
   return questions.slice(0, position).some((earlier) => answers[earlier.name]?.settles?.includes(name));
 }
@@ -145,7 +148,7 @@ export function leftOut(questions: readonly Question[], question: Question, answ
     .filter((other) => {
       // An answer that the page has filled in would leave no choice here either.
       if (beside.includes(other.name)) return answers[other.name]?.isFilledIn;
-      return other.name === name || (!isOpen && other.follows.includes(name));
+      return other.name === name || (!isOpen && !answers[other.name]?.isFixed && other.follows.includes(name));
     })
     .map((other) => other.name);
 }

@@ -76,7 +76,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   override findsNothing(): boolean {
-    return this.status === "FILL" && this.view.isEmpty();
+    return this.status === "FILL" && !this.isFilling && this.view.isEmpty();
   }
 
   override tellNothing(): void {

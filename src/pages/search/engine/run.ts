@@ -109,13 +109,13 @@ export class SearchRun {
     const answerOf = (widget: Base) => ({
       isGiven: widget.isAnswered,
       isFilledIn: widget.isFilledIn(),
+      isFixed: widget.isPreFilteredWidget(),
       settles: widget.settles(),
     });
     return Object.fromEntries(this.widgets.map((widget) => [widget.name, answerOf(widget)]));
   }
 
-  private isSettled = (widget: Base): boolean =>
-    !widget.isPreFilteredWidget() && isSettled(this.questions, widget.name, this.answers);
+  private isSettled = (widget: Base): boolean => isSettled(this.questions, widget.name, this.answers);
 
   private isAsked = (widget: Base): boolean => isAsked(this.questions, widget.question, this.answers);
 
