@@ -23,7 +23,8 @@ export function registerIcons(icons: Record<string, IconDefinition>): void {
   for (const name of Object.keys(icons)) known.add(`qv-icon-${name}`);
   const rules = Object.entries(icons).map(([name, { icon }]) => {
     const [width, height, , , path] = icon;
-    const shape = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}"><path d="${[path].flat().join(" ")}"/></svg>`;
+    // Some glyphs reach beyond their box, by as much as the sheet's margin.
+    const shape = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-32 -32 ${width + 64} ${height + 64}"><path d="${[path].flat().join(" ")}"/></svg>`;
     return `.qv-icon-${name} { --qv-icon: url("data:image/svg+xml,${encodeURIComponent(shape)}"); }`;
   });
   const style = document.createElement("style");

@@ -36,7 +36,7 @@ interface RowProps {
 export const Drawings = ({ icons }: { icons: IconDefinition[] }) => (
   <svg className="qv-hide" aria-hidden="true">
     {icons.map(({ iconName, icon: [width, height, , , path] }) => (
-      <symbol key={iconName} id={`health-${iconName}`} viewBox={`0 0 ${width} ${height}`}>
+      <symbol key={iconName} id={`health-${iconName}`} viewBox={`0 0 ${width} ${height}`} overflow="visible">
         <path d={String(path)} />
       </symbol>
     ))}

@@ -24,7 +24,9 @@ export function ContactRows() {
       {showsContacts && email && !empty(email) && (
         <div className="qv-agenda-visit__contact">
           <UiIcon name="EnvelopeLight" color="manatee" size="medium" />
-          <a href={`mailto:${encodeURIComponent(email).replace("%40", "@")}?subject=${subject}`}>{email}</a>
+          <div>
+            <a href={`mailto:${encodeURIComponent(email).replace("%40", "@")}?subject=${subject}`}>{email}</a>
+          </div>
         </div>
       )}
     </>
@@ -44,18 +46,20 @@ function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
     <>
       <div className="qv-agenda-visit__contact">
         <UiIcon name="PhoneFlipSolid" color="manatee" size="medium" />
-        {showsNumber && <span>{phone}</span>}
-        {mayCall && (
-          <UiButton
-            type="text"
-            link
-            size="small"
-            disabled={isBusy}
-            onClick={() => call({ memberid: target, name: patientName(reservation), resid: resid ?? "" })}
-          >
-            {t("KIV Voip Widget Call Now")}
-          </UiButton>
-        )}
+        <div>
+          {showsNumber && <span>{phone}</span>}
+          {mayCall && (
+            <UiButton
+              type="text"
+              link
+              size="small"
+              disabled={isBusy}
+              onClick={() => call({ memberid: target, name: patientName(reservation), resid: resid ?? "" })}
+            >
+              {t("KIV Voip Widget Call Now")}
+            </UiButton>
+          )}
+        </div>
       </div>
       {mayCall && !isPortal && !KIV.config.isMobile() && (
         <UiText size="standard" color="text_light">

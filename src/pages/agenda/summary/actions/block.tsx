@@ -31,10 +31,13 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const { meeting_start_url } = reservation;
   const holdsMeetings = !isOff && !empty(KIV.config.getInstanceConfig("defaultMeetingGateway"));
-  const hasStart = meeting_start_url !== undefined && !KIV.config.isKIVLauncherFromVideoConsultation(KIV);
+  const hasStart =
+    holdsMeetings && meeting_start_url !== undefined && !KIV.config.isKIVLauncherFromVideoConsultation(KIV);
+  // What begins the visit stands out, whichever way it is held.
+  const beginsHere = !isOff && !(hasStart && meeting_start_url);
   return (
     <>
-      {holdsMeetings && hasStart && (
+      {hasStart && (
         <UiButton width="100%" disabled={!meeting_start_url} onClick={onStart} e2eid="start-video">
           {t("Kiv Resource Start Video Consultation")}
         </UiButton>
@@ -45,7 +48,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
         </UiButton>
       )}
       {holdsMeetings && isRemoteMeetingReservation(reservation) && (
-        <UiButton width="100%" onClick={() => setSendLinkModalVisibility(true)} e2eid="send-join-link">
+        <UiButton type="light" width="100%" onClick={() => setSendLinkModalVisibility(true)} e2eid="send-join-link">
           {t("Kiv Resource Send Join Link")}
         </UiButton>
       )}
@@ -53,7 +56,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <HealthRecordButton />
       <CustomButtonDialog />
       <NewAppointmentButton />
-      <SummonPatientButton />
+      <SummonPatientButton isMain={beginsHere} />
       {!KIV.config.isMobile() && !isOff && (
         <div className="qv-agenda-visit__endings">
           {mayStaffCancel(KIV, reservation) ? (
@@ -127,13 +130,19 @@ function NewAppointmentButton() {
   );
 }
 
-function SummonPatientButton() {
+function SummonPatientButton({ isMain }: { isMain: boolean }) {
   const KIV = useKiv();
   const { callPatient } = useOperations();
   const isLoading = useSummary((state) => state.callPatientLoader);
   if (empty(KIV.config.getInstanceConfig("enableKivSummonPatientButton"))) return null;
   return (
-    <UiButton width="100%" loading={isLoading} onClick={() => void callPatient()} e2eid="summon-patient">
+    <UiButton
+      type={isMain ? "solid" : "light"}
+      width="100%"
+      loading={isLoading}
+      onClick={() => void callPatient()}
+      e2eid="summon-patient"
+    >
       {t("Kiv Resource Summon Patient Button")}
     </UiButton>
   );

@@ -7,6 +7,7 @@ import { isBillingFormShown } from "../../view/billing.ts";
 import { fetchAgain } from "../form-post/fetch-again.ts";
 import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
 import "./redsys.hbs";
+import "./refuse-storing.hbs";
 
 type Way = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
 
