@@ -14,9 +14,13 @@ import {
 } from "../../../visit/store/index.ts";
 import { copySearchLink } from "./copy-link.ts";
 import { useMobileForm } from "./mobile-form.ts";
+import { MobileSearchTitles } from "./search-titles.tsx";
 
+/** On a phone the ways on stand in the bar at the top. */
 function HeaderCard({ children }: { children: ReactNode }) {
-  const { typologyTitle, activityTitle, insurance_title } = useAvailabilities((state) => state.slots.header);
+  const header = useAvailabilities((state) => state.slots.header);
+  if (useMobileForm()) return <MobileSearchTitles header={header} />;
+  const { typologyTitle, activityTitle, insurance_title } = header;
   return (
     <div className="qv-operator-header">
       <div className="qv-operator-header__actions">{children}</div>
@@ -47,7 +51,6 @@ function SponsoredResourcesToggle() {
 export function OperatorHeaderCard() {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
-  if (useMobileForm()) return null;
   return (
     <HeaderCard>
       <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
@@ -64,7 +67,6 @@ export function OperatorHeaderCard() {
 
 export function OperatorRescheduleHeaderCard() {
   const KIV = useKiv();
-  if (useMobileForm()) return null;
   return (
     <HeaderCard>
       <UiBackButton className="qv-customer-change-search" onClick={() => goBackToList(KIV) || KIV.goToLastPage()}>

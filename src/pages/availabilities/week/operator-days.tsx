@@ -1,5 +1,6 @@
 import { memo } from "react";
-import { UiIcon } from "../../../kit/index.ts";
+import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { UiIcon, useKiv } from "../../../kit/index.ts";
 import type { DayGroup, OperatorDay } from "../../../visit/grouping/rows.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
@@ -39,10 +40,11 @@ function DesktopGroup({ slots }: { slots: DayGroup }) {
 }
 
 const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day: OperatorDay }) {
+  const KIV = useKiv();
   if (day.datas.length === 0) return null;
   return (
     <section className="qv-operator-day">
-      <h2 className="qv-operator-day__date">{day.date}</h2>
+      <h2 className="qv-operator-day__date">{formatNearDay(KIV, day.start_date)}</h2>
       {day.datas.map((slots) => (
         <MobileGroup key={slots[0].id} slots={slots} />
       ))}
@@ -51,12 +53,13 @@ const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day
 });
 
 const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { day: OperatorDay }) {
+  const KIV = useKiv();
   if (day.datas.length === 0) return null;
   return (
     <section className="qv-operator-day">
       <h2 className="qv-operator-day__date">
         <UiIcon name="CalendarLight" size="medium" />
-        {day.date}
+        {formatNearDay(KIV, day.start_date)}
       </h2>
       {day.datas.map((slots) => (
         <DesktopGroup key={slots[0].id} slots={slots} />

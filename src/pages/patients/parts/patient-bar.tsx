@@ -24,26 +24,42 @@ export function PatientBar() {
     const isDone = isFocusFree() || (isChosen && document.activeElement?.closest(".ui-patient-search"));
     if (who.current && isDone) restFocus(who.current);
   }, [memberid]);
+  const isMobile = KIV.config.isMobile();
+  const tags = segments_info.map(({ title, label }) => (
+    <UiTooltip key={title} text={title}>
+      <UiBadge color={`#${label}`}>{title}</UiBadge>
+    </UiTooltip>
+  ));
   const edit = () => KIV.changePage("profile", `admin/profile/${pathSegment(memberid)}`, { anchor: here(KIV) });
+  const editButton = !hidesEdit && (
+    <UiButton type="text" size={isMobile ? "big" : "small"} icon="PenSolid" onClick={edit}>
+      {t("Kiv Patients Search Edit")}
+    </UiButton>
+  );
   return (
-    <div className="qv-patient-bar" data-e2eid="patient-bar">
-      <div ref={who} className="qv-patient-bar__who">
-        <PatientLine name={cardName(card)} birthday={card.birthday}>
-          {segments_info.map(({ title, label }) => (
-            <UiTooltip key={title} text={title}>
-              <UiBadge color={`#${label}`}>{title}</UiBadge>
-            </UiTooltip>
-          ))}
-        </PatientLine>
-      </div>
-      {!hidesEdit && (
-        <UiButton type="text" size="small" icon="PenSolid" onClick={edit}>
-          {t("Kiv Patients Search Edit")}
+    <>
+      <div className="qv-patient-bar" data-e2eid="patient-bar">
+        <div ref={who} className="qv-patient-bar__who">
+          <PatientLine name={cardName(card)} birthday={card.birthday}>
+            {!isMobile && tags}
+          </PatientLine>
+        </div>
+        {!isMobile && editButton}
+        <UiButton
+          size={isMobile ? "big" : "small"}
+          icon={isMobile ? undefined : "PlusSolid"}
+          onClick={() => bookForPatient(KIV, memberid ?? "", card)}
+        >
+          {t("Kiv Patients Search New Appt")}
         </UiButton>
+      </div>
+      {/* The bar lies over the list, of which a phone must show as much as it can. */}
+      {isMobile && (
+        <div className="qv-patient-more">
+          {tags}
+          {editButton}
+        </div>
       )}
-      <UiButton size="small" icon="PlusSolid" onClick={() => bookForPatient(KIV, memberid ?? "", card)}>
-        {t("Kiv Patients Search New Appt")}
-      </UiButton>
-    </div>
+    </>
   );
 }
