@@ -24,9 +24,9 @@ const KIV = assembleKiv({
   shell: async (KIV) => {
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
-    // The page was loaded anew while an appointment was being moved or cancelled.
-    if (!KIV.localStorage.get("change_under_way")) return;
-    import("./records/interrupted-change.ts").then((code) => code.followInterruptedChange(KIV), KIV.log);
+    // The page was loaded anew while the outcome of a change was open.
+    if (!KIV.localStorage.get("changes")) return;
+    import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
   },
 });
 

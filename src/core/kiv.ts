@@ -36,7 +36,8 @@ export interface Commands {
   "KIV:alert": (options?: AlertOptions) => void;
   "KIV:alert:danger": (options?: AlertOptions) => void;
   "KIV:alert:success": (options?: AlertOptions) => void;
-  "KIV:clearAlert": () => void;
+  /** Closes the page's message, or those about a matter wherever they stand. */
+  "KIV:clearAlert": (matter?: string) => void;
   "KIV:banner:show": () => void;
   "KIV:permanentAlert:show": (text: string) => void;
   "KIV:dialog:show": (content: View | DialogOptions) => void;
@@ -68,6 +69,8 @@ export interface AppEvents {
   clearUnreadNotifications: [];
   /** A page change has begun. */
   "page:opening": [];
+  /** The platform has answered again after a call had failed. */
+  "platform:back": [];
 }
 
 export interface VentEvents {

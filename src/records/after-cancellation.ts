@@ -1,6 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../core/device/analytics.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { announceChange } from "../core/page/outcome.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -14,7 +13,6 @@ export function tellOfCancellation(KIV: Kiv, reservation: ReservationFields): vo
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
   notePrescribed(KIV, [activityid], { userid: patientOf(KIV, reservation), idnumber }, 0);
-  announceChange(KIV, "appointments");
   const details = {
     typology: reservation.typologyTitle,
     activity: reservation.activityTitle,

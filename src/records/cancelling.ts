@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
 import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
+import { isCancellationOpen } from "./visit-matter.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -16,6 +17,7 @@ const HOUR = 3_600_000;
 /** Whether the patient may give the appointment up, at once or by asking the clinic. */
 export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
+  !isCancellationOpen(reservation) &&
   !isReservationStartPast(KIV, reservation) &&
   wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
   empty(reservation.insurance_cancellation_disabled) &&
@@ -24,6 +26,7 @@ export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): bool
 /** Staff cancel what patients may not, and a doctor also a visit whose time has come. */
 export const mayStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
+  !isCancellationOpen(reservation) &&
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
 
 /** The hours before an appointment in which it can no longer be cancelled; empty where it always can. */

@@ -12,6 +12,7 @@ import {
   isReservationCancelled,
   isReservationStartPast,
 } from "./reservation-status.ts";
+import { isCancellationOpen } from "./visit-matter.ts";
 
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
 
@@ -39,6 +40,7 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     !isFree(reservation.activityPrice) &&
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
-    isPaymentOpen(reservation)
+    isPaymentOpen(reservation) &&
+    !isCancellationOpen(reservation)
   );
 }

@@ -6,6 +6,7 @@ import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeOrZero } from "../utilities/numbers.ts";
 import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { isCancellationOpen } from "./visit-matter.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */
 export const ReservationConfirmability = {
@@ -159,6 +160,7 @@ const texts = phraseKeys({
   PAYMENT_REFUND_SUBMITTED: "Payment refund submitted",
   NOT_PAID: "Not paid",
   CANCELLED: "Cancelled",
+  CANCELLATION_OPEN: "Kiv Cancellation Open",
   PAYMENT_SUBMITTED: "Payment Pending Confirmation",
   PAID: "Paid",
   PAID_MANUALLY: "Kiv Manual Payment Status",
@@ -193,7 +195,7 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";
 }
 
-const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL"];
+const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL", "CANCELLATION_OPEN"];
 const ENDED: ReservationCondition[] = [
   "PAYMENT_REFUNDED",
   "NO_SHOW",
@@ -226,7 +228,9 @@ export interface ReservationStatus {
 }
 
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
-  const condition = reservationCondition(reservation, KIV.isResourceLoggedIn());
+  const condition = isCancellationOpen(reservation)
+    ? "CANCELLATION_OPEN"
+    : reservationCondition(reservation, KIV.isResourceLoggedIn());
   const status_class = statusClass(KIV, reservation, condition);
   const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {

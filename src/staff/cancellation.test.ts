@@ -52,8 +52,8 @@ test.each<[string, ReservationFields]>([
 });
 
 test.each([
-  ["stands", 0, "refused", "warning"],
-  ["is cancelled", 4, "cancelled", "success"],
+  ["stands", 0, "notMade", "warning"],
+  ["is cancelled", 4, "made", "success"],
   ["cannot be asked for", undefined, "unknown", "warning"],
 ])("after a lost answer the appointment %s, and staff hear it", async (_, is_pending, outcome, type) => {
   const alert = vi.fn();
@@ -62,14 +62,15 @@ test.each([
     isLoggedIn: () => true,
     getLoggedUserId: () => "201",
     isAdminLoggedIn: () => true,
-    localStorage: { get: () => undefined, unset: () => {} },
+    localStorage: { get: () => undefined, set: () => {} },
+    setLocalStorageDisposable: () => {},
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
   });
-  KIV.commands.setHandlers({ "KIV:alert": alert });
+  KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
   const cancelling = cancelForPatient(KIV, paid);
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(3000);
   expect(await cancelling).toBe(outcome);
   expect(alert.mock.calls.map(([given]) => given.type)).toEqual([type]);
 });

@@ -7,6 +7,14 @@ import { empty, realEmpty } from "../utilities/emptiness.ts";
 
 export type { Availability, Surcharge } from "../records/availability.ts";
 
+/** Refusals that mean that somebody else was faster. */
+export const SLOT_IS_GONE: readonly (string | undefined)[] = [
+  "VELQUIN_RESERVATION_CONFLICT",
+  "MEMBER_RESERVATION_CONFLICT_ERROR",
+  "PROVIDER_RESERVATION_CONFLICT_ERROR",
+  "VELQUIN_RESERVATION_RED_SEMAPHORE",
+];
+
 /** Several appointments that fit together. */
 export interface Solution {
   solutionid: Id;

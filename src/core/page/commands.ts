@@ -5,6 +5,7 @@ import type { Kiv } from "../kiv.ts";
 import { explainProblem } from "../navigation/page-problem.ts";
 import { lateAlerts } from "./late-alerts.ts";
 import { noteLeftPage } from "./left-page.ts";
+import { alertOf } from "./regions.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -22,6 +23,8 @@ export interface AlertOptions {
   hideCloseAlertButton?: boolean;
   /** It tells nothing about the page that stands there. */
   isOfLeftPage?: boolean;
+  /** What it is about, such as "visit:7001": of each matter only the latest message stands. */
+  matter?: string;
 }
 
 export interface DialogOptions {
@@ -88,15 +91,22 @@ function scrollToAlert(KIV: Kiv): void {
 }
 
 export function registerCommands(KIV: Kiv): void {
-  const showLateAlert = lateAlerts(KIV);
+  const late = lateAlerts(KIV);
+  /** What was said of a matter, wherever it stands, is no longer true. */
+  const dropMessages = (matter: string) => {
+    const isAbout = (alert?: AlertOptions) => alert?.matter === matter;
+    for (const region of [KIV.alertRegion, ...late.shown]) if (isAbout(alertOf(region))) region.closeAlert();
+    if (isAbout(KIV.localStorage.get("alert"))) KIV.localStorage.unset("alert");
+  };
   const showAlert = (options?: AlertOptions) => {
+    if (options?.matter) dropMessages(options.matter);
     if (options && explainProblem(KIV, options)) return;
     if (options) {
       const standard = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
       const model = { ...options, msg: empty(options.msg) ? t(standard) : options.msg };
       const { showChangeSearch, showReloadPage } = options;
       const alert = new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage });
-      if (options.isOfLeftPage) return showLateAlert(alert);
+      if (options.isOfLeftPage) return late.show(alert);
       KIV.alertRegion.show(alert);
     }
     scrollToAlert(KIV);
@@ -123,7 +133,7 @@ export function registerCommands(KIV: Kiv): void {
     "KIV:alert": showAlert,
     "KIV:alert:danger": (options) => showAlert({ ...options, type: "danger" }),
     "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
-    "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
+    "KIV:clearAlert": (matter) => (matter ? dropMessages(matter) : KIV.alertRegion.closeAlert()),
     "KIV:banner:show": () => {
       showBanner();
       KIV.off("subapp:start", showBanner).on("subapp:start", showBanner);

@@ -16,7 +16,7 @@ function endOfMessages(KIV: Kiv): number {
  * under the person's hands; the next page makes room for them. They stay until they are closed, and nobody else reads
  * them.
  */
-export function lateAlerts(KIV: Kiv): (alert: View) => void {
+export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertRegion[] } {
   const above = document.createElement("div");
   above.className = "qv-late-alerts";
   // Firefox 115 knows no property for it.
@@ -31,7 +31,7 @@ export function lateAlerts(KIV: Kiv): (alert: View) => void {
     if (above.firstChild) KIV.alertRegion.el.before(...above.children);
   });
 
-  return (alert) => {
+  const show = (alert: View) => {
     reader = KIV.getLoggedUserId();
     const place = document.createElement("div");
     place.id = `late-alert-${shown.length}`;
@@ -48,4 +48,5 @@ export function lateAlerts(KIV: Kiv): (alert: View) => void {
       above.style.setProperty("--seen-from", seen ? `${seen.top}px` : "");
     });
   };
+  return { show, shown };
 }

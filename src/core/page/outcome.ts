@@ -22,11 +22,13 @@ export interface Outcome {
 interface Subject {
   /** What the person knows the change by, as text: "Follow-up visit, Mon 9 February, 09:00", "Jacopo Neri". */
   about: string;
+  /** Which visit, person or document: a newer message about it takes the place of an older one. */
+  matter?: string;
   /** For a page that shows one record after another in place: whether it still shows this one. */
   isShown?(): boolean;
 }
 
-export function awaitOutcome(KIV: Kiv, { about, isShown = () => true }: Subject): Outcome {
+export function awaitOutcome(KIV: Kiv, { about, matter, isShown = () => true }: Subject): Outcome {
   const sender = KIV.getLoggedUserId() || undefined;
   const isLeft = watchPage();
   const isSender = () => (KIV.getLoggedUserId() || undefined) === sender;
@@ -41,7 +43,7 @@ export function awaitOutcome(KIV: Kiv, { about, isShown = () => true }: Subject)
       // Whoever has signed out knows what it was; others who see the screen need not.
       const isNamed = name && alert.msg && isSender();
       const msg = isNamed ? `${escapeMarkup(name)}: ${alert.msg}` : alert.msg;
-      KIV.execute("KIV:alert", isHere() ? alert : { ...alert, msg, isOfLeftPage: true });
+      KIV.execute("KIV:alert", { matter, ...alert, ...(!isHere() && { msg, isOfLeftPage: true }) });
     },
   };
 }

@@ -14,6 +14,9 @@ class FadeInRegion extends Region {
   }
 }
 
+export const alertOf = ({ currentView }: Region): AlertOptions | undefined =>
+  (currentView as { model?: AlertOptions } | undefined)?.model;
+
 export class AlertRegion extends Region {
   private closeTimer: ReturnType<typeof setTimeout> | undefined;
   private fading: Animation | undefined;
@@ -39,8 +42,7 @@ export class AlertRegion extends Region {
   protected override onShow(view: View): void {
     view.on("alert:close", () => this.closeAlert());
     fadeIn(this.el, FADE_MS);
-    const { model } = view as View & { model?: AlertOptions };
-    if (this.goesByItself(model)) this.closeTimer = setTimeout(() => this.closeAlert(), ALERT_MS);
+    if (this.goesByItself(alertOf(this))) this.closeTimer = setTimeout(() => this.closeAlert(), ALERT_MS);
     this.scrollToTop();
   }
 

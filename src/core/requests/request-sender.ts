@@ -11,6 +11,9 @@ import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedExchange, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
 
+/** Whether the latest call has failed. */
+let isAway = false;
+
 /** The caller wants no alert of a lost connection. */
 export const isQuiet = ({ background, handlesNoAnswer }: RequestOptions): boolean =>
   Boolean(background || handlesNoAnswer);
@@ -66,6 +69,11 @@ export function sendRequest(
   return new Promise<ResponseEnvelope>((resolve, reject) => {
     transport({ ...transportOptions, acceptsEmptyAnswer, success: resolve, error: reject });
   })
+    .then((answer) => {
+      if (isAway) KIV.trigger("platform:back");
+      isAway = false;
+      return answer;
+    })
     .finally(() => {
       if (loading?.enabled) KIV.TM.unblockLoading(loading.replace_main_region);
       // What one person has changed must not be told to the next one, nor noted as theirs. Lists may be shared.
@@ -77,6 +85,7 @@ export function sendRequest(
       return neverSettles();
     })
     .catch((failure: FailedExchange) => {
+      isAway = true;
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
       if (!isPhoneApp && !isQuiet(options)) tellBrowserIsOffline(KIV, options);

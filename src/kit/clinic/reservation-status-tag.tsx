@@ -25,6 +25,7 @@ const tags = {
   APPOINTMENT_STATUS_TAG_NO_SHOW: past("No Show"),
   APPOINTMENT_STATUS_TAG_NOT_PAID: failed("Not paid"),
   APPOINTMENT_STATUS_TAG_CANCELLED: failed("Cancelled"),
+  APPOINTMENT_STATUS_TAG_CANCELLATION_OPEN: waiting("Kiv Cancellation Open"),
   APPOINTMENT_STATUS_TAG_PAID: done("Paid"),
   APPOINTMENT_STATUS_TAG_PAID_MANUALLY: done("Kiv Manual Payment Status"),
   APPOINTMENT_STATUS_TAG_CHECKED_IN: done("Checkin Status Checkedin"),

@@ -8,11 +8,11 @@ import { patientOf } from "../../records/reservation-patient.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import { startsWith } from "../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
+import { SLOT_IS_GONE } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   changeInsertRetry,
   countInsertRetry,
-  SLOT_IS_GONE,
   type StoreAction,
   setLoader,
 } from "../../visit/store/index.ts";

@@ -3,13 +3,13 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
+import { SLOT_IS_GONE } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingFieldName,
   bookingFieldNames,
   changeInsertRetry,
   forgetResults,
-  SLOT_IS_GONE,
   type StoreAction,
   searchRoute,
   setBookingFieldError,

@@ -8,6 +8,7 @@ import {
   isRemoteMeetingReservation,
   isReservationCancelled,
 } from "../../records/reservation-status.ts";
+import { isCancellationOpen } from "../../records/visit-matter.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 export interface AppointmentItem {
@@ -44,7 +45,8 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
-    isReschedulable: !isCancelled && !isPast && !empty(reservation.is_reschedulable) && mayMove,
+    isReschedulable:
+      !isCancelled && !isPast && !isCancellationOpen(reservation) && !empty(reservation.is_reschedulable) && mayMove,
     isCancellable: !isPast && mayStaffCancel(KIV, reservation),
     isBookable: isCancelled || isPast,
   };

@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
+import type { ChangeState } from "../../core/page/open-changes.ts";
 import { registerReservationRecords } from "../../records/reservation.ts";
 import { shellKiv } from "../../shell/testing.ts";
-import type { CancellationOutcome } from "../../staff/cancellation.ts";
 import { createPatientsApp } from "./module.ts";
 import { cancelPatientAppointment, loadAppointments } from "./operations.ts";
 import { createPatientConsoleStore } from "./store.ts";
 
-const cancelling = vi.hoisted(() => ({ end: (_: CancellationOutcome) => {} }));
+const cancelling = vi.hoisted(() => ({ end: (_: ChangeState) => {} }));
 vi.mock("../../staff/cancellation.ts", () => ({
   cancelForPatient: () =>
     new Promise((resolve) => {
@@ -44,7 +44,7 @@ test("a cancellation that ends late leaves the next patient's list alone", async
   const ended = first.dispatch(cancelPatientAppointment(KIV, app, { resid: "7" }, ""));
   const next = openFor("2");
   const loading = next.dispatch(loadAppointments(KIV, app, { userid: "2" }));
-  cancelling.end("cancelled");
+  cancelling.end("made");
   await ended;
   lists[0]?.arrive();
   await loading;

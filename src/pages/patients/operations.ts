@@ -114,9 +114,9 @@ export const cancelPatientAppointment =
   async (dispatch, getState) => {
     const { userid } = getState().global;
     dispatch(reservationsRequested());
-    const outcome = await cancelForPatient(KIV, reservation, reason);
+    const state = await cancelForPatient(KIV, reservation, reason);
     // Whoever has gone on to the next patient keeps that list, and a page opened anew has a store of its own.
     const { store } = app;
-    if (outcome === "refused" && KIV.isLoggedIn() && store?.getState().global.userid === userid)
+    if (state === "refused" && KIV.isLoggedIn() && store?.getState().global.userid === userid)
       await store.dispatch(reloadAppointments(KIV, app));
   };

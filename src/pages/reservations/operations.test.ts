@@ -77,7 +77,7 @@ beforeEach(() => {
       unset: (key: string) => void delete session[key],
     },
   });
-  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}) });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
   KIV.reqres.setHandlers({
     "reservation:entities:new": reservationList as never,
     "reservation:entity:new": (() => ({
@@ -184,7 +184,7 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   await settled();
   expect(cancel).toHaveBeenLastCalledWith(reservation, "ill");
   expect(getState().reservation).toMatchObject({ resid: "5", is_pending: 3 });
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Cancelled" });
+  expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Cancelled" });
   expect(session.searchByPrescription).toEqual({
     code: "RX",
     activities: [
@@ -204,7 +204,7 @@ it("shows a cancelled appointment as cancelled also when the new list does not c
   requests[0]?.answer({ result: "ERROR", msg: "Not now" });
   await settled();
   expect(getState()).toMatchObject({ reservation: { is_pending: 3 }, reservations: { data: [{ is_pending: 3 }] } });
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Cancelled" });
+  expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Cancelled" });
 });
 
 const visit: ReservationFields = { resid: "5" };
@@ -214,47 +214,22 @@ const exception = Promise.reject(undefined);
 exception.catch(() => {});
 
 it.each([
-  ["refused", refusal, [0], "danger"],
-  ["refused because an earlier try had arrived", refusal, [3], "success"],
-  ["stopped by an exception, which the patient knows of", exception, [0], undefined],
-  ["unanswered, and carried out", silence, [3], "success"],
-  ["unanswered, and carried out a moment later", silence, [0, 3], "success"],
-  ["unanswered, and never carried out", silence, [0, 0], "warning"],
-])("looks the appointment up when a cancellation is %s", async (_, outcome, states, told) => {
+  ["refused", refusal, 0, "danger"],
+  ["refused because an earlier try had arrived", refusal, 3, "success"],
+  ["stopped by an exception, which the patient knows of", exception, 0, undefined],
+  ["unanswered, and carried out", silence, 3, "success"],
+  ["unanswered, and never carried out", silence, 0, "warning"],
+])("looks the appointment up when a cancellation is %s", async (_, outcome, is_pending, told) => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockReturnValueOnce(Promise.resolve(outcome));
+  reading = Promise.resolve({ result: "OK", return: { resid: "5", is_pending } });
   dispatch(cancelAppointment(KIV, visit, "ill"));
-  for (const [position, is_pending] of states.entries()) {
-    await vi.advanceTimersByTimeAsync(5000);
-    requests[position]?.answer(listOf({ resid: "5", is_pending }));
-  }
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
-  expect(requests).toHaveLength(states.length);
-  expect(getState()).toMatchObject({
-    reservation: { resid: "5", is_pending: states.at(-1) },
-    reservations: { requesting: false },
-  });
+  expect(getState()).toMatchObject({ reservation: { is_pending }, reservations: { requesting: false } });
   expect(alerts.map(({ type }) => type)).toEqual(told ? [told] : []);
-});
-
-it("does not say what has become of a cancellation as long as nobody can tell, and looks again once online", async () => {
-  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
-  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  cancel.mockResolvedValueOnce(silence);
-  dispatch(cancelAppointment(KIV, visit, "ill"));
-  await settled();
-  requests[0]?.answer(silence);
-  await settled();
-  expect(alerts.at(-1)).toEqual({ type: "warning", msg: "Kiv Change Unknown" });
-  window.dispatchEvent(new Event("online"));
-  await settled();
-  requests[1]?.answer(listOf({ resid: "5", is_pending: 3 }));
-  await settled();
-  expect(getState().reservation).toMatchObject({ is_pending: 3 });
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Cancellation Arrived" });
 });
 
 it("finds a cancellation whose answer was lost also while another relative's list is open", async () => {
@@ -267,7 +242,7 @@ it("finds a cancellation whose answer was lost also while another relative's lis
   await settled();
   requests[0]?.answer(listOf({ resid: "20" }));
   await settled();
-  expect(alerts.at(-1)).toEqual({ type: "success", msg: "Kiv Cancellation Arrived" });
+  expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Kiv Cancellation Arrived" });
 });
 
 it("stays with the appointment that was opened while another one was being cancelled", async () => {

@@ -1,21 +1,16 @@
 import { constants } from "../../core/constants.ts";
-import { isOffline } from "../../core/device/offline-dialog.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
+import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
-import { aboutVisit } from "../../records/about-visit.ts";
-import { tellOfCancellation } from "../../records/after-cancellation.ts";
-import { beginAttempt } from "../../records/latest-attempt.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
-import { isReservationCancelled, isReservationUserConfirmed } from "../../records/reservation-status.ts";
-import { whileSent } from "../../records/while-sent.ts";
-import { empty } from "../../utilities/emptiness.ts";
-import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
+import { cancellation, cancelledVisit, confirmation, replacement } from "../../records/visit-changes.ts";
+import { visitInLedger } from "../../records/visit-matter.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
@@ -148,127 +143,60 @@ export const clearSelectedReservation = (): Operation<void> => (dispatch) => {
   dispatch(closeCheckedInBanner());
 };
 
-interface Change {
-  /** As it was when the patient decided. */
-  reservation: ReservationFields;
-  request(outcome: Outcome): Promise<ResponseEnvelope>;
-  /** Whether the appointment, as the platform has it now, carries the change. */
-  isMade(reservation: ReservationFields): boolean;
-  /** What it makes of the appointment, for as long as the platform cannot be asked. */
-  made: ReservationFields;
-  /** What the patient reads when only a look at the appointment has shown that it arrived. */
-  arrived?: string;
-  /** Tells the rest of the app. */
-  onDone(): void;
-}
-
-/** Looks at the appointment itself: true or false for what has become of a change, nothing when nobody can tell. */
-const lookUp =
-  (KIV: Kiv, wanted: Change, outcome: Outcome, isUnderWay: boolean): Operation<Promise<boolean | undefined>> =>
-  async (dispatch, getState) => {
-    const { reservation, isMade } = wanted;
-    KIV.clearResponseCacheItemsByJsonFn("reservations");
-    // Whoever has opened another appointment, or its question, keeps it in sight.
-    if (!(await dispatch(fetchReservationList(KIV, undefined, !outcome.isHere())))) return undefined;
-    const { resid } = reservation;
-    // The list may be another member's of the family by now, and lacks what is long past.
-    const listed = getState().reservations.data.find((one) => one.resid === resid);
-    const found = listed ?? (await readReservation(KIV, resid ?? ""))?.return;
-    if (!found) return undefined;
-    if (isMade(found)) return true;
-    if (!isUnderWay) return false;
-    if (outcome.isHere()) dispatch(setRequesting(true));
-    await lateRequestsArrive();
-    return dispatch(lookUp(KIV, wanted, outcome, false));
-  };
-
-/** Sends a change of an appointment, tells what has become of it and shows the appointments as they are afterwards. */
+/** Sends a change of an appointment, and shows the appointment as it is afterwards. */
 const change =
-  (KIV: Kiv, wanted: Change, attempt = beginAttempt(wanted.reservation.resid)): Operation =>
-  async (dispatch, getState) => {
-    const { reservation, request, made, arrived = t("Kiv Change Arrived"), onDone } = wanted;
-    if (isOffline(KIV)) return;
-    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
-    const tell = (type: "success" | "warning" | "danger", msg?: string) => outcome.tell({ type, msg });
-    const tellOutcome = (isMade: boolean) => {
-      if (isMade) onDone();
-      tell(isMade ? "success" : "warning", isMade ? arrived : t("Kiv Change Not Made"));
-    };
-    /** The look-up has told this page, if it still stands; the person may be on another one that shows appointments. */
-    const tellOtherPages = () => {
-      if (!isOnPage(KIV, getState())) announceChange(KIV, "appointments");
-    };
+  <Data extends object>(
+    KIV: Kiv,
+    kind: ChangeKind<Data, ReservationFields>,
+    reservation: ReservationFields,
+    data: Data,
+    /** What it makes of the appointment, for as long as the platform cannot be asked. */
+    made: ReservationFields,
+    send: (outcome: Outcome) => Promise<ResponseEnvelope>,
+  ): Operation =>
+  async (dispatch) => {
     dispatch(setRequesting(true));
-    const answer = await request(outcome).catch(withoutAnswer);
-    if (answer?.result === "OK") {
-      onDone();
-      dispatch(amendReservation({ resid: reservation.resid ?? "", fields: made }));
-      dispatch(setRequesting(false));
-      tell("success", answer.msg);
-      return;
-    }
-    const isUnanswered = answer?.exception === NO_ANSWER;
-    if (!KIV.isLoggedIn()) {
-      dispatch(setRequesting(false));
-      if (answer) tell(isUnanswered ? "warning" : "danger", isUnanswered ? t("Kiv Change Unknown") : answer.msg);
-      return;
-    }
-    // A refusal may mean that an earlier try, whose answer was lost, has arrived.
-    const isMade = await dispatch(lookUp(KIV, wanted, outcome, isUnanswered));
-    tellOtherPages();
-    // A later attempt speaks for itself.
-    if (isUnanswered && attempt.aborted) return;
-    if (isMade || (isUnanswered && isMade === false)) {
-      tellOutcome(isMade);
-    } else if (answer && !isUnanswered) {
-      tell("danger", answer.msg);
-    } else if (isUnanswered) {
-      tell("warning", t("Kiv Change Unknown"));
-      const sender = KIV.getLoggedUserId();
-      const isAsked = () => !attempt.aborted && KIV.getLoggedUserId() === sender;
-      const lookAgain = async () => {
-        const found = isAsked() ? await untilAnswered(() => dispatch(lookUp(KIV, wanted, outcome, false))) : undefined;
-        if (found === undefined || !isAsked()) return;
-        tellOutcome(found);
-        tellOtherPages();
-      };
-      window.addEventListener("online", lookAgain, { once: true, signal: attempt });
-    }
+    await makeChange(KIV, kind, {
+      ...visitInLedger(KIV, reservation),
+      data,
+      send,
+      onKnown({ state, now = state === "made" ? made : {} }) {
+        dispatch(amendReservation({ resid: reservation.resid ?? "", fields: now }));
+      },
+    });
+    dispatch(setRequesting(false));
   };
 
-export const cancelAppointment =
-  (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
-  (dispatch) => {
-    const cancellation: Change = {
-      reservation,
-      request: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
-      isMade: isReservationCancelled,
-      made: { is_pending: constants.RES_USER_CANCELLED },
-      arrived: t("Kiv Cancellation Arrived"),
-      onDone: () => tellOfCancellation(KIV, reservation),
-    };
-    return whileSent(KIV, reservation, (attempt) => dispatch(change(KIV, cancellation, attempt)));
-  };
+export const cancelAppointment = (KIV: Kiv, reservation: ReservationFields, reason: Id): Operation =>
+  change(
+    KIV,
+    cancellation,
+    reservation,
+    cancelledVisit(reservation),
+    { is_pending: constants.RES_USER_CANCELLED },
+    (outcome) => cancelReservation(KIV, reservation, reason, outcome),
+  );
 
 export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
-  change(KIV, {
+  change(
+    KIV,
+    confirmation,
     reservation,
-    request: (outcome) => confirmReservation(KIV, reservation, outcome),
-    isMade: isReservationUserConfirmed,
-    made: { is_pending: constants.RES_USER_CONFIRMED, is_confirmable: 0 },
-    onDone: () => announceChange(KIV, "appointments"),
-  });
+    { resid: reservation.resid ?? "" },
+    { is_pending: constants.RES_USER_CONFIRMED, is_confirmable: 0 },
+    (outcome) => confirmReservation(KIV, reservation, outcome),
+  );
 
 /** Gives the earlier appointment back in whose place this one was offered. */
 export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
-  change(KIV, {
+  change(
+    KIV,
+    replacement,
     reservation,
-    request: (outcome) =>
-      replaceReservation(KIV, reservation.resid ?? "", reservation.replaceable_resid ?? "", outcome),
-    isMade: ({ replaceable_resid }) => empty(replaceable_resid),
-    made: { replaceable_resid: "", replace_reservation_text: "" },
-    onDone: () => announceChange(KIV, "appointments"),
-  });
+    { resid: reservation.resid ?? "" },
+    { replaceable_resid: "", replace_reservation_text: "" },
+    (outcome) => replaceReservation(KIV, reservation.resid ?? "", reservation.replaceable_resid ?? "", outcome),
+  );
 
 /** Appointments made at the clinic itself arrive a while after the patient has signed in. */
 export const waitForReservationsSync =

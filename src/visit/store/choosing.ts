@@ -12,14 +12,6 @@ import type { StoreAction } from "./hooks.ts";
 import { searchAgain, showWeek } from "./searching.ts";
 import { chosenEntry, currentSearch, isPageOpen, isRescheduling } from "./selectors.ts";
 
-/** Refusals that mean that somebody else was faster. */
-export const SLOT_IS_GONE: readonly (string | undefined)[] = [
-  "VELQUIN_RESERVATION_CONFLICT",
-  "MEMBER_RESERVATION_CONFLICT_ERROR",
-  "PROVIDER_RESERVATION_CONFLICT_ERROR",
-  "VELQUIN_RESERVATION_RED_SEMAPHORE",
-];
-
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
 /** Holds the slot, or all slots of a solution, and goes on to the booking summary. */

@@ -1,63 +1,19 @@
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
+import { makeChange, type Result } from "../../core/page/ledger.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
-import { aboutVisit, visitName } from "../../records/about-visit.ts";
-import { type Place, standsAt, toldWithNewTime, whyNotMoved } from "../../records/moved-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { namingPatient } from "../../records/reservation-patient.ts";
 import { readReservation, updateReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
-import { whileSent } from "../../records/while-sent.ts";
+import { visitInLedger } from "../../records/visit-matter.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
-import { type Availability, bookingFieldsOf } from "../slot.ts";
-import { SLOT_IS_GONE } from "./choosing.ts";
+import { type MovedAnswer, move, movedVisit } from "../move.ts";
+import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchAgain } from "./searching.ts";
-
-interface MovedAnswer extends ResponseEnvelope {
-  additional_return?: {
-    reservations?: Record<string, (ReservationFields & { msg?: string }) | undefined>;
-    checkin?: unknown;
-    kiv_configurations?: unknown;
-  };
-}
-
-interface Move {
-  resid: Id;
-  from: ReservationFields;
-  to: Place;
-  userid: Id | undefined;
-}
-
-/** The appointment's page opens with what the move has changed. */
-function showMoved(KIV: Kiv, { resid, from, to, userid }: Move, answer: MovedAnswer, outcome: Outcome): void {
-  const { reservations, checkin, kiv_configurations } = answer.additional_return ?? {};
-  const reservation = reservations?.[resid];
-  const store = KIV.localStorage;
-  announceChange(KIV, "appointments");
-  const told = reservation?.msg ?? answer.msg;
-  const visit = { ...from, ...to, ...reservation };
-  if (!outcome.isHere()) {
-    outcome.tell({ type: "success", msg: toldWithNewTime(KIV, visit, told) }, visitName(KIV, visit));
-    return;
-  }
-  if (reservation) {
-    const moved = { ...reservation, id: resid };
-    store.set("last_reservation_modified", moved);
-    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
-    store.set("rescheduleReservation", moved);
-    if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
-    if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
-  }
-  // Staff come back to a list of many.
-  const msg = KIV.isAdminLoggedIn() ? namingPatient(KIV, visit, toldWithNewTime(KIV, visit, told)) : told;
-  KIV.goToPrintReservation(resid, empty(userid) ? undefined : userid, { type: "success", msg });
-}
 
 /** Whether the free times can say at once what is being moved. */
 export const isMovedKnown = (KIV: Kiv, resid: Id): boolean =>
@@ -109,21 +65,6 @@ function leaveMove(KIV: Kiv, msg?: string, moved?: { resid: Id; userid?: Id | un
   return "ended";
 }
 
-/** The appointment as it stands once a move had time to arrive; nothing when the platform cannot be asked. */
-async function readMoved(KIV: Kiv, resid: Id, to: Place, isUnderWay: boolean): Promise<ReservationFields | undefined> {
-  if (!KIV.isLoggedIn()) return undefined;
-  const answer = await readReservation(KIV, resid);
-  if (answer?.result !== "OK" || !answer.return) return undefined;
-  if (!isUnderWay || standsAt(answer.return, to)) return answer.return;
-  await lateRequestsArrive();
-  return readMoved(KIV, resid, to, false);
-}
-
-const foundMoved = (resid: Id, now: ReservationFields): MovedAnswer => ({
-  result: "OK",
-  additional_return: { reservations: { [resid]: { ...now, msg: t("Kiv Move Arrived") } } },
-});
-
 /** A portal's centres number their services each in their own way. */
 const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availability>): boolean =>
   !empty(activityid) &&
@@ -142,58 +83,51 @@ export const confirmUpdate =
       return;
     }
     dispatch(changeRescheduling({ loading: true }));
-    const { start_date, startTime, resourceid } = nextReservation;
-    const to = { start_date, startTime, resourceid };
-    await whileSent(KIV, prevReservation, (attempt) => dispatch(sendMove(KIV, to, attempt)), to);
+    await dispatch(sendMove(KIV));
+    dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
   };
 
+/** What the appointment's page opens with. */
+function handOver(KIV: Kiv, { answer, now }: Result<ReservationFields>, resid: Id): void {
+  const { reservations, checkin, kiv_configurations } = (answer as MovedAnswer | undefined)?.additional_return ?? {};
+  const reservation = reservations?.[resid] ?? now;
+  const store = KIV.localStorage;
+  if (reservation) {
+    const moved = { ...reservation, id: resid };
+    store.set("last_reservation_modified", moved);
+    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
+    store.set("rescheduleReservation", moved);
+    if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
+    if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
+  }
+}
+
 const sendMove =
-  (KIV: Kiv, to: Place, attempt: AbortSignal): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { rescheduling, querystring } = getState();
     const { prevReservation: from, nextReservation } = rescheduling;
+    const { start_date, startTime, resourceid } = nextReservation;
     const resid = from.resid ?? "";
-    const userid = querystring.userid as Id | undefined;
-    const move = { resid, from, to, userid };
-    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, from) });
+    const userid = empty(querystring.userid) ? undefined : (querystring.userid as Id);
     const slot = bookingFieldsOf(nextReservation as Availability);
-    const heard = { preventThrowException: true, handlesNoAnswer: true, outcome };
-    const answer = await updateReservation(KIV, from, slot, heard).catch(() => undefined);
-    const isUnanswered = answer?.exception === NO_ANSWER;
-    // "Taken" may mean: by this very appointment, which an earlier try has moved.
-    const now = answer?.result === "OK" ? undefined : await readMoved(KIV, resid, to, isUnanswered);
-    const arrived = now && standsAt(now, to) ? foundMoved(resid, now) : undefined;
-    const success = answer?.result === "OK" ? answer : arrived;
-    dispatch(changeRescheduling({ loading: Boolean(success), confirmDialog: false }));
-    if (success) {
-      showMoved(KIV, move, success, outcome);
-      // Only now, so that this page, which leads on, does not ask what has become of its own move.
-      dispatch(changeRescheduling({ loading: false }));
-    } else if (isUnanswered) {
-      // It may still arrive.
-      announceChange(KIV, "appointments");
-      if (attempt.aborted) return;
-      outcome.tell({
-        type: "warning",
-        msg: now ? whyNotMoved(KIV, now, from) : t("Kiv Move Unknown"),
-        ignoreTimeout: true,
-      });
-      const lookAgain = async () => {
-        const isAsked = () => !attempt.aborted && KIV.isLoggedIn() && outcome.isOurs();
-        const found = await untilAnswered(async () => (isAsked() ? readMoved(KIV, resid, to, false) : undefined));
-        if (!found || !isAsked()) return;
-        if (standsAt(found, to)) showMoved(KIV, move, foundMoved(resid, found), outcome);
-        else outcome.tell({ type: "warning", msg: whyNotMoved(KIV, found, from) });
-      };
-      if (!now) window.addEventListener("online", lookAgain, { once: true, signal: attempt });
-    } else if (answer && SLOT_IS_GONE.includes(answer.exception)) {
-      outcome.tell({ type: "warning", msg: t("Kiv Slot Already Taken") });
-      if (outcome.isHere()) await dispatch(searchAgain(KIV));
-    } else if (answer) {
-      // It may have been cancelled in another window since, which says more than the refusal.
-      const hasEnded = outcome.isHere() && (await recallMoved(KIV, resid, userid)) === "ended";
-      if (!hasEnded) outcome.tell({ type: "danger", msg: answer.msg });
-    }
+    const certain = { preventThrowException: true, handlesNoAnswer: true };
+    await makeChange(KIV, move, {
+      ...visitInLedger(KIV, from),
+      data: movedVisit(from, { start_date, startTime, resourceid }),
+      send: (outcome) => updateReservation(KIV, from, slot, { ...certain, outcome }),
+      async show(result, alert, outcome) {
+        const isTaken = SLOT_IS_GONE.includes(result.answer?.exception);
+        if (result.state === "made") {
+          handOver(KIV, result, resid);
+          KIV.goToPrintReservation(resid, userid, alert);
+          // It may have been cancelled in another window since, which says more than the refusal.
+        } else if (result.state !== "refused" || isTaken || (await recallMoved(KIV, resid, userid)) !== "ended") {
+          outcome.tell(alert);
+          if (isTaken) await dispatch(searchAgain(KIV));
+        }
+      },
+    });
   };
 
 export const clearRescheduleDialog =

@@ -1,6 +1,7 @@
-import { describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { openChanges } from "../../core/page/open-changes.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
@@ -32,6 +33,8 @@ function open(query: store.SearchCriteria = {}, ...setup: Setup) {
     );
   return { ...page, state, run, times };
 }
+
+beforeEach(() => openChanges.clear());
 
 const refused = (exception = "SOME_FAILURE"): SlotAnswer => ({ result: "ERROR", exception, msg: "No" });
 const week = (...times: string[]) => found(times.map((time) => slotAt(time)));
@@ -327,8 +330,9 @@ describe("a chosen slot", () => {
     await unknown.next().answer(silence);
     await unknown.next().answer(silence);
     expect(unknown.visits).toEqual([]);
-    expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Move Unknown" }]);
+    expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Change Unknown" }]);
 
+    openChanges.clear();
     const cancelled = await moving();
     void cancelled.made.dispatch(store.confirmUpdate(cancelled.KIV));
     await cancelled.next().answer(refused());
@@ -363,11 +367,14 @@ describe("a chosen slot", () => {
     ] as const) {
       await lose();
       window.dispatchEvent(new Event("online"));
+      await undefined;
       await next().answer({ result: "OK", return: now });
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg });
     }
     await lose();
     void made.dispatch(store.confirmUpdate(KIV));
+    // Before the appointment is moved once more.
+    await next().answer({ result: "OK", return: from });
     const later = next();
     window.dispatchEvent(new Event("online"));
     expect(next).toThrow();

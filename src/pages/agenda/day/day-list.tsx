@@ -2,6 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react
 import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
@@ -108,6 +109,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
 function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: boolean }) {
   const KIV = useKiv();
   const { resid, startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
+  useChanges();
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const first = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
   const name = [first, lname, lname_2].filter((part) => !empty(part)).join(" ");

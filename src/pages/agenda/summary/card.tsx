@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -27,6 +28,7 @@ export function AgendaSummaryCard() {
   const [asksForOutcome, setAsksForOutcome] = useState(false);
   const [hasStarted, setStarted] = useState(false);
   useVideoRefresh();
+  useChanges();
 
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const information = reservation.printReservationAdditionalInfo;

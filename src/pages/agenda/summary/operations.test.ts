@@ -44,6 +44,7 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
       loadingRegion: { show() {}, reset() {} },
       getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),
+      setLocalStorageDisposable: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
           // An exception rejects: the person has been told.
@@ -183,21 +184,19 @@ it("an appointment that a doctor has just booked with a colleague is not called 
   }
 });
 
-it("a change that is refused while the page loads anew does not keep it waiting", async () => {
+it("what has changed elsewhere while the page loads anew does not keep it waiting", async () => {
   const { operations, store } = await openPage();
-  const [ended, cancelled] = [operations.updateReservations({ is_pending: 5 }), operations.cancelReservation()];
   let answerList = () => {};
   const list = new Promise<{ result: string }>((resolve) => {
     answerList = () => resolve({ result: "OK" });
   });
   fetchList = () => list;
-  await answerNext("PUT reservations/7", { result: "OK" });
+  const loading = operations.fetchReservationIfNeeded();
   expect(store.getState().reservation.isFetching).toBe(true);
-  await answerNext("DELETE reservations/7", { result: "ERROR", msg: "No" });
+  await operations.fetchReservationIfNeeded(true);
   answerList();
-  await cancelled;
   await answerNext("GET observations", { result: "OK", return: { results: [] } });
-  await ended;
+  await loading;
   expect(store.getState().reservation.isFetching).toBe(false);
 });
 
@@ -205,18 +204,19 @@ it("a cancellation without an answer is told as it is, and its dialog can be clo
   const { operations, store } = await openPage();
   const cancelling = operations.cancelReservation();
   expect(store.getState().cancelReservationRequest).toBe(true);
-  found = [{ ...visit, is_pending: 4 }];
   await answerNext("DELETE reservations/7", lost);
-  await vi.advanceTimersByTimeAsync(3000);
-  await answerNext("GET observations", { result: "OK", return: { results: [] } });
+  await answerNext("GET reservations/7", { result: "OK", return: { ...visit, is_pending: 4 } });
   await cancelling;
-  expect(alerts.map(({ type }) => type)).toEqual(["success"]);
+  expect(alerts).toMatchObject([{ type: "success", msg: expect.stringMatching(/^Anna Rinaldi/) }]);
+  // The page shows it although it was not read again.
+  expect(store.getState().reservation.data.is_pending).toBe(4);
 
   found = [visit];
   await operations.setCancelReservationDialogVisibility(true);
   expect(store.getState().dialogCancelReservationVisibility).toBe(true);
   const stopped = operations.cancelReservation();
   await answerNext("DELETE reservations/7");
+  await answerNext("GET reservations/7", lost);
   await stopped;
   expect(store.getState()).toMatchObject({
     cancelReservationRequest: false,

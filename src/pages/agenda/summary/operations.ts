@@ -1,19 +1,19 @@
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { constants } from "../../../core/constants.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { makeChange, type Result } from "../../../core/page/ledger.ts";
+import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
-import { whileSent } from "../../../records/while-sent.ts";
+import { cancellation, cancelledVisit, visitEnd } from "../../../records/visit-changes.ts";
+import { visitInLedger } from "../../../records/visit-matter.ts";
 import { coverPage } from "../../../shell/cover-page.ts";
 import { startsWith } from "../../../utilities/clock.ts";
-import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
-import { bookedWithColleague, patientId, patientInWindow, patientName } from "./patient.ts";
+import { bookedWithColleague, patientId, patientInWindow } from "./patient.ts";
 import { certain, fetchAppointment, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { type WidgetOperations, widgetOperations } from "./widgets/operations.ts";
@@ -132,47 +132,16 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     set(type, isOpen);
   };
 
-  /** True once the appointment carries the change; nothing when nobody can tell. */
-  const lookUp = async (isMade: (found: ReservationFields) => boolean) => {
-    const found = await fetchAppointment(KIV, resid, true).catch(withoutAnswer);
-    return found?.reservations[0] && isMade(found.reservations[0]);
-  };
-
-  /** Answers the platform's message, or nothing when the change was not made and the person knows it. */
-  const change = async (
-    outcome: Outcome,
-    request: Promise<ResponseEnvelope>,
-    isMade: (found: ReservationFields) => boolean,
-  ) => {
-    const answer = await request.catch(withoutAnswer);
-    if (answer?.result === "OK") return true;
-    if (!answer) {
-      // An exception may follow upon a change that was made.
-      void fetchReservationIfNeeded(true);
-      return false;
-    }
-    if (answer.exception !== NO_ANSWER) {
-      // An earlier try, whose answer was lost, may have arrived.
-      if (await lookUp(isMade)) return true;
-      outcome.tell({ type: "danger", msg: answer.msg });
-      return false;
-    }
-    await lateRequestsArrive();
-    const isDone = await untilAnswered(() => lookUp(isMade));
-    if (!isDone) {
-      // It may still arrive.
-      announceChange(KIV, "appointments");
-      const msg = isDone === false ? t("KIV Summary Change Not Made") : t("KIV Summary Change Unknown");
-      outcome.tell({ type: "warning", msg });
-    }
-    return isDone === true;
-  };
-
-  /** On this page, and on the one to which the doctor has gone. */
-  const showChange = async () => {
-    announceChange(KIV, "appointments");
-    if (!isLeft) await fetchReservationIfNeeded();
-  };
+  /** How the ledger sends a change of this appointment; the page shows it also when reading it again fails. */
+  const inLedger = (made: ReservationFields) => ({
+    ...visitInLedger(KIV, reservation()),
+    isShown: () => !isLeft,
+    onKnown({ state, now }: Result<ReservationFields>) {
+      const known = now ?? (state === "made" ? made : undefined);
+      if (known && !isLeft)
+        store.dispatch({ type: "RECEIVE_RESERVATION", reservation: { ...reservation(), ...known } });
+    },
+  });
 
   /** A message that gets no answer may have been sent: only the person can decide on a second one. */
   const message = async (data: Parameters<typeof sendMessage>[2], thanks?: string) => {
@@ -191,30 +160,24 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     async cancelReservation() {
       KIV.execute("KIV:clearAlert");
       set("SEND_CANCEL_RES_REQUEST", true);
-      const outcome = begin();
-      const isCancelled = await whileSent(KIV, reservation(), () => {
-        const request = deleteReservation(KIV, reservation(), { ...certain, outcome });
-        return change(outcome, request, isReservationCancelled);
+      await makeChange(KIV, cancellation, {
+        ...inLedger({ is_pending: constants.RES_ADMIN_CANCELLED }),
+        data: cancelledVisit(reservation()),
+        send: (outcome) => deleteReservation(KIV, reservation(), { ...certain, outcome }),
       });
       set("TOGGLE_DIALOG_CANCEL_RES", false);
       set("SEND_CANCEL_RES_REQUEST", false);
-      if (!isCancelled) return;
-      const whom = escapeMarkup(patientName(reservation()));
-      // Told elsewhere, it begins with the patient's name.
-      const msg = outcome.isHere() ? t("Kiv Resource Cancel Success", [whom]) : t("Kiv Admin Cancellation Arrived");
-      outcome.tell({ type: "success", msg });
-      await showChange();
     },
 
     async updateReservations(fields) {
       set("SEND_NO_SHOWUP_REQUEST", true);
-      const isMade = ({ is_pending }: ReservationFields) => String(is_pending) === String(fields.is_pending);
-      const outcome = begin();
-      const request = updateReservation(KIV, reservation(), { ...fields }, { ...certain, outcome });
-      const isChanged = await change(outcome, request, isMade);
+      await makeChange(KIV, visitEnd, {
+        ...inLedger(fields),
+        data: { resid, is_pending: fields.is_pending },
+        send: (outcome) => updateReservation(KIV, reservation(), { ...fields }, { ...certain, outcome }),
+      });
       set("TOGGLE_DIALOG_NO_SHOWUP", false);
       set("SEND_NO_SHOWUP_REQUEST", false);
-      if (isChanged) await showChange();
     },
 
     async sendLinkRequest({ input, select }) {

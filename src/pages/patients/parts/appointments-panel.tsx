@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -65,6 +66,7 @@ interface RowsProps extends AppointmentsPanelProps {
 function Rows({ reservations, isPast = false, children }: RowsProps) {
   const KIV = useKiv();
   const { drawn, isWhole, endRef } = usePortions(reservations, PORTION, keptListPlace().y);
+  useChanges();
   if (reservations.length === 0) return null;
   return (
     <ul className="qv-patient-list__rows">

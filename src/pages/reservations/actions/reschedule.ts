@@ -1,6 +1,7 @@
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { isCancellationOpen } from "../../../records/visit-matter.ts";
 import { changePageFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
@@ -16,7 +17,8 @@ export const reschedule: AppointmentAction = {
     isBlockAllowed(KIV, "reschedule_button") &&
     !empty(reservation.is_reschedulable) &&
     !empty(KIV.config.getInstanceConfig("allowRescheduling")) &&
-    !isReservationCancelled(reservation),
+    !isReservationCancelled(reservation) &&
+    !isCancellationOpen(reservation),
   /** The free slots show what is being moved, and come back here with what came along with it. */
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();

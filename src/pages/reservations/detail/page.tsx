@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
@@ -76,6 +77,7 @@ function Appointment({ reservation, onBack, backText }: AppointmentProps) {
   const KIV = useKiv();
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
+  useChanges();
   const configurations = useReservations((state) => state.checkinConfigs);
   const configuration = checkinConfiguration(KIV, reservation, configurations);
   const isArriving = checkinMoment(KIV, reservation, configuration) === "open";

@@ -1,6 +1,7 @@
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import {
@@ -45,6 +46,7 @@ export function ReservationCard({ reservation, isCancel }: ReservationCardProps)
   const KIV = useKiv();
   const userid = useReservations((state) => state.userid);
   const { resid, fname } = reservation;
+  useChanges();
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const isEmbedded = KIV.isFromKEZ111();
   const price = priceText(KIV, reservation);

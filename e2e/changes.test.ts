@@ -1,0 +1,59 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { desktop, hook, journeys, phone } from "./journey.ts";
+
+const app = journeys();
+
+const PLATFORM = /\/(json\.php|api\/v3\/|token\.php)/;
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+
+/** The platform carries the next such call out, and from then on nobody reaches it. Answers how to bring it back. */
+async function goesAwayAfter(page: Page, method: string, path: RegExp): Promise<() => Promise<void>> {
+  let isAway = false;
+  await page.route(PLATFORM, async (route) => {
+    const request = route.request();
+    if (isAway) return route.abort("connectionreset");
+    if (request.method() !== method || !path.test(request.url())) return route.fallback();
+    isAway = true;
+    await route.fetch();
+    await route.abort("connectionreset");
+  });
+  return () => page.unroute(PLATFORM);
+}
+
+async function cancelOpenVisit(page: Page): Promise<void> {
+  await button(page, "Cancel appointment").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+  await page.getByRole("option").first().click();
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+}
+
+test.each([
+  ["stays", false],
+  ["loads the page anew", true],
+])(
+  "a paid visit that is cancelled while the platform goes away is never called paid; the patient %s",
+  async (_, reloads) => {
+    const page = await app.open("#reservations", phone);
+    await app.signIn(page);
+    const card = page.getByRole("article").filter({ hasText: "Paid" }).filter({ hasText: "Cardiology visit" }).first();
+    const id = await card.getAttribute("data-e2eid");
+    await card.click();
+    const comesBack = await goesAwayAfter(page, "DELETE", /reservations/);
+    await cancelOpenVisit(page);
+    await page.getByText("we keep looking, and tell you here").waitFor();
+    await page.getByText("Cancellation not confirmed yet").waitFor();
+    expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
+    await button(page, /^Back to (my )?appointments$/).click();
+    await hook(page, id ?? "")
+      .getByText("Cancellation not confirmed yet")
+      .waitFor();
+    await comesBack();
+    // The device itself was online all the time.
+    if (reloads) await page.reload();
+    await page.getByText(/^Cardiology visit, .*: Your appointment is cancelled\.$/).waitFor();
+    // It stands among the cancelled ones now.
+    await hook(page, id ?? "").waitFor({ state: "detached" });
+  },
+);

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import { fakeKiv } from "../testing.ts";
+import type { AlertOptions } from "./commands.ts";
+import { type ChangeEvent, type ChangeKind, makeChange, nextState, resumeChanges } from "./ledger.ts";
+import { noteLeftPage } from "./left-page.ts";
+import { type ChangeState, openChanges } from "./open-changes.ts";
+
+const events: ChangeEvent[] = ["accepted", "refused", "silence", "found", "missing"];
+
+it.each<[ChangeState, (ChangeState | undefined)[]]>([
+  ["sent", ["made", "refused", "unknown", "made", "notMade"]],
+  ["unknown", [undefined, undefined, undefined, "made", "notMade"]],
+  ["made", events.map(() => undefined)],
+  ["notMade", events.map(() => undefined)],
+  ["refused", events.map(() => undefined)],
+])("a change that is %s goes on as its events say", (state, next) => {
+  expect(events.map((event) => nextState(state, event))).toEqual(next);
+});
+
+const silence: ResponseEnvelope = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" };
+
+describe("the ledger", () => {
+  /** What the clinic has; nothing while it is out of reach. */
+  let stored: string[] | undefined;
+  let session: Record<string, unknown>;
+  let told: (AlertOptions | undefined)[];
+  let userid: string;
+  let KIV: Kiv;
+
+  const kind: ChangeKind<{ text: string }, string> = {
+    name: "note",
+    touches: "documents",
+    look: async (_, { text }) => stored && { isMade: stored.includes(text), now: text },
+  };
+  const messages = () => told.map((alert) => alert?.msg);
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    send.mockReset();
+    stored = [];
+    session = {};
+    openChanges.clear();
+    told = [];
+    userid = "1";
+    KIV = fakeKiv({
+      getLoggedUserId: () => userid || undefined,
+      isLoggedIn: () => userid !== "",
+      isKioskKiv: () => false,
+      clearResponseCacheItemsByJsonFn: () => {},
+      setLocalStorageDisposable: () => {},
+      localStorage: {
+        get: (key: string) => session[key],
+        set: (key: string, value: unknown) => void Object.assign(session, { [key]: value }),
+        unset: (key: string) => void delete session[key],
+      },
+    });
+    KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert), "KIV:clearAlert": () => {} });
+  });
+  afterEach(() => void vi.useRealTimers());
+
+  const send = vi.fn<() => Promise<ResponseEnvelope>>();
+
+  const change = (of = kind, text = "A", matter = "note:1") =>
+    makeChange(KIV, of, { matter, about: `Note ${text}`, data: { text }, send });
+
+  async function afterSilence(of = kind) {
+    stored = undefined;
+    send.mockResolvedValueOnce(silence);
+    expect((await change(of)).state).toBe("unknown");
+  }
+
+  it.each<[string, string[] | undefined, ChangeState, AlertOptions["type"]]>([
+    ["is found", ["A"], "made", "success"],
+    ["is missing", [], "notMade", "warning"],
+    ["cannot be looked for", undefined, "unknown", "warning"],
+  ])("looks for a change without an answer, which %s", async (_, found, state, type) => {
+    stored = found;
+    send.mockResolvedValueOnce(silence);
+    const sending = change();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([(await sending).state, told.map((alert) => alert?.type)]).toEqual([state, [type]]);
+    expect(openChanges.get("note:1")?.state).toBe(state === "unknown" ? "unknown" : undefined);
+  });
+
+  it.each<[string, () => void]>([
+    ["after a while", () => {}],
+    ["when the device is online", () => void window.dispatchEvent(new Event("online"))],
+    ["when another call is answered", () => void KIV.trigger("platform:back")],
+    ["when the page is looked at", () => void document.dispatchEvent(new Event("visibilitychange"))],
+  ])("keeps looking for what is unknown, %s", async (name, sign) => {
+    await afterSilence();
+    // By now it waits longer between its looks.
+    await vi.advanceTimersByTimeAsync(80_000);
+    expect(messages()).toEqual(["Kiv Change Unknown"]);
+    stored = ["A"];
+    sign();
+    await vi.advanceTimersByTimeAsync(name === "after a while" ? 60_000 : 1);
+    expect(told.at(-1)).toMatchObject({ type: "success", matter: "note:1", ignoreTimeout: true });
+    expect(session).toEqual({});
+  });
+
+  it("tells a person who has gone on by its name, and nobody else", async () => {
+    await afterSilence();
+    noteLeftPage();
+    userid = "2";
+    stored = ["A"];
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(told).toHaveLength(1);
+
+    userid = "1";
+    await afterSilence();
+    noteLeftPage();
+    stored = ["A"];
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(told.at(-1)).toMatchObject({ msg: "Note A: Kiv Change Arrived", isOfLeftPage: true });
+  });
+
+  it("looks before it sends again what may have been made, and makes nothing new as long as nobody can tell", async () => {
+    await afterSilence();
+    stored = ["A"];
+    expect((await change()).state).toBe("made");
+    expect(send).toHaveBeenCalledOnce();
+
+    const making = { ...kind, isNew: true };
+    await afterSilence(making);
+    const again = change(making);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([(await again).state, send.mock.calls.length]).toEqual(["unknown", 2]);
+    stored = ["A"];
+    send.mockResolvedValueOnce({ result: "OK" });
+    expect((await change(making, "A, corrected")).state).toBe("made");
+    expect(send).toHaveBeenLastCalledWith(expect.anything(), "A");
+  });
+
+  it("leaves it to the latest change of a matter to speak", async () => {
+    await afterSilence();
+    stored = undefined;
+    send.mockResolvedValueOnce({ result: "ERROR", msg: "Too late" });
+    expect((await change()).state).toBe("refused");
+    stored = ["A"];
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(messages()).toEqual(["Kiv Change Unknown", "Too late"]);
+  });
+
+  it("finds out after a reload, by the entry alone", async () => {
+    send.mockReturnValueOnce(new Promise(() => {}));
+    void change();
+    await vi.advanceTimersByTimeAsync(0);
+    session = structuredClone(session);
+    stored = ["A"];
+    await resumeChanges(KIV, { note: async () => kind });
+    await vi.advanceTimersByTimeAsync(0);
+    expect([messages(), session]).toEqual([["Note A: Kiv Change Arrived"], {}]);
+  });
+});

@@ -1,0 +1,275 @@
+import { t } from "../../phrases/translator.ts";
+import { lateRequestsArrive, pause } from "../../utilities/pending.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
+import { isOffline } from "../device/offline-dialog.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
+import type { AlertOptions } from "./commands.ts";
+import { type ChangeState, type Entry, openChanges } from "./open-changes.ts";
+import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./outcome.ts";
+
+/**
+ * The one ledger of changes. It sends a change, finds out what has become of it when no answer comes, and tells the
+ * person, also after a reload. As long as nobody can tell, it keeps looking.
+ */
+
+/**
+ * Where a change stands. An event leads on only where the table says so.
+ *
+ * | state | event | next | what happened |
+ * |---|---|---|---|
+ * | sent | accepted | made | the platform has said so |
+ * | sent | refused | refused | the same |
+ * | sent | silence | unknown | no usable answer, or the page was loaded anew meanwhile |
+ * | sent, unknown | found | made | the platform has it: its answer was lost, or that of an earlier try |
+ * | sent, unknown | missing | notMade | it was sent without an answer, and the platform lacks it |
+ */
+const edges = {
+  sent: { accepted: "made", refused: "refused", silence: "unknown", found: "made", missing: "notMade" },
+  unknown: { found: "made", missing: "notMade" },
+  made: {},
+  notMade: {},
+  refused: {},
+} as const satisfies Record<ChangeState, Partial<Record<string, ChangeState>>>;
+
+export type ChangeEvent = { [State in ChangeState]: keyof (typeof edges)[State] }[ChangeState];
+
+export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState | undefined =>
+  (edges[state] as Partial<Record<ChangeEvent, ChangeState>>)[event];
+
+/** The start of the app looks for it. */
+const CHANGES = "changes";
+
+const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
+
+/** What is open is kept for a reload; of the rest the platform itself tells. */
+function keepEntry(KIV: Kiv, entry: Entry): void {
+  const { matter, state } = entry;
+  if (state === "sent" || state === "unknown") openChanges.set(matter, entry);
+  else openChanges.delete(matter);
+  // Nothing of it stays for the next person.
+  for (const other of openChanges.values()) if (!isOwn(KIV, other)) openChanges.delete(other.matter);
+  KIV.localStorage.set(CHANGES, openChanges.size > 0 ? [...openChanges.values()] : undefined);
+  KIV.setLocalStorageDisposable(CHANGES);
+  KIV.trigger("change:state", matter);
+}
+
+/** What the platform has: the change or not, and the record as it is now. */
+export interface Look<Found> {
+  isMade: boolean;
+  now?: Found;
+}
+
+export interface Result<Found = unknown> {
+  state: ChangeState;
+  /** The platform's own, where one has come. */
+  answer?: ResponseEnvelope;
+  now?: Found;
+}
+
+/** `name` is for a change that has made another one of its matter. */
+type Words = AlertOptions & { name?: string };
+
+/** What the ledger has to know of a kind of change. It rests on the entry's data only, which outlive a reload. */
+export interface ChangeKind<Data extends object, Found = unknown> {
+  name: string;
+  /** What shows it, and is fetched anew. */
+  touches: SharedData;
+  /** Nothing when nobody can tell. */
+  look(KIV: Kiv, data: Data): Promise<Look<Found> | undefined>;
+  /** Where the platform's words, or the usual ones, are not enough. */
+  words?(KIV: Kiv, data: Data, result: Result<Found>, isHere: boolean): Words;
+  /** What else the app has to know once it is made. */
+  onMade?(KIV: Kiv, data: Data): void;
+  /** It makes something new: sent twice, there would be two. */
+  isNew?: boolean;
+}
+
+interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" | "about" | "whom" | "data"> {
+  /** `before` is what an earlier try of something new, whose answer was lost, has made. */
+  send(outcome: Outcome, before?: Found): Promise<ResponseEnvelope>;
+  /** For a page that shows one record after another in place. */
+  isShown?(): boolean;
+  /** To whoever has stayed: leads on, or shows it in the page, in place of the message. */
+  show?(result: Result<Found>, alert: AlertOptions, outcome: Outcome): void;
+  /** Wherever the person is, once it is known whether the change was made. */
+  onKnown?(result: Result<Found>): void;
+}
+
+interface Change<Data extends object, Found> extends Pick<Wanted<Data, Found>, "isShown" | "show" | "onKnown"> {
+  KIV: Kiv;
+  kind: ChangeKind<Data, Found>;
+  entry: Entry<Data>;
+  outcome: Outcome;
+}
+
+/** Whatever still looks for the outcome of an earlier change would call "not made" what a later one has changed. */
+const latest = new Map<string, Entry>();
+const isLatest = ({ entry }: { entry: Entry }) => latest.get(entry.matter) === entry;
+
+/** Longest wait for one look, in milliseconds: a line may be dead without a word. */
+const PATIENCE = 20_000;
+/** Between the looks, in milliseconds; the last one stays. */
+const WAITS = [3000, 5000, 10_000, 20_000, 40_000, 60_000];
+
+const usual: Record<ChangeState, () => AlertOptions> = {
+  sent: () => ({}),
+  made: () => ({ type: "success", msg: t("Kiv Change Arrived") }),
+  refused: () => ({ type: "danger", msg: t("Something Went Wrong") }),
+  notMade: () => ({ type: "warning", msg: t("Kiv Change Not Made") }),
+  unknown: () => ({ type: "warning", msg: t("Kiv Change Unknown") }),
+};
+
+function begin<Data extends object, Found>(
+  KIV: Kiv,
+  kind: ChangeKind<Data, Found>,
+  entry: Entry<Data>,
+  page: Pick<Wanted<Data, Found>, "isShown" | "show" | "onKnown">,
+): Change<Data, Found> {
+  const { matter, about } = entry;
+  latest.set(matter, entry);
+  // What was said of an earlier try is over.
+  KIV.execute("KIV:clearAlert", matter);
+  keepEntry(KIV, entry);
+  return { ...page, KIV, kind, entry, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
+}
+
+const isAskedFor = ({ KIV, entry }: { KIV: Kiv; entry: Entry }) => isLatest({ entry }) && isOwn(KIV, entry);
+
+async function look<Data extends object, Found>(
+  { KIV, kind, entry }: Change<Data, Found>,
+  data = entry.data,
+): Promise<Look<Found> | undefined> {
+  // Nobody else's session can tell, nor may it be asked for this.
+  if (!isOwn(KIV, entry)) return undefined;
+  const found = kind.look(KIV, data).catch(() => undefined);
+  return (await Promise.race([found, pause(PATIENCE)])) ?? undefined;
+}
+
+/** Writes down what is known now, and tells the person and the pages. */
+function note<Data extends object, Found>(
+  change: Change<Data, Found>,
+  event: ChangeEvent,
+  { answer, now }: Pick<Result<Found>, "answer" | "now">,
+  isTold = false,
+): Result<Found> {
+  const { KIV, kind, entry, outcome, show, onKnown } = change;
+  const wasUnknown = entry.state === "unknown";
+  const state = nextState(entry.state, event) ?? entry.state;
+  entry.state = state;
+  if (isLatest(change)) keepEntry(KIV, entry);
+  const result: Result<Found> = { state, answer, now };
+  if (state === "made") kind.onMade?.(KIV, entry.data);
+  if (state !== "unknown") onKnown?.(result);
+  // What is unknown may yet arrive.
+  if (state !== "refused") announceChange(KIV, kind.touches);
+  // A later change to the same matter speaks for itself.
+  if (isTold || (!answer && !isLatest(change))) return result;
+  const isHere = outcome.isHere();
+  const { name, ...own } = kind.words?.(KIV, entry.data, result, isHere) ?? {};
+  const alert: AlertOptions = {
+    ...usual[state](),
+    ...(answer?.msg && { msg: answer.msg }),
+    // Nobody sits and waits for it any more.
+    ...(wasUnknown && { ignoreTimeout: true }),
+    ...own,
+  };
+  if (isHere && entry.whom) alert.msg = `${escapeMarkup(entry.whom)}: ${alert.msg}`;
+  if (isHere && show) show(result, alert, outcome);
+  else outcome.tell(alert, name);
+  return result;
+}
+
+/** Waits a while, or until the platform may be within reach again. Answers whether there is such a sign. */
+function nextOccasion(KIV: Kiv, wait: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const isOver = new AbortController();
+    const { signal } = isOver;
+    const end = (hasSign: boolean) => {
+      isOver.abort();
+      clearTimeout(timer);
+      KIV.off("platform:back", wake);
+      resolve(hasSign);
+    };
+    const wake = () => end(true);
+    const timer = setTimeout(end, wait, false);
+    KIV.on("platform:back", wake);
+    window.addEventListener("online", wake, { signal });
+    document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && wake(), { signal });
+  });
+}
+
+async function follow<Data extends object, Found>(change: Change<Data, Found>): Promise<void> {
+  let turn = 0;
+  while (isAskedFor(change)) {
+    const hasSign = await nextOccasion(change.KIV, WAITS[Math.min(turn, WAITS.length - 1)] ?? 0);
+    turn = hasSign ? 0 : turn + 1;
+    const found = isAskedFor(change) ? await look(change) : undefined;
+    if (!found || !isAskedFor(change)) continue;
+    note(change, found.isMade ? "found" : "missing", found);
+    return;
+  }
+}
+
+/** What has become of a change without an answer. */
+async function findOut<Data extends object, Found>(change: Change<Data, Found>): Promise<Result<Found>> {
+  let found = await look(change);
+  if (found && !found.isMade) {
+    await lateRequestsArrive();
+    found = await look(change);
+  }
+  if (found) return note(change, found.isMade ? "found" : "missing", found);
+  const result = note(change, "silence", {});
+  void follow(change);
+  return result;
+}
+
+/** Sends a change. Resolves as soon as there is something to tell, and goes on looking where the outcome is unknown. */
+export async function makeChange<Data extends object, Found>(
+  KIV: Kiv,
+  kind: ChangeKind<Data, Found>,
+  { matter, about, whom, data, send, ...page }: Wanted<Data, Found>,
+): Promise<Result<Found>> {
+  if (isOffline(KIV)) return { state: "refused" };
+  const earlier = openChanges.get(matter);
+  const entry: Entry<Data> = {
+    kind: kind.name,
+    matter,
+    about,
+    whom,
+    ownerid: KIV.getLoggedUserId(),
+    data,
+    state: "sent",
+    at: Date.now(),
+  };
+  const change = begin(KIV, kind, entry, page);
+  let before: Found | undefined;
+  if (earlier?.kind === kind.name) {
+    const found = await look(change, kind.isNew ? (earlier.data as Data) : data);
+    if (found?.isMade && !kind.isNew) return note(change, "found", found);
+    if (!found && kind.isNew) {
+      entry.data = earlier.data as Data;
+      return findOut(change);
+    }
+    before = found?.now;
+  }
+  const answer = await send(change.outcome, before).catch(() => undefined);
+  if (answer?.result === "OK") return note(change, "accepted", { answer });
+  if (answer?.exception === NO_ANSWER) return findOut(change);
+  // An earlier try, or another window, may have made what is refused now.
+  const found = kind.isNew ? undefined : await look(change);
+  if (found?.isMade) return note(change, "found", found);
+  // Of an exception, which leaves no answer, the person has heard.
+  return note(change, "refused", { answer, now: found?.now }, !answer);
+}
+
+export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;
+
+/** Finds out about the changes that were under way, or unknown, when the page was loaded anew. */
+export async function resumeChanges(KIV: Kiv, kinds: KindTable): Promise<void> {
+  for (const entry of KIV.localStorage.get<Entry[]>(CHANGES) ?? []) {
+    const kind = (await kinds[entry.kind]?.()) as ChangeKind<object> | undefined;
+    if (kind) void findOut(begin(KIV, kind, entry, { isShown: () => false }));
+  }
+}

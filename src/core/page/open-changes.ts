@@ -1,0 +1,30 @@
+import type { Id } from "../envelope.ts";
+
+/** What has become of a change. */
+export type ChangeState = "sent" | "unknown" | "made" | "notMade" | "refused";
+
+/** A change whose outcome is open, as it outlives a reload. */
+export interface Entry<Data extends object = object> {
+  kind: string;
+  /** Which visit, person or document: "visit:7001". */
+  matter: string;
+  /** What the person knows it by. */
+  about: string;
+  /** For staff, who go on to another patient while the message still stands there. */
+  whom?: string | undefined;
+  ownerid: Id | undefined;
+  /** Small and plain: what it takes to see whether the change was made, and to speak of it. */
+  data: Data;
+  state: ChangeState;
+  at: number;
+}
+
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** The outcome of a change has become open, or known. */
+    "change:state": [matter: string];
+  }
+}
+
+/** By their matter. The ledger writes it; pages that show such a matter read it. */
+export const openChanges = new Map<string, Entry>();

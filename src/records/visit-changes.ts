@@ -1,0 +1,71 @@
+import { constants } from "../core/constants.ts";
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import type { ChangeKind, Look } from "../core/page/ledger.ts";
+import { t } from "../phrases/translator.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pickKeys } from "../utilities/record-keys.ts";
+import { tellOfCancellation } from "./after-cancellation.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { readReservation } from "./reservation-requests.ts";
+import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
+
+/** What can be done to an appointment, for the ledger of changes. */
+
+export interface Visit {
+  resid: Id;
+}
+
+export async function lookAt(
+  KIV: Kiv,
+  { resid }: Visit,
+  isMade: (now: ReservationFields) => boolean,
+): Promise<Look<ReservationFields> | undefined> {
+  const answer = await readReservation(KIV, resid);
+  const now = answer?.result === "OK" ? answer.return : undefined;
+  return now && { isMade: isMade(now), now: { ...now, resid } };
+}
+
+const toldOf = ["activityid", "idnumber", "memberid", "portal_memberid", "typologyTitle", "activityTitle"] as const;
+const countedFor = ["insurance_title", "insuranceTitle", "areaTitle", "resourceName"] as const;
+type Cancelled = Visit & ReservationFields;
+
+export const cancelledVisit = (reservation: ReservationFields): Cancelled => ({
+  ...pickKeys(reservation, [...toldOf, ...countedFor]),
+  resid: reservation.resid ?? "",
+});
+
+export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
+  name: "cancel",
+  touches: "appointments",
+  look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
+  words: (KIV, _, { state, answer }) =>
+    state === "made"
+      ? { msg: answer?.msg || t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived") }
+      : {},
+  onMade: tellOfCancellation,
+};
+
+export const confirmation: ChangeKind<Visit, ReservationFields> = {
+  name: "confirm",
+  touches: "appointments",
+  look: (KIV, visit) => lookAt(KIV, visit, isReservationUserConfirmed),
+};
+
+/** The earlier appointment is given back in whose place this one was offered. */
+export const replacement: ChangeKind<Visit, ReservationFields> = {
+  name: "replace",
+  touches: "appointments",
+  look: (KIV, visit) => lookAt(KIV, visit, ({ replaceable_resid }) => empty(replaceable_resid)),
+};
+
+/** How a visit has ended, as its doctor says. */
+export const visitEnd: ChangeKind<Visit & Pick<ReservationFields, "is_pending">, ReservationFields> = {
+  name: "end",
+  touches: "appointments",
+  look: (KIV, visit) => lookAt(KIV, visit, ({ is_pending }) => String(is_pending) === String(visit.is_pending)),
+  words: (_, { is_pending }, { state }) =>
+    state === "made"
+      ? { msg: t(is_pending === constants.RES_NO_SHOW ? "Kiv Visit Missed Stored" : "Kiv Visit Held Stored") }
+      : {},
+};
