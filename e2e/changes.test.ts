@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, hook, journeys, phone } from "./journey.ts";
+import { hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
