@@ -106,5 +106,5 @@ test("the clinic's own page opens by a link that is good for a while", async () 
   const page = await openAppointment(paid);
   const opening = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "My invoice" }).click();
-  expect((await opening).url()).toMatch(/from=app&dbName=.*&token=\w+/);
+  await (await opening).waitForURL(/from=app&dbName=.*&token=\w+/);
 });

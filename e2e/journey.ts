@@ -32,6 +32,31 @@ async function tellWhatStands(contexts: BrowserContext[], platform: Platform): P
 }
 
 /**
+ * The browser of an iPhone opens a window only in the very task of a press, not once an answer has come. The phone app,
+ * which some journeys play in a browser, has no such limit.
+ */
+function openWindowsWhenPressed(): void {
+  if (window.location.search.includes("forceMobileApp")) return;
+  let isPressed = false;
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = () => {
+    isPressed = false;
+  };
+  const press = ({ isTrusted }: Event) => {
+    if (!isTrusted) return;
+    isPressed = true;
+    port2.postMessage(undefined);
+  };
+  for (const kind of ["pointerup", "click", "keydown", "keyup"]) window.addEventListener(kind, press, true);
+  const open = window.open.bind(window);
+  window.open = (...place) => (isPressed ? open(...place) : null);
+  const click = HTMLAnchorElement.prototype.click;
+  HTMLAnchorElement.prototype.click = function () {
+    if (isPressed || this.target !== "_blank") click.call(this);
+  };
+}
+
+/**
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
  * the platform does not know, and no page may have raised an error. Clinic and browser begin each test at the moment of
  * the `clock`, since a free time that starts within minutes, or a day off, would change what a journey meets; `pass`
@@ -78,6 +103,7 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?:
       const context = await browser.newContext({ viewport });
       contexts.push(context);
       context.setDefaultTimeout(patience);
+      await context.addInitScript(openWindowsWhenPressed);
       context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
       await context.clock.install({ time: platform.clinic.now() });
       return openIn(context, address);

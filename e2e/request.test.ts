@@ -128,11 +128,13 @@ test("the clinic gets the documents, and the patient hears when one is missing",
 test("the clinic's own form learns who the relative is", async () => {
   const page = await askForService(desktop, LASER);
   await leo(page).click();
-  const form = page.context().waitForEvent("page");
   await send(page).click();
-  await (await form).getByText("requested_for_fname").waitFor();
-  expect(await (await form).locator("body").innerText()).toMatch(/requested_for_fname\W+Leo/);
+  // An answer had to come first, after which no window opens: the form takes the place of the app.
+  await page.getByText("requested_for_fname").waitFor();
+  expect(await page.locator("body").innerText()).toMatch(/requested_for_fname\W+Leo/);
   expect(requests()).toMatchObject([{ activityid: "305", requested_for_userid: "1002" }]);
+  await page.goBack();
+  await page.waitForURL(/#search/);
 });
 
 test("without a request under way the page leads to the search", async () => {

@@ -1,9 +1,11 @@
 import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { leaveTo } from "../core/navigation/leave-page.ts";
 import { awaitOutcome } from "../core/page/outcome.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
 import { t } from "../phrases/translator.ts";
+import { openWhenFound } from "../services/late-window.ts";
 import { coverPage } from "../shell/cover-page.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodeFormData } from "../utilities/query.ts";
@@ -61,17 +63,12 @@ export const DocumentLinks = {
 
   /** Stays in the app, and says so, where the file cannot be had. */
   async openDownloadUrl(KIV: Kiv, url: string): Promise<void> {
-    const isInPhoneFrame = KIV.config.isInIFrame() && KIV.config.isMobile() && !isMobileApp();
-    // A frame may open a window only at the very tap.
-    const opened = isInPhoneFrame ? window.open("", "_system") : null;
+    const opensElsewhere = isMobileApp() || (KIV.config.isInIFrame() && KIV.config.isMobile());
     const outcome = awaitOutcome(KIV, { about: "" });
-    const isThere = await coverPage(KIV, () => canBeFetched(url));
-    if (!isThere) {
-      opened?.close();
-      outcome.tell({ type: "danger", msg: t("Dossier File Missing") });
-    } else if (opened) opened.location.replace(url);
-    else if (isInPhoneFrame || isMobileApp()) window.open(url, "_system");
-    else window.location.assign(url);
+    const find = async () => ((await coverPage(KIV, () => canBeFetched(url))) ? url : undefined);
+    const isThere = await (opensElsewhere ? openWhenFound(KIV, find) : find());
+    if (!isThere) outcome.tell({ type: "danger", msg: t("Dossier File Missing") });
+    else if (!opensElsewhere) leaveTo(url);
   },
 
   openExternalUrl(_KIV: Kiv, url: string): void {

@@ -2,6 +2,8 @@ import { constants } from "../core/constants.ts";
 import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
+import { openWhenFound } from "../services/late-window.ts";
+import { isAndroidDevice } from "../utilities/browser.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 
 declare module "../core/config/instance-settings.ts" {
@@ -40,3 +42,19 @@ export function buildCustomButtonUrl(KIV: Kiv, button: CustomButton, { token }: 
   const query = objectToQueryString({ dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0, token });
   return `${address}&${query}${KIV.isFromKEZ111() ? `&auth_mode=${constants.AUTH_MODE_KEZ111}` : ""}`;
 }
+
+/** Opens the button's page for a token that may still have to be asked for. */
+export const openCustomButton = (
+  KIV: Kiv,
+  button: CustomButton,
+  findToken: () => Promise<AccessToken | undefined>,
+): Promise<boolean> =>
+  openWhenFound(
+    KIV,
+    async () => {
+      const token = await findToken();
+      return token && buildCustomButtonUrl(KIV, button, token);
+    },
+    // An Android phone shows such files only outside the app.
+    isAndroidDevice() ? undefined : (address) => KIV.bridge.inAppBrowser.open(address, "_blank", "location=no"),
+  );

@@ -25,6 +25,7 @@ const clinic = (members: Record<string, unknown> = {}, settings: Record<string, 
     isLoggedIn: () => false,
     getLoggedUserId: () => 7,
     changePage: vi.fn(),
+    navigate: vi.fn(),
     embeddingPage: { allowFrameScrolling: vi.fn() },
     ...members,
   });
@@ -104,13 +105,15 @@ describe("a form that leaves the app", () => {
     });
 
   it.each([
-    ["opens a new window", {}, "_blank", 1],
-    ["takes the app's window when the clinic wants it", { customDeferredReservationTarget: 1 }, "", 0],
-    ["lets the frame scroll", { customDeferredReservationTarget: 1, inFrame: true }, "", 0],
-  ])("%s", (_name, settings: Record<string, unknown>, target, pageChanges) => {
+    ["opens a new window", {}, true, /^form-/, 1],
+    ["takes the app's window where the browser opens no other", {}, false, /^$/, 0],
+    ["takes the app's window when the clinic wants it", { customDeferredReservationTarget: 1 }, true, /^$/, 0],
+    ["lets the frame scroll", { customDeferredReservationTarget: 1, inFrame: true }, true, /^$/, 0],
+  ])("%s", (_name, settings: Record<string, unknown>, opensWindows, target, pageChanges) => {
     const KIV = clinic({}, settings);
+    vi.spyOn(window, "open").mockReturnValue(opensWindows ? ({} as Window) : null);
     handleFormRedirection(KIV, formOf(KIV));
-    expect(sent).toEqual([{ action: "https://c.example/", target }]);
+    expect(sent).toEqual([{ action: "https://c.example/", target: expect.stringMatching(target) }]);
     expect(KIV.changePage).toHaveBeenCalledTimes(pageChanges);
     expect(KIV.embeddingPage.allowFrameScrolling).toHaveBeenCalledTimes(settings.inFrame ? 1 : 0);
     expect(document.forms).toHaveLength(0);

@@ -29,7 +29,7 @@ export function createHiddenForm(id: string, action: string | null, fields: [str
 }
 
 // A field may be called "submit" and would then hide the form's own operation.
-const submit = (form: HTMLFormElement, target?: "_blank" | "_self" | "_top") => {
+const submit = (form: HTMLFormElement, target?: string) => {
   if (target) form.setAttribute("target", target);
   HTMLFormElement.prototype.submit.call(form);
 };
@@ -67,6 +67,17 @@ function submitFromFrame(KIV: Kiv, form: HTMLFormElement): void {
   submit(form, KIV.config.isMobile() ? "_top" : undefined);
 }
 
+/** False where the browser refuses a window: it opens one only while somebody presses, not once an answer has come. */
+function submitToNewWindow(form: HTMLFormElement): boolean {
+  const name = `form-${Date.now()}`;
+  const opened = window.open("", name);
+  if (!opened) return false;
+  submit(form, name);
+  // A foreign page must not steer the window that the app runs in.
+  opened.opener = null;
+  return true;
+}
+
 /** True when the form has an address. Otherwise it would carry a patient's data to the app's own page. */
 function canBeSent(KIV: Kiv, form: HTMLFormElement): boolean {
   if (form.getAttribute("action")) return true;
@@ -78,13 +89,16 @@ function canBeSent(KIV: Kiv, form: HTMLFormElement): boolean {
 export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
   requireApp(KIV);
   if (canBeSent(KIV, form)) {
-    const ownWindow = !empty(KIV.config.getInstanceConfig("customDeferredReservationTarget"));
+    const isForOwnWindow = !empty(KIV.config.getInstanceConfig("customDeferredReservationTarget"));
+    const staysHere = isForOwnWindow || (KIV.config.isMobile() && isSafariBrowser());
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
-    else if (!ownWindow && !(KIV.config.isMobile() && isSafariBrowser())) {
-      submit(form, "_blank");
-      KIV.changePage("search");
-    } else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
-    else submit(form);
+    else if (!staysHere && submitToNewWindow(form)) KIV.changePage("search");
+    else {
+      // Going back from the clinic's page must not begin the same request once more.
+      KIV.navigate("search", { replace: true });
+      if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
+      else submit(form);
+    }
   }
   form.remove();
 }

@@ -1,12 +1,11 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../records/custom-buttons.ts";
+import { type CustomButton, getCustomButtonToken, openCustomButton } from "../../records/custom-buttons.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { coverPage } from "../../shell/cover-page.ts";
-import { isAndroidDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { ConsoleStore } from "./store.ts";
 
@@ -70,11 +69,9 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     },
     async openReservationCustomButton(resid, button) {
       if (empty(KIV.config.getInstanceConfig(button))) return;
-      const token = await coverPage(KIV, () => getCustomButtonToken(KIV, button, resid).catch(() => undefined));
-      const address = token && buildCustomButtonUrl(KIV, button, token);
-      if (!address) return;
-      if (isMobileApp() && !isAndroidDevice()) KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");
-      else KIV.bridge.openInSystem(address);
+      await openCustomButton(KIV, button, () =>
+        coverPage(KIV, () => getCustomButtonToken(KIV, button, resid).catch(() => undefined)),
+      );
     },
   };
   return app;

@@ -16,7 +16,7 @@ import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiTe
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
-import { isMobileApp } from "../../utilities/browser.ts";
+import { openWhenFound } from "../../services/late-window.ts";
 import "./reservation-documents.css";
 
 interface DocumentsState {
@@ -129,9 +129,8 @@ function DocumentRow({ document }: { document: UploadedDocument }) {
   const { downloadid, filename } = document;
 
   const open = async () => {
-    const address = await getDownloadDocumentUrl(KIV, downloadid);
-    if (address) KIV.DM.openURLNewTab(address, isMobileApp());
-    else KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
+    const isFound = await openWhenFound(KIV, () => getDownloadDocumentUrl(KIV, downloadid));
+    if (!isFound) KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });
   };
   const remove = async () => {
     setDeleting(true);

@@ -2,17 +2,21 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { TokenService } from "../../../core/requests/token-service.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { openWhenFound } from "../../../services/late-window.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 
 /** Opens the doctor's calendar as a feed that other calendars can follow. */
 async function openExportCalendarResource(KIV: Kiv): Promise<void> {
   const { GET_TOKEN_RESERVATIONS_ICS_RESOURCES, GET_TOKEN_RESERVATIONS_ICS_RESOURCES_PATH } = KIV.constants;
   KIV.TM.blockLoading();
-  try {
+  const find = async () => {
     const path = GET_TOKEN_RESERVATIONS_ICS_RESOURCES_PATH;
     const { token } = await TokenService(KIV, path, KIV.getLoggedUserId() ?? "", GET_TOKEN_RESERVATIONS_ICS_RESOURCES);
     const query = encodeFormData({ dbName: KIV.getDbName(), token, is_resource: 1 });
-    KIV.bridge.openInSystem(`${KIV.config.getAccessPointConfig("token")?.export_calendar}&${query}`);
+    return `${KIV.config.getAccessPointConfig("token")?.export_calendar}&${query}`;
+  };
+  try {
+    await openWhenFound(KIV, find);
   } catch (failure) {
     // The request layer has told the person already.
     KIV.log(failure);

@@ -6,11 +6,10 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
 import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { buildCustomButtonUrl, type CustomButton, getCustomButtonToken } from "../../../records/custom-buttons.ts";
+import { type CustomButton, getCustomButtonToken, openCustomButton } from "../../../records/custom-buttons.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentMade } from "../../../records/reservation-status.ts";
-import { isAndroidDevice, isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 
@@ -45,15 +44,7 @@ function isFirstDue(KIV: Kiv, reservation: ReservationFields): boolean {
   return isForced || isPaymentMade(reservation);
 }
 
-function open(KIV: Kiv, address: string): void {
-  if (isMobileApp() && !isAndroidDevice()) KIV.bridge.inAppBrowser.open(address, "_blank", "location=no");
-  else window.open(address, "_blank", "noopener");
-}
-
-/**
- * The link's token is there before the press: a browser lets a page open a window only while the person presses, and
- * not after an answer has come.
- */
+/** The link's token is there before the press, so that the page opens at once. */
 function TokenLinkButton({ name, reservation }: { name: string; reservation: ReservationFields }) {
   const button = name as CustomButton;
   const KIV = useKiv();
@@ -66,7 +57,6 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
     getCustomButtonToken(KIV, button, resid ?? "", true).then(setToken, KIV.log);
   }, [KIV, button, resid]);
 
-  const follow = (found: AccessToken) => open(KIV, buildCustomButtonUrl(KIV, button, found));
   const renew = async () => {
     setExpired(false);
     setToken(undefined);
@@ -82,13 +72,9 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
       setRenewing(false);
     }
   };
-  const press = async () => {
-    if (token && isTimestampBeforeNow(token.expiration)) {
-      setExpired(true);
-      return;
-    }
-    const found = token ?? (await renew());
-    if (found) follow(found);
+  const press = () => {
+    if (token && isTimestampBeforeNow(token.expiration)) setExpired(true);
+    else void openCustomButton(KIV, button, async () => token ?? renew());
   };
   return (
     <div>

@@ -1,7 +1,7 @@
 import type { Id, ResponseEnvelope } from "../../../../core/envelope.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { openWhenFound } from "../../../../services/late-window.ts";
 import { isWebAddress } from "../../../../utilities/app-scheme.ts";
-import { isMobileApp } from "../../../../utilities/browser.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { SummaryContext } from "../operations.ts";
 import {
@@ -105,20 +105,15 @@ export function widgetOperations({ KIV, store, set, tell, begin, isLeft }: Summa
     async addEhrScript(provider) {
       const { resourceid, memberid } = reservation();
       set("EHR_LOADER", true);
-      // Browsers let a page open a window only while somebody presses, not once an answer has come.
-      const opened = isMobileApp() ? null : window.open("", "_blank");
-      const answer = await requestHealthRecordAddress(KIV, resourceid ?? "", memberid ?? "").catch(withoutAnswer);
-      set("EHR_LOADER", false);
-      const address = accepted(answer)?.redirection_url;
-      if (provider !== "osigu" || !isWebAddress(address)) {
-        opened?.close();
+      const find = async () => {
+        const answer = await requestHealthRecordAddress(KIV, resourceid ?? "", memberid ?? "").catch(withoutAnswer);
+        set("EHR_LOADER", false);
+        const address = accepted(answer)?.redirection_url;
+        if (provider === "osigu" && isWebAddress(address)) return address;
         if (answer?.result === "OK") wentWrong();
-      } else if (opened) {
-        opened.opener = null;
-        opened.location.href = address;
-      } else {
-        KIV.bridge.inAppBrowser.open(address, "_blank");
-      }
+        return undefined;
+      };
+      await openWhenFound(KIV, find, (address) => KIV.bridge.inAppBrowser.open(address, "_blank"));
     },
   };
 }
