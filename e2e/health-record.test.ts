@@ -151,9 +151,9 @@ test.each(frontEnds)("%s shows also what an earlier system knew hardly anything 
   }
 });
 
-test.each(frontEnds)("a late payment opens a document by itself in %s", async (_, { query }) => {
+test.each(frontEnds)("a late payment opens a document by itself in %s", async (_, front) => {
   activate("1017");
-  const page = await app.open(`${query}#dossier/user/1017/documents/8202`, phone);
+  const page = await app.open(`${front.query}#dossier/user/1017/documents/8202`, phone);
   await app.signIn(page, "petra.lenz");
   await enterCode(page);
   await button(page, /^Pay.*€ 60/).click();
@@ -163,7 +163,13 @@ test.each(frontEnds)("a late payment opens a document by itself in %s", async (_
   await page.waitForURL(/providers\/wallet/);
   await page.getByLabel("Card number").fill("4000 0000 0000 0008");
   await button(page, /^Pay €/).click();
-  await page.getByText(/You have begun to pay for this document/).waitFor();
+  const onItsWay = page.getByText(/Your payment is on its way/);
+  await onItsWay.waitFor();
+  await goTo(page, front, `dossier/user/1017${front.episode("8001")}`);
+  await onItsWay.waitFor();
+  expect(await page.getByText(/€ 60/).count()).toBe(0);
+  await goTo(page, front, "dossier/user/1017/documents/8202");
+  await onItsWay.waitFor();
   app.platform.control({ advance: 60 });
   await button(page, "Open").waitFor();
   await page.getByText("Your payment has arrived").waitFor();

@@ -10,6 +10,7 @@ const refused = "4000 0000 0000 0002";
 const challenged = "4000 0000 0000 0003";
 /** The clinic hears of this payment when the patient is back already. */
 const lateForClinic = "4000 0000 0000 0007";
+const muchLaterForClinic = "4000 0000 0000 0008";
 const bankCode = "123456";
 
 /** On the clinic's page and on those of the providers alike. */
@@ -149,15 +150,23 @@ describe("a payment page of the provider", () => {
     await button(page, PAY).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
+    await button(page, "Pay now").waitFor();
+    expect(await page.getByText(/do not pay again/).count()).toBe(0);
     expect(await statusOf(page, "7206")).toBe(0);
   });
 
-  it("opens in a frame, and the app waits until the money has arrived", async () => {
+  it("opens in a frame, and nobody is asked to pay again before the clinic hears of the money", async () => {
     const page = await openPayment("7204");
     await button(page, PAY).click();
     const frame = page.frameLocator("#paypal_hss_iframe");
-    await frame.getByLabel("Card number").fill(accepted);
+    await frame.getByLabel("Card number").fill(muchLaterForClinic);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByText("Payment being confirmed").waitFor();
+    expect(await button(page, "Pay now").count()).toBe(0);
+    await page.goto(`${clinic.platform.url}/kiv/index.php?again=1#payment/pay/7204/userid/1017`);
+    await page.getByText("Payment being confirmed").waitFor();
+    clinic.platform.control({ advance: 60 });
+    await page.getByText("Your payment has arrived").waitFor();
     await expectPaid(page, "7204");
   });
 });

@@ -2,18 +2,15 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
-import { awaitPayment, takeOverFromFrame } from "../services/late-payment.ts";
+import { awaitPayment } from "../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../services/payments-under-way.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type DossierDocumentFields, getDocumentPayment } from "./document.ts";
 import { getDownload } from "./requests.ts";
 
 /** The person has begun to pay in this browser, and nobody has thanked them yet. */
-function isBegun(KIV: Kiv, { downloadid }: DossierDocumentFields): boolean {
-  const key = paymentKey("document", downloadid);
-  takeOverFromFrame(KIV, key);
-  return findUnderWay(KIV, key) !== undefined;
-}
+const isBegun = (KIV: Kiv, { downloadid }: DossierDocumentFields): boolean =>
+  findUnderWay(KIV, paymentKey("document", downloadid)) !== undefined;
 
 /** The clinic has not heard of a payment that was begun here. */
 export const isPaymentAwaited = (KIV: Kiv, document: DossierDocumentFields): boolean =>
@@ -35,8 +32,8 @@ export function followPayments(KIV: Kiv, userid: Id, documents: DossierDocumentF
     const isOther = (now: DossierDocumentFields) => {
       const then = getDocumentPayment(now);
       // The platform may need a moment to release what is paid.
-      const isReleased = !empty(now.is_downloadable) || !empty(now.ondemand);
-      return then !== payment && (then !== "paid" || isReleased);
+      if (then === "paid") return !empty(now.is_downloadable) || !empty(now.ondemand);
+      return payment === "due" && then !== "due";
     };
     const read = () => getDownload(KIV, document.downloadid, userid, true).catch(() => undefined);
     return awaitPayment(

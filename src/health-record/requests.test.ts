@@ -52,8 +52,11 @@ it.each([null, undefined, ""])("reads an episode whose documents, kinds and text
     { episodeid: "2", downloads: { 1: document } },
   ];
   const answer = { result: "OK", return: episodes } as unknown as Parameters<typeof readEpisodes>[1];
-  expect(readEpisodes(fakeKiv({}), answer)).toMatchObject({
-    episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf" }] }],
+  // The patient has just paid for it, and the clinic has not heard of that yet.
+  const stored = { "document/1": { by: "paid", ownerid: "7", at: Date.now() } };
+  const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
+  expect(readEpisodes(KIV, answer)).toMatchObject({
+    episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf", payment_status: 1 }] }],
   });
 });
 

@@ -6,6 +6,9 @@ import type { RequestData } from "../core/requests/request-types.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { accepted } from "../records/accepted-answer.ts";
+import { withOwnPayment } from "../records/own-payment.ts";
+import { takeProviderEnd } from "../services/late-payment.ts";
+import { paymentKey } from "../services/payments-under-way.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
 import { followAppWideRefusal } from "../shell/refusals.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -27,9 +30,13 @@ function readDocument(document: DossierDocumentFields): DossierDocumentFields {
   return { ...others, type: type || /\.(\w+)$/.exec(others.filename ?? "")?.[1] };
 }
 
-const readEpisode = (episode: EpisodeFields): EpisodeFields => ({
+const readEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
   ...known(episode),
-  downloads: entriesOf(episode.downloads).map(readDocument),
+  downloads: entriesOf(episode.downloads).map((document) => {
+    const key = paymentKey("document", document.downloadid);
+    takeProviderEnd(KIV, key);
+    return withOwnPayment(KIV, key, readDocument(document));
+  }),
 });
 
 const readAnswer = (answer: ResponseEnvelope<DossierDocumentFields>): ResponseEnvelope<DossierDocumentFields> =>
@@ -63,7 +70,7 @@ export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<Episo
   if (followAppWideRefusal(KIV, answer)) return { state: "failed" };
   if (answer.result === "EXCEPTION") return { state: "failed", msg: explainException(KIV, answer) };
   if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
-  return { state: "ready", episodes: itemsOf(answer.return).map(readEpisode) };
+  return { state: "ready", episodes: itemsOf(answer.return).map((episode) => readEpisode(KIV, episode)) };
 }
 
 /** A single document. In the background nobody is told of a failure. */

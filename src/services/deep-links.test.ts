@@ -126,17 +126,33 @@ describe("return from a payment", () => {
   });
 });
 
-it("a payment that comes back unmade is under way no more, and the next sign-in tells of it too", async () => {
+it.each([
+  ["an appointment that was not paid", "error", "type=reservation&resid=5", { 5: undefined }],
+  ["an appointment that was paid", "success", "type=reservation&resid=5", { 5: "paid" }],
+  // The link does not tell which one: it was the latest.
+  ["a document that was not paid", "error", "episodeid=2&downloadid=null&type=document", { 7: undefined }],
+  ["a document that was paid", "success", "episodeid=null&downloadid=6&type=document", { 6: "paid" }],
+  ["what was not begun here", "success", "type=reservation&resid=9", {}],
+])("the way back from %s settles only that payment", async (_, response, about, changes) => {
   const { KIV } = clinicApp();
+  const begun = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
+  const at = Date.now();
   KIV.permanentLocalStorage.set("payments_under_way", {
-    "reservation/5": { by: "app", ownerid: 7, at: Date.now() },
-    "reservation/6": { by: "app", ownerid: 7, at: Date.now() },
+    "reservation/5": { by: "app", ownerid: 7, at },
+    "document/7": { by: "app", ownerid: 7, at },
+    "document/6": { by: "app", ownerid: 7, at: at - 2000 },
+    "document/8": { by: "paid", ownerid: 7, at: at - 1000 },
   });
-  await follow(
-    KIV,
-    "clinic://?auth_mode=from_payment&response=error&alertMsg=Not paid&type=reservation&resid=5&userid=7",
-  );
-  expect(Object.keys(KIV.permanentLocalStorage.get("payments_under_way") ?? {})).toEqual(["reservation/6"]);
+  await follow(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${about}&userid=7`);
+  const left = KIV.permanentLocalStorage.get<Record<string, { by: string }>>("payments_under_way") ?? {};
+  const found = Object.fromEntries(Object.entries(begun).map(([id, key]) => [id, left[key]?.by]));
+  expect(found).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
+  expect(Object.keys(left)).not.toContain("reservation/9");
+});
+
+it("the next sign-in tells of a payment that came back unmade too", async () => {
+  const { KIV } = clinicApp();
+  await follow(KIV, "clinic://?auth_mode=from_payment&response=error&alertMsg=Not paid&type=reservation&resid=5");
   KIV.vent.trigger("session:set");
   expect(KIV.localStorage.get("alert")).toEqual({ type: "info", msg: "Not paid" });
 });

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { PAID_FROM_FRAME, rememberUnderWay } from "./payments-under-way.ts";
+import { endUnderWay, findUnderWay, PAYMENT_END, rememberUnderWay } from "./payments-under-way.ts";
 
 /**
  * Whoever comes back from a provider may be here before the clinic has heard of the payment. Asks until it has, and
@@ -27,12 +27,18 @@ export function awaitPayment<Answer>(
   };
 }
 
-/** What the address tells holds once: neither a reload nor the way back from another payment may repeat it. */
-export function takeOverFromFrame(KIV: Kiv, key: string): void {
-  if (KIV.querystring[PAID_FROM_FRAME] !== key) return;
-  delete KIV.querystring[PAID_FROM_FRAME];
+/**
+ * A provider has led back to the page of what was to be paid. What the address tells holds once: neither a reload nor
+ * the way back from another payment may repeat it.
+ */
+export function takeProviderEnd(KIV: Kiv, key: string): void {
+  const isPaid = KIV.querystring[PAYMENT_END] === `paid/${key}`;
+  if (!isPaid && KIV.querystring[PAYMENT_END] !== `unpaid/${key}`) return;
+  delete KIV.querystring[PAYMENT_END];
   const address = new URL(window.location.href);
-  address.searchParams.delete(PAID_FROM_FRAME);
+  address.searchParams.delete(PAYMENT_END);
   window.history.replaceState(window.history.state, "", address);
-  rememberUnderWay(KIV, key, "provider");
+  if (findUnderWay(KIV, key)) endUnderWay(KIV, key, isPaid);
+  // A browser keeps what it remembers for the frame from the window that the patient comes back to.
+  else if (isPaid) rememberUnderWay(KIV, key, "provider");
 }

@@ -4,7 +4,7 @@ import { t } from "../phrases/translator.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { LinkQuery } from "./deep-links.ts";
-import { forgetReturned } from "./payments-under-way.ts";
+import { endUnderWay, latestDocument } from "./payments-under-way.ts";
 
 /** Anybody can write a link: its text is shown as text, and its type chooses among the known looks only. */
 function alertOf({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
@@ -42,6 +42,12 @@ function paymentLanding(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): 
   }
 }
 
+function endPayment(KIV: Kiv, { response, type, resid, requestid, downloadid }: LinkQuery): void {
+  const isPaid = response === "success";
+  const key = type === "document" && !isPaid ? latestDocument(KIV) : `${type}/${resid ?? requestid ?? downloadid}`;
+  if (key) endUnderWay(KIV, key, isPaid);
+}
+
 /** `started` is there while the app starts: the phone may have ended it during the payment. */
 export function returnFromPayment(KIV: Kiv, link: LinkQuery, started?: Promise<void>): void {
   KIV.bridge.browserView.hide();
@@ -49,7 +55,7 @@ export function returnFromPayment(KIV: Kiv, link: LinkQuery, started?: Promise<v
   const land = paymentLanding(KIV, link, alert);
   if (!land) return;
   const open = () => {
-    if (link.response !== "success") forgetReturned(KIV, link.type, link.resid ?? link.requestid);
+    endPayment(KIV, link);
     // Who has to sign in first has seen the message, but not yet what it is about.
     if (!KIV.isLoggedIn()) KIV.vent.once("session:set", () => void KIV.localStorage.set("alert", alert));
     // Otherwise the app's return to the front would lead on to the list, away from the outcome.

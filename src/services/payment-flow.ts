@@ -82,10 +82,8 @@ async function payInBrowserView(
     }
     // The patient may be back before the clinic has heard of the payment.
     const key = paymentKey(kind, id);
-    if (!findUnderWay(KIV, key)) {
-      rememberUnderWay(KIV, key, "app");
-      takeBack = () => forgetUnderWay(KIV, key);
-    }
+    if (!findUnderWay(KIV, key)) takeBack = () => forgetUnderWay(KIV, key);
+    rememberUnderWay(KIV, key, "app");
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
       barColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {

@@ -3,17 +3,18 @@ import type { Kiv } from "../core/kiv.ts";
 
 /**
  * What every window of this browser has to know of a payment without an outcome: `sent` to the platform, left to the
- * `provider`, or begun in the browser that the phone `app` has opened. It holds nothing of the card, and is forgotten as soon as the outcome is known.
+ * `provider`, begun in the browser that the phone `app` has opened, or `paid` by the provider's word, of which the
+ * clinic will hear. It holds nothing of the card, and is forgotten as soon as the outcome is known.
  */
 export interface UnderWay {
-  by: "sent" | "provider" | "app";
+  by: "sent" | "provider" | "app" | "paid";
   ownerid: Id | undefined;
   /** Milliseconds. */
   at: number;
 }
 
-/** Names, in the address of a window without memory, the payment that has led there, by its key. */
-export const PAID_FROM_FRAME = "paid_from_frame";
+/** Names, in the address to which a provider leads back, how the payment has ended there and its key. */
+export const PAYMENT_END = "payment_end";
 
 const KEY = "payments_under_way";
 const LASTS = 30 * 60_000;
@@ -40,15 +41,6 @@ export function forgetUnderWay(KIV: Kiv, key: string): void {
   else KIV.permanentLocalStorage.unset(KEY);
 }
 
-/** Ends a payment that the phone app's own browser has brought back unmade. Of a document, it does not tell which one. */
-export function forgetReturned(KIV: Kiv, kind = "", id: Id = ""): void {
-  for (const [key, { by }] of Object.entries(fresh(KIV))) {
-    if (key === `${kind}/${id}` || (kind === "document" && by === "app" && key.startsWith("document/"))) {
-      forgetUnderWay(KIV, key);
-    }
-  }
-}
-
 /** The next person on a shared device has nothing to do with them. */
 export const forgetAllUnderWay = (KIV: Kiv): void => void KIV.permanentLocalStorage.unset(KEY);
 
@@ -56,6 +48,23 @@ export function findUnderWay(KIV: Kiv, key: string): UnderWay | undefined {
   const entry = fresh(KIV)[key];
   return String(entry?.ownerid) === String(KIV.getLoggedUserId()) ? entry : undefined;
 }
+
+/**
+ * The provider has said how a payment has ended: made, so that the clinic will hear of it, or called off. Anybody can
+ * write a link that says so: it counts only for what was begun in this browser.
+ */
+export function endUnderWay(KIV: Kiv, key: string, isPaid: boolean): void {
+  const { [key]: entry, ...others } = fresh(KIV);
+  if (!entry) return;
+  if (isPaid) KIV.permanentLocalStorage.set(KEY, { ...others, [key]: { ...entry, by: "paid" } });
+  else forgetUnderWay(KIV, key);
+}
+
+/** The document whose payment was opened last by the phone app, which is not told which one was called off. */
+export const latestDocument = (KIV: Kiv): string | undefined =>
+  Object.entries(fresh(KIV))
+    .filter(([key, { by }]) => by === "app" && key.startsWith("document/"))
+    .sort(([, one], [, other]) => other.at - one.at)[0]?.[0];
 
 /** Lets one window of the browser at a time pay the same thing. */
 export const alone = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>

@@ -6,8 +6,10 @@ import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import type { Digits } from "../../records/reservation-fields.ts";
+import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { watchBehindPage } from "./arriving.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { documentEnds } from "./ends/document.ts";
 import type { EndsOf, PaymentEnds, ProviderEnd } from "./ends/ends.ts";
@@ -26,7 +28,6 @@ import {
   takeReport,
   tellOfProvider,
   waitForProvider,
-  watchBehindPage,
 } from "./taking-payment.ts";
 import type { Pay } from "./view/pay-view.ts";
 
@@ -85,7 +86,12 @@ export async function openPayment(
   const { response: entity, provider, payment_model } = opened;
   if (isLeft() || (provider && !payment_model)) return;
   const ends = endsOf[kind](KIV, entity, id, userid);
+  takeProviderEnd(KIV, paymentKey(kind, id));
   if (ends.turnsAway(provider)) return;
+  if (findUnderWay(KIV, paymentKey(kind, id))?.by === "paid") {
+    ends.reported("success");
+    return;
+  }
   if (!provider || !payment_model) {
     tellFailure(KIV, new RefusedEntity(t("Kiv Payment Provider Error")), false);
     return;

@@ -60,9 +60,10 @@ export function fetchingPaymentParams(
   userid: Person,
   episodeid?: Person,
 ): Record<string, unknown> {
-  const entry = entryAddress(KIV);
-  const success = entryAddress(KIV, paymentKey(kind, id));
-  const addresses = returnAddresses(KIV, kind, id, userid, episodeid, { success, cancel: entry, error: entry });
+  const key = paymentKey(kind, id);
+  const unpaid = entryAddress(KIV, key, "unpaid");
+  const entries = { success: entryAddress(KIV, key, "paid"), cancel: unpaid, error: unpaid };
+  const addresses = returnAddresses(KIV, kind, id, userid, episodeid, entries);
   const { ok, cancel } = returnPages(KIV, kind, id, userid);
   return {
     from_payment: 1,

@@ -2,7 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
 import { t } from "../../phrases/translator.ts";
-import { PAID_FROM_FRAME } from "../../services/payments-under-way.ts";
+import { PAYMENT_END } from "../../services/payments-under-way.ts";
 import { isAppScheme, isWebAddress } from "../../utilities/app-scheme.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { PaymentKind } from "./model.ts";
@@ -114,12 +114,8 @@ function withoutSession(address: string): string {
  * The page to which the platform leads a patient who comes back from a provider. Anybody can write a link that names a
  * page around the app; only one that is really there may have the patient.
  */
-export function entryAddress(KIV: Kiv, paid?: string): string {
-  const isFramed = window.parent !== window;
-  const parent = isFramed ? KIV.getParentLocation() : undefined;
+export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): string {
+  const parent = window.parent === window ? undefined : KIV.getParentLocation();
   if (isWebAddress(parent)) return withoutSession(parent);
-  // The provider's page takes the place of the page around the frame, and a browser keeps what it remembers for the
-  // frame from the window that the patient comes back to.
-  const parameters = isFramed && paid !== undefined ? { [PAID_FROM_FRAME]: paid } : {};
-  return withoutSession(KIV.getKivPageUrl({ page: "index" }, parameters));
+  return withoutSession(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }));
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
+import { findUnderWay, rememberUnderWay } from "../../services/payments-under-way.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { leavePaymentPage, openPayment } from "./controller.ts";
 import { ok, paymentKiv, refused, withStatus } from "./testing.ts";
@@ -283,20 +284,35 @@ test("a further step that is refused leaves nothing paid, though the platform st
 });
 
 test.each([
-  ["error", 0, "appointment", "danger"],
-  ["close", 0, "appointment", "warning"],
-  ["close", 2, "appointment", "success"],
-] as const)("the provider's %s in state %s leads to the truth", async (end, state, place, type) => {
+  ["error", 0, "danger", undefined],
+  ["close", 0, "warning", undefined],
+  ["close", 2, "success", undefined],
+  // The clinic will hear of it.
+  ["success", 0, "success", "paid"],
+] as const)("the provider's %s in state %s leads to the truth", async (end, state, type, remembered) => {
   const app = await opened();
   FakeView.way = WAIT_FOR_PROVIDER;
   app.view.submit = () => {};
   app.view.submitClicked();
   await settled();
+  app.view.trigger("payment:handOver");
   app.replies[GET] = [withStatus(state)];
   app.view.trigger("form:iframe:submit", end);
   app.view.trigger("form:iframe:submit", end);
   await settled();
-  expect(app.visits).toEqual([expect.arrayContaining([place, expect.objectContaining({ type })])]);
+  expect(app.visits).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
+  expect(findUnderWay(app.KIV, "reservation/12")?.by).toBe(remembered);
+});
+
+test("what the provider has taken in another window is not paid again, before the clinic has heard of it either", async () => {
+  const app = await opened();
+  rememberUnderWay(app.KIV, "reservation/12", "paid");
+  app.view.submitClicked();
+  await settled();
+  openPayment(app.KIV, "reservation", "12", "7");
+  await settled();
+  const confirming = ["appointment", "12", "7", { type: "success", msg: "Kiv Payment Being Confirmed" }, true];
+  expect([app.calls("POST"), app.visits]).toEqual([[], [confirming, confirming]]);
 });
 
 test("what the provider calls an error is looked up until the platform can tell", async () => {

@@ -11,8 +11,8 @@ import {
 } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
-import { Pollinger } from "../../utilities/poller.ts";
 import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
+import { arrive, arriveAsFound, poll, watchBehindPage } from "./arriving.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
 import type { ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
@@ -32,25 +32,6 @@ import {
 function wait(KIV: Kiv, msg: string): void {
   KIV.TM.blockLoading();
   KIV.execute("KIV:alert", { type: "info", msg });
-}
-
-function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
-  // The page of a request forgets it, once its record tells of the money too.
-  if (payment.kind === "request") leaveToProvider(KIV, payment);
-  else forgetUnderWay(KIV, payment.key);
-  announcePaid(KIV, payment);
-  payment.ends.paid(msg);
-}
-
-/** Leads to the outcome of a payment that the platform has, wherever it came from. */
-function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): void {
-  if (!payment.ends.isCalledOff(now)) {
-    arrive(KIV, payment, isPaymentTaken(now) ? undefined : t("Kiv Payment Being Confirmed"));
-    return;
-  }
-  forgetUnderWay(KIV, payment.key);
-  announcePaid(KIV, payment);
-  payment.ends.calledOff(now);
 }
 
 const isSameAmount = (one: Digits, other: Digits) => String(one) === String(other) || Number(one) === Number(other);
@@ -77,9 +58,13 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
   return true;
 }
 
-/** Tells whoever wants to go to a provider's page that another window is there already, once. */
+/** Another window has paid at the provider's, or is there: whoever wants to go there too is told so, once. */
 function isAtProviderElsewhere(KIV: Kiv, payment: RunningPayment): boolean {
   const other = findUnderWay(KIV, payment.key);
+  if (other?.by === "paid") {
+    payment.view.progress.advance("leave");
+    return payment.ends.reported("success");
+  }
   if (other?.by !== "provider" || other.at === payment.knownAttempt) return false;
   tellOfProvider(KIV, payment, other);
   return true;
@@ -228,36 +213,6 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   watchBehindPage(KIV, payment);
 }
 
-const INTERVAL = 5000;
-
-/** Asks again and again, without a word to the patient, and leads on once only. */
-function poll(
-  KIV: Kiv,
-  payment: RunningPayment,
-  isEnd: (now: PaymentEntity) => boolean,
-  end: (now?: PaymentEntity) => void,
-) {
-  const poller = Pollinger<PaymentEntity | undefined>({
-    pollingFunction: () => statusNow(KIV, payment),
-    stopFunction: (now) => {
-      if (payment.isOver()) poller.halt();
-      return now !== undefined && !payment.isOver() && isEnd(now);
-    },
-    timeout: INTERVAL,
-    maxExecutionTime: KIV.constants.PAYMENT_MAX_MINUTES_TIMEOUT * 60_000,
-    stopOnWindowsChange: true,
-  });
-  poller.run().then(
-    (now) => {
-      if (!payment.isOver()) end(now);
-    },
-    () => {
-      if (!payment.isOver()) end();
-    },
-  );
-  payment.view.on("destroy", poller.halt);
-}
-
 /** The provider charges by itself: the page waits until the platform has heard of it. */
 export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
   const { view, ends, key } = payment;
@@ -275,11 +230,11 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
 
 /** The provider's window has said how it ended. What has become of the money is for the platform to say. */
 export async function takeReport(KIV: Kiv, payment: RunningPayment, end: ProviderEnd): Promise<void> {
-  const { view, ends, kind } = payment;
+  const { view, ends, kind, key } = payment;
   const { progress } = view;
   if (payment.isOver() || !progress.advance("report")) return;
   // The platform may hear of it later than the patient.
-  if (end === "success") leaveToProvider(KIV, payment);
+  if (end === "success") rememberUnderWay(KIV, key, "paid");
   KIV.TM.blockLoading();
   const now = await statusNow(KIV, payment);
   if (payment.isOver()) return;
@@ -293,13 +248,8 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
     arriveAsFound(KIV, payment, now);
     return;
   }
+  if (end === "success") announcePaid(KIV, payment);
+  else forgetUnderWay(KIV, key);
   progress.advance(end === "close" && kind === "request" ? "close" : "end");
   if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
-}
-
-/** The patient has paid at the provider before, perhaps, and the platform will learn of it while the page is open. */
-export function watchBehindPage(KIV: Kiv, payment: RunningPayment): void {
-  poll(KIV, payment, isPaymentKnown, (now) => {
-    if (now && payment.view.progress.advance("found")) arriveAsFound(KIV, payment, now);
-  });
 }

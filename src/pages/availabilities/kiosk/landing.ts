@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
@@ -74,9 +75,11 @@ export function showKioskLanding(KIV: Kiv, done?: string | null): void {
     KIV.changePage("search", null, { replace: true });
     return;
   }
-  // Called off at the provider's, or put off.
-  if (done === "unpaid") {
-    for (const id of findPrepaid(KIV)?.ids ?? []) forgetUnderWay(KIV, paymentKey("reservation", id));
+  for (const id of findPrepaid(KIV)?.ids ?? []) {
+    const key = paymentKey("reservation", id);
+    takeProviderEnd(KIV, key);
+    // Called off at the provider's, or put off.
+    if (done === "unpaid") forgetUnderWay(KIV, key);
   }
   KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
 }

@@ -10,6 +10,7 @@ import {
   isNewDossierDocument,
   isPicture,
 } from "../../../health-record/document.ts";
+import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { WayBack } from "../../../shell/components/index.ts";
@@ -53,14 +54,26 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
   );
 }
 
+/** What is still to be paid, unless the patient has just done so. */
+function PaymentNote({ document }: { document: DossierDocumentFields }) {
+  const KIV = useKiv();
+  const payment = getDocumentPayment(document);
+  if (payment === "submitted") return t("Dossier Payment Submitted");
+  if (payment !== "due") return null;
+  if (isPaymentAwaited(KIV, document)) return t("Dossier Payment Under Way");
+  return (
+    <strong>
+      {t("KIV Document Price")} {showPrice(KIV, document.price)}
+    </strong>
+  );
+}
+
 function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   const availability = documentAvailability(document);
   const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
   const day = empty(document.date) ? document.created : document.date;
-  const isDue = getDocumentPayment(document) === "due";
-  const price = isDue ? `${t("KIV Document Price")} ${showPrice(KIV, document.price)}` : "";
   const notes = document.description?.notes;
   const state =
     availability === DOCUMENT_EXPIRED_TYPE
@@ -73,7 +86,7 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
       title={documentName(document) || documentKind(document)}
       note={
         <>
-          {price && <strong>{price}</strong>}
+          <PaymentNote document={document} />
           {isOpenable ? notes && <span className="qv-health__notes">{t(notes)}</span> : <Markup text={state} />}
         </>
       }

@@ -7,6 +7,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { isPaymentKnown } from "../../../records/reservation-status.ts";
+import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -40,8 +41,10 @@ function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefine
 
 /** The provider's page leads back here when staff have called the payment off there. */
 function tellUnpaid(KIV: Kiv, reservation: ReservationFields): void {
-  if (isPaymentKnown(reservation)) return;
-  if (findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""))?.by !== "provider") return;
+  const key = paymentKey("reservation", reservation.resid ?? "");
+  const isBack = findUnderWay(KIV, key)?.by === "provider" && !isPaymentKnown(reservation);
+  takeProviderEnd(KIV, key);
+  if (!isBack) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
 }
 

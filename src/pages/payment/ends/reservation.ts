@@ -85,7 +85,9 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     },
     paid: (msg) => backToAppointment(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
-      if (end === "success") toAppointment(success(t("Kiv Payment Being Confirmed")), true);
+      // A kiosk's last page says by itself whether it is paid, and nobody can try again there.
+      if (KIV.isKioskKiv()) toAppointment(null);
+      else if (end === "success") toAppointment(success(t("Kiv Payment Being Confirmed")), true);
       // There the patient can try again.
       else if (end === "close") toAppointment(warning(t("Kiv Reservation Cancelled Payment")));
       else toAppointment(danger(t("Transaction Ko Title")));

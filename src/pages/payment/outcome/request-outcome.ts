@@ -10,7 +10,7 @@ import {
   isPaymentSettled,
   isPaymentTaken,
 } from "../../../records/reservation-status.ts";
-import { takeOverFromFrame } from "../../../services/late-payment.ts";
+import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
@@ -63,7 +63,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   const route = KIV.getCurrentRoute();
   const isLeft = () => KIV.getCurrentRoute() !== route;
   const key = paymentKey("request", id);
-  takeOverFromFrame(KIV, key);
+  takeProviderEnd(KIV, key);
   let refusal = finalRefusal(KIV, id);
   const show = (request?: PaymentEntity) => {
     if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);

@@ -15,6 +15,7 @@ import { checkinConfiguration, checkinMoment } from "../check-in/display.ts";
 import { useReturns } from "../check-in/returns.ts";
 import { CheckedInBanner, FastCheckinSection } from "../check-in/section.tsx";
 import { clearSelectedReservation, loadReservationsIfNeeded } from "../operations.ts";
+import { useOwnPayment } from "../price/late-payment.ts";
 import { PriceBlock } from "../price/price-block.tsx";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
@@ -73,8 +74,9 @@ interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "b
   reservation: ReservationFields;
 }
 
-function Appointment({ reservation, onBack, backText }: AppointmentProps) {
+function Appointment({ reservation: found, onBack, backText }: AppointmentProps) {
   const KIV = useKiv();
+  const reservation = useOwnPayment(found);
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
   useChanges();

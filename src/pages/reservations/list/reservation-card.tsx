@@ -20,6 +20,7 @@ import {
   resourceName,
   startText,
 } from "../appointment-texts.ts";
+import { useOwnPayment } from "../price/late-payment.ts";
 import { useReservations } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
@@ -42,8 +43,9 @@ interface ReservationCardProps {
   isCancel: boolean;
 }
 
-export function ReservationCard({ reservation, isCancel }: ReservationCardProps) {
+export function ReservationCard({ reservation: found, isCancel }: ReservationCardProps) {
   const KIV = useKiv();
+  const reservation = useOwnPayment(found);
   const userid = useReservations((state) => state.userid);
   const { resid, fname } = reservation;
   useChanges();

@@ -1,24 +1,37 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { withOwnPayment } from "../../../records/own-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import {
   isPaymentKnown,
   isPaymentOpen,
+  isPaymentSettled,
   isPaymentTaken,
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
-import { awaitPayment, takeOverFromFrame } from "../../../services/late-payment.ts";
+import { awaitPayment, takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { fetchReservationList } from "../operations.ts";
 import { useReservationsDispatch } from "../store.ts";
 
-/** The patient has begun to pay in this browser, and the clinic has not heard of it. */
+const keyOf = ({ resid }: ReservationFields) => paymentKey("reservation", resid ?? "");
+
+/** The patient has paid, or begun to in this browser, and the clinic does not have the money yet. */
 export const isPaymentUnderWay = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  isPaymentOpen(reservation) && findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? "")) !== undefined;
+  isPaymentOpen(reservation) ? findUnderWay(KIV, keyOf(reservation)) !== undefined : !isPaymentSettled(reservation);
+
+/** The appointment with what the patient has just paid, for which the provider may have led back here. */
+export function useOwnPayment(reservation: ReservationFields): ReservationFields {
+  const KIV = useKiv();
+  return useMemo(() => {
+    takeProviderEnd(KIV, keyOf(reservation));
+    return withOwnPayment(KIV, keyOf(reservation), reservation);
+  }, [KIV, reservation]);
+}
 
 /** Thanks for a payment that has led the patient out of the app, once. */
 function useThanks(key: string, isTaken: boolean, isCancelled: boolean): void {
@@ -35,11 +48,13 @@ export function useLatePayment(reservation: ReservationFields): void {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const resid = reservation.resid ?? "";
-  const key = paymentKey("reservation", resid);
-  // Before the first drawing, which would offer to pay once more.
-  useState(() => takeOverFromFrame(KIV, key));
+  const key = keyOf(reservation);
   const isCancelled = isReservationCancelled(reservation);
-  const isAwaited = (isCancelled || isPayButtonVisible(KIV, reservation)) && isPaymentUnderWay(KIV, reservation);
+  const isOpen = isPaymentOpen(reservation);
+  const isAwaited =
+    (isCancelled || !isOpen || isPayButtonVisible(KIV, reservation)) &&
+    isPaymentUnderWay(KIV, reservation) &&
+    findUnderWay(KIV, key) !== undefined;
   useThanks(key, isPaymentTaken(reservation), isCancelled);
 
   useEffect(() => {
@@ -53,8 +68,8 @@ export function useLatePayment(reservation: ReservationFields): void {
     return awaitPayment(
       KIV,
       () => readReservation(KIV, resid),
-      (answer) => answer?.return !== undefined && isPaymentKnown(answer.return),
+      (answer) => answer?.return !== undefined && (isOpen ? isPaymentKnown : isPaymentSettled)(answer.return),
       show,
     );
-  }, [KIV, dispatch, resid, key, isAwaited, isCancelled]);
+  }, [KIV, dispatch, resid, key, isAwaited, isCancelled, isOpen]);
 }
