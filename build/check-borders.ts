@@ -39,10 +39,11 @@ function allowed(from: string, target: string): boolean {
 
 /**
  * The type of the application object is put together from every room, and known in all but the utilities, which must
- * not even know that there is one.
+ * not even know that there is one. What the stores hold comes from every room as well.
  */
 const knowsApplication = (from: string, target: string): boolean =>
-  ["core/kiv.ts", "core/assemble.ts"].includes(from) || (target === "core/kiv.ts" && !from.startsWith("utilities/"));
+  ["core/kiv.ts", "core/assemble.ts", "core/session/remembered.ts"].includes(from) ||
+  (target === "core/kiv.ts" && !from.startsWith("utilities/"));
 
 const faults: string[] = [];
 for (const name of readdirSync("src", { recursive: true, encoding: "utf8" })) {

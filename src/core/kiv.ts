@@ -22,6 +22,7 @@ import type { WidgetMembers } from "./page/widgets.ts";
 import type { AnswerCheckMembers } from "./requests/answer-check.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
 import type { LoginModule } from "./session/login.ts";
+import type { SharedValues, WindowValues } from "./session/remembered.ts";
 import type { SessionMembers } from "./session/sessions.ts";
 import type { SessionStorage, StorageModel } from "./session/storage.ts";
 import type { StoreMembers } from "./session/stores.ts";
@@ -115,8 +116,8 @@ export interface AppMembers extends Regions {
   environment: string;
   querystring: Record<string, string>;
   queryStringSchemaUrl: PendingLink;
-  localStorage: StorageModel;
-  permanentLocalStorage: StorageModel;
+  localStorage: StorageModel<WindowValues>;
+  permanentLocalStorage: StorageModel<SharedValues>;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;

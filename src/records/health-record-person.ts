@@ -80,7 +80,7 @@ export class HealthRecordPerson extends PersonRecord {
   }
 
   private isWithin(key: "dossierSubSession" | "dossierOTPVerification", lifetime: number): boolean {
-    const since = this.app.permanentLocalStorage.get<number | string>(key);
+    const since = this.app.permanentLocalStorage.get(key);
     return !empty(since) && Number(since) + lifetime > getTimestamp();
   }
 

@@ -140,7 +140,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
 
   private renew(name: "otp_expiration" | "subsession_expiration"): void {
     const store = this.app.permanentLocalStorage;
-    const stored = readRecord(store.get<string>("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
+    const stored = readRecord(store.get("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
     store.set("dossierAuth", JSON.stringify({ ...stored, [name]: Math.floor(getTimestamp()) }));
   }
   _renewDossierOTPExpiration(): void {

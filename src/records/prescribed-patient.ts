@@ -6,7 +6,6 @@ import {
   hasNumber,
   type IdentityDocument,
   ownDocument,
-  type PrescriptionSearch,
   plainCode,
   prescriptionSearch,
   setPrescriptionSearch,
@@ -47,7 +46,7 @@ export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id
 
 /** On a shared screen, what a visitor has found steers nobody else's search: it stays with its patient's family only. */
 export async function leaveOthersPrescription(KIV: Kiv): Promise<void> {
-  const search = prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND_PRESCRIPTION);
+  const search = prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION);
   const wanted = plainCode(search?.user_idnumber);
   // Clinics with priorities of their own do not ask for it.
   if (!wanted) return;

@@ -50,8 +50,7 @@ const KEY = "searchByPrescription";
 /** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
 export const FOUND_PRESCRIPTION = "foundPrescription";
 
-export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
-  KIV.localStorage.get<PrescriptionSearch | null>(KEY) ?? undefined;
+export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined => KIV.localStorage.get(KEY) ?? undefined;
 
 export const isPrescriptionKept = ({ localStorage }: Kiv): boolean =>
   localStorage.has(KEY) || localStorage.has(FOUND_PRESCRIPTION);

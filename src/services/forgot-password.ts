@@ -41,7 +41,7 @@ export function pageToReturnTo(KIV: Kiv): PageRoute {
   const store = KIV.localStorage;
   const profile = { page: "profile", route: "profile/expired" };
   if (store.has("last_availabilities_additional_parameters")) {
-    const search = store.get<{ page_route?: PageRoute }>("last_availabilities_additional_parameters");
+    const search = store.get("last_availabilities_additional_parameters");
     return search?.page_route && !empty(search.page_route) ? search.page_route : profile;
   }
   const back = wayBack(KIV);

@@ -57,7 +57,7 @@ export function returnFromPayment(KIV: Kiv, link: LinkQuery, started?: Promise<v
   const open = () => {
     endPayment(KIV, link);
     // Who has to sign in first has seen the message, but not yet what it is about.
-    if (!KIV.isLoggedIn()) KIV.vent.once("session:set", () => void KIV.localStorage.set("alert", alert));
+    if (!KIV.isLoggedIn()) KIV.vent.once("session:set", () => void KIV.localStorage.set("alert", alert ?? undefined));
     // Otherwise the app's return to the front would lead on to the list, away from the outcome.
     KIV.localStorage?.unset("paymentAnchor");
     land();

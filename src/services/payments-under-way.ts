@@ -19,13 +19,13 @@ export const PAYMENT_END = "payment_end";
 const KEY = "payments_under_way";
 const LASTS = 30 * 60_000;
 
-type All = Record<string, UnderWay>;
+export type PaymentsUnderWay = Record<string, UnderWay>;
 
 export const paymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
 
-const fresh = (KIV: Kiv): All =>
+const fresh = (KIV: Kiv): PaymentsUnderWay =>
   Object.fromEntries(
-    Object.entries(KIV.permanentLocalStorage.get<All>(KEY) ?? {}).filter(([, { at }]) => Date.now() - at < LASTS),
+    Object.entries(KIV.permanentLocalStorage.get(KEY) ?? {}).filter(([, { at }]) => Date.now() - at < LASTS),
   );
 
 /** Answers the moment, which tells this attempt from others. */

@@ -19,7 +19,7 @@ interface BusyTime {
 }
 
 async function mayReadCalendar(KIV: Kiv): Promise<boolean> {
-  const known = KIV.localStorage.get<boolean>(ALLOWED);
+  const known = KIV.localStorage.get(ALLOWED);
   if (known !== undefined) return known;
   const pressed = await KIV.bridge.dialogs.confirm({
     message: t("Calendar Search Alert"),

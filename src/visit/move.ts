@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { ChangeKind } from "../core/page/ledger.ts";
+import type { WindowValues } from "../core/session/remembered.ts";
 import { t } from "../phrases/translator.ts";
 import { visitName } from "../records/about-visit.ts";
 import { type Place, standsAt, toldWithNewTime, whyNotMoved } from "../records/moved-visit.ts";
@@ -17,8 +18,8 @@ export interface Moved extends Visit {
 export interface MovedAnswer extends ResponseEnvelope {
   additional_return?: {
     reservations?: Record<string, (ReservationFields & { msg?: string }) | undefined>;
-    checkin?: unknown;
-    kiv_configurations?: unknown;
+    checkin?: WindowValues["last_reservation_modified_checkin_configs"];
+    kiv_configurations?: WindowValues["last_reservation_modified_kiv_configurations"];
   };
 }
 

@@ -15,11 +15,11 @@ export interface Prepaid {
 const KEY = "kiosk_prepaid";
 
 export function notePrepaid(KIV: Kiv, prepaid: Prepaid | undefined): void {
-  KIV.localStorage.set(KEY, prepaid ?? null);
+  KIV.localStorage.set(KEY, prepaid);
   KIV.setLocalStorageDisposable(KEY);
 }
 
-export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.get<Prepaid>(KEY) ?? undefined;
+export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.get(KEY);
 
 /** "begun": the patient has paid as far as this device knows, and the clinic may hear of it later. */
 export type PaymentOutcome = "paid" | "begun" | "unpaid" | "cancelled" | "unknown";

@@ -3,6 +3,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import type { WindowValues } from "../core/session/remembered.ts";
 import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -70,7 +71,7 @@ export interface Visit {
 }
 
 /** Under which name the session's store keeps each part. */
-const places: { [Part in keyof Visit]: string } = {
+const places = {
   answers: "visitAnswers",
   time: "visitTime",
   selected: "last_availability_selected",
@@ -81,7 +82,7 @@ const places: { [Part in keyof Visit]: string } = {
   asked: "deferredAsked",
   form: "summaryBookingData",
   requestForm: "deferredAnswers",
-};
+} as const satisfies { [Part in keyof Visit]: keyof WindowValues };
 
 /** They tell of a person's health, so they go when that person signs out. */
 const typed: readonly (keyof Visit)[] = ["form", "requestForm"];
@@ -102,10 +103,10 @@ function ownPart(KIV: Kiv, stored: Owned): unknown {
 
 /** While nobody is signed in, the visit goes on being that of the person whose session has ended. */
 const ownerOf = (KIV: Kiv, part: keyof Visit): Id | undefined =>
-  KIV.getLoggedUserId() ?? KIV.localStorage.get<Owned>(places[part])?.ownerid;
+  KIV.getLoggedUserId() ?? (KIV.localStorage.get(places[part]) as Owned | undefined)?.ownerid;
 
 export function readVisit<Part extends keyof Visit>(KIV: Kiv, part: Part): Visit[Part] | undefined {
-  const stored = KIV.localStorage.get(places[part]) ?? undefined;
+  const stored: unknown = KIV.localStorage.get(places[part]) ?? undefined;
   const value = stored && owned.includes(part) ? ownPart(KIV, stored as Owned) : stored;
   return value as Visit[Part] | undefined;
 }
@@ -115,7 +116,10 @@ export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Pa
   for (const [name, value] of Object.entries(change)) {
     const part = name as keyof Visit;
     if (value === undefined) KIV.localStorage.unset(places[part]);
-    else KIV.localStorage.set(places[part], owned.includes(part) ? { ownerid: ownerOf(KIV, part), value } : value);
+    else {
+      const kept = owned.includes(part) ? { ownerid: ownerOf(KIV, part), value } : value;
+      KIV.localStorage.set({ [places[part]]: kept });
+    }
     if (value !== undefined && typed.includes(part)) KIV.setLocalStorageDisposable(places[part]);
   }
 }

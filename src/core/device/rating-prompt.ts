@@ -10,13 +10,7 @@ const PROMPT_DELAY_MS = 3000;
 
 /** Counts the views of an appointment and asks for a rating on the third. */
 export function countView(KIV: Kiv): void {
-  // The session's store is empty after a restart of the phone app, which would bring the prompt back to those who
-  // refused it for good.
-  const read = (key: string) => KIV.localStorage.get(key) ?? KIV.permanentLocalStorage.get(key);
-  const write = (key: string, value: unknown) => {
-    KIV.localStorage.set(key, value);
-    KIV.permanentLocalStorage.set(key, value);
-  };
+  const { permanentLocalStorage: store } = KIV;
 
   const ask = async (ios: string, android: string) => {
     const answer = await KIV.bridge.rating?.ask({
@@ -29,11 +23,11 @@ export function countView(KIV: Kiv): void {
     });
     if (answer === "rate") reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
     if (answer === "later") {
-      write("AppRateCounter", 0);
+      store.set("AppRateCounter", 0);
       reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
     }
     if (answer === "never") {
-      write("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
+      store.set("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
       reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
     }
   };
@@ -43,12 +37,11 @@ export function countView(KIV: Kiv): void {
   const isAppointment = route.includes("reservations") && route.includes("print");
   if (empty(KIV.config.getInstanceConfig("enableAppRating")) || !ios || !android || !isAppointment) return;
 
-  if (read("AppRateVersion") !== appVersion) {
-    write("AppRateVersion", appVersion);
-    write("AppRateCounter", 0);
+  if (store.get("AppRateVersion") !== appVersion) {
+    store.set({ AppRateVersion: appVersion, AppRateCounter: 0 });
   }
-  const views = Number(read("AppRateCounter") ?? 0) + 1;
-  write("AppRateCounter", views);
+  const views = (store.get("AppRateCounter") ?? 0) + 1;
+  store.set("AppRateCounter", views);
   if (views !== VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
   setTimeout(() => ask(ios, android), PROMPT_DELAY_MS);
   reportAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);

@@ -101,7 +101,7 @@ export const isSignInStep = (page: string, route = ""): boolean =>
   page === "login" || /^profile\/(expired|update)/.test(route);
 
 function returnMembers(KIV: Kiv) {
-  const stored = (key: string) => String(KIV.localStorage.get(key) || "");
+  const stored = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
     // Whoever has gone elsewhere from a detour is not led back by the next thing that they save.
     const anchor = wayBack(KIV).page;
@@ -159,7 +159,7 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
     restoreSearchEntitiesVisibility: (entity) => void KIV.localStorage.unset(`${entity}ForcedVisibility`),
     isSearchEntitiesVisible(entity) {
       const isEnabled = KIV.config.isSearchWidgetEnabled(entity);
-      const key = `${entity}ForcedVisibility`;
+      const key = `${entity}ForcedVisibility` as const;
       return isEnabled && KIV.localStorage.has(key) ? Boolean(KIV.localStorage.get(key)) : isEnabled;
     },
     addBeforeLeavingHandler: () => leavingHandler(window.addEventListener.bind(window)),

@@ -29,7 +29,7 @@ export function keepWayBackBehind(KIV: Kiv): void {
 /** It leads back once; then the detour around it has its turn. */
 export function takeWayBack(KIV: Kiv): PageRoute {
   const back = wayBack(KIV);
-  const behind = KIV.localStorage.get<PageRoute>(BEHIND);
+  const behind = KIV.localStorage.get(BEHIND);
   forgetWayBack(KIV);
   if (back.page && behind) setWayBack(KIV, behind);
   return back;

@@ -77,7 +77,7 @@ function bannerOf(KIV: Kiv): () => void {
 
 /** Shows what a page change, or the page before a reload, has left to say. */
 export function showStoredAlert(KIV: Kiv): void {
-  const alert = KIV.localStorage.get<AlertOptions>("alert");
+  const alert = KIV.localStorage.get("alert");
   if (!alert) return;
   KIV.execute("KIV:alert", alert);
   KIV.localStorage.unset("alert");

@@ -268,7 +268,7 @@ export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;
 
 /** Finds out about the changes that were under way, or unknown, when the page was loaded anew. */
 export async function resumeChanges(KIV: Kiv, kinds: KindTable): Promise<void> {
-  for (const entry of KIV.localStorage.get<Entry[]>(CHANGES) ?? []) {
+  for (const entry of KIV.localStorage.get(CHANGES) ?? []) {
     const kind = (await kinds[entry.kind]?.()) as ChangeKind<object> | undefined;
     if (kind) void findOut(begin(KIV, kind, entry, { isShown: () => false }));
   }

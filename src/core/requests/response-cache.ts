@@ -12,13 +12,15 @@ const STORAGE_KEY = "KIV.responseCache";
 const DEFAULT_SECONDS = 3600;
 const SESSION_MARK = " session:";
 
-const store = new StorageModel({ id: STORAGE_KEY, type: "localStorage" });
+const store = new StorageModel<{ build: string; answers: Record<string, CachedAnswer> }>({
+  id: STORAGE_KEY,
+  type: "localStorage",
+});
 
 /** The name of this file tells one build from another: code may not know the form in which an older one kept its lists. */
 const BUILD = import.meta.url;
 
-const read = (): Record<string, CachedAnswer> =>
-  (store.get("build") === BUILD && store.get<Record<string, CachedAnswer>>("answers")) || {};
+const read = (): Record<string, CachedAnswer> => (store.get("build") === BUILD && store.get("answers")) || {};
 
 function keep(belongs: (key: string, entry: CachedAnswer) => boolean, added: Record<string, CachedAnswer> = {}): void {
   const kept = Object.entries(read()).filter(([key, entry]) => belongs(key, entry));

@@ -33,7 +33,7 @@ export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
 
 /** The stored access record, or the standard one. What protects the record always follows the clinic's setting. */
 export function readDossierAuth(KIV: Kiv): DossierAuth {
-  const stored = readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null);
+  const stored = readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null);
   const { subsession, otp, ...standard } = getDefaultDossierAuth(KIV);
   return { ...standard, ...stored, subsession, otp };
 }
@@ -64,7 +64,7 @@ export function closeHealthRecord(KIV: Kiv): void {
 
 /** Whether the phone's owner opens the health record with face or finger. */
 export const isDossierBiometricsActive = (KIV: Kiv): boolean =>
-  readRecord(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? null)?.biometrics_active === 1;
+  readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null)?.biometrics_active === 1;
 
 /** Switches biometrics off, or leads to the code that switches them on. */
 export function requireDossierAuth(KIV: Kiv): void {

@@ -129,7 +129,7 @@ test("a chosen slot is dropped for a person whom the clinic does not trust yet",
     ["10", true],
   ] as const) {
     const { KIV } = sessionKiv({ settings, answers: accepted({ trustability }) });
-    KIV.localStorage.set("last_availabilities_searched", { areaid: 1 });
+    KIV.localStorage.set("last_availabilities_searched", []);
     await KIV.LM.doLogin(data);
     expect(KIV.localStorage.has("last_availabilities_searched")).toBe(isKept);
   }
@@ -192,7 +192,7 @@ test("a link that signs in somebody else leaves them nothing of the person befor
   const [startSubApp, reset] = [vi.fn(), vi.fn()];
   Object.assign(KIV, { startSubApp, mainRegion: { reset } });
   signIn({ userid: 99 }, "s0");
-  KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: { activityTitle: "Fertility advice" } });
+  KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: [{ activityTitle: "Fertility advice" }] });
   expect(await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true)).toBe(true);
   expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects"), place()]).toEqual([7, false, undefined]);
   expect([startSubApp.mock.calls, reset.mock.calls]).toEqual([[[]], [[]]]);
@@ -211,7 +211,7 @@ test.each([
   KIV.trigger("subapp:start", "availabilities");
   KIV.resetSession();
   KIV.trigger("subapp:start", "login");
-  KIV.localStorage.set({ searchObjects: { activityTitle: "Fertility advice" } });
+  KIV.localStorage.set({ searchObjects: [{ activityTitle: "Fertility advice" }] });
   await KIV.LM.doLogin(data);
   expect(KIV.localStorage.has("searchObjects")).toBe(isKept);
 });
@@ -230,7 +230,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.signIn();
   done.KIV.setLastPage("search", "search");
   done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
-  done.KIV.localStorage.set("last_availabilities_searched", [{ activityTitle: "Fertility advice" }]);
+  done.KIV.localStorage.set("last_availabilities_searched", []);
   done.KIV.localStorage.set({ contactToConfirm: "email" });
   done.KIV.setQuerystringDisposable("userid");
   keepDraft(done.KIV, "contact", { message: "My allergy" });
@@ -242,7 +242,7 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   ]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
-  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"]) {
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"] as const) {
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");

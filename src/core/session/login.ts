@@ -61,7 +61,7 @@ const CHOSEN_SLOT = [
   "last_availability_searchObject",
   "last_availabilities_additional_parameters",
   "visitTime",
-];
+] as const;
 
 /** Where the person was, and what they were about to book there. */
 const VISIT = [
@@ -80,7 +80,7 @@ const VISIT = [
   "fromRegister",
   "visitorid",
   ...CHOSEN_SLOT,
-];
+] as const;
 
 /** After somebody has signed out, the next person must not be led on to that person's treatment. */
 export function forgetVisit(KIV: Kiv): void {
@@ -241,7 +241,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     else KIV.setSession(sessionid, user);
 
     const store = KIV.localStorage;
-    const isBooking = store.has("last_availabilities_searched") || store.has("last_solutions_searched");
+    const isBooking = store.has("last_availabilities_searched");
     AnalyticsSender.send(isBooking ? analyticsEvents.LOGIN_WHILE_BOOKING : analyticsEvents.LOGIN);
     if (store.has("last_availabilities_searched") && !KIV.isUserTrusted()) store.unset(...CHOSEN_SLOT);
   }
@@ -309,7 +309,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         if (refusal?.msg) window.alert(textOfMarkup(refusal.msg));
         return false;
       }
-      const leftOut = KIV.localStorage.get<string[]>("querystringDisposableList");
+      const leftOut = KIV.localStorage.get("querystringDisposableList");
       KIV.resetSession();
       // The platform may know the session still, and would go on with it at the next start.
       if (!isEnded) KIV.resetSessionCookies();

@@ -7,7 +7,7 @@ import type { Kiv, UserFields } from "../kiv.ts";
 
 const KEY = "relative_without_answer";
 
-interface SentRelative {
+export interface SentRelative {
   holderid: string;
   named: Pick<UserFields, "fname" | "social_name" | "lname" | "lname_2">;
   /** Ids of the family before. */
@@ -30,6 +30,6 @@ export function rememberSentRelative(KIV: Kiv, relative: Partial<UserFields>): v
 export const forgetSentRelative = (KIV: Kiv): void => void KIV.localStorage.unset(KEY);
 
 export function sentRelative(KIV: Kiv): SentRelative | undefined {
-  const sent = KIV.localStorage.get<SentRelative>(KEY);
+  const sent = KIV.localStorage.get(KEY);
   return sent?.holderid === holderOf(KIV) ? sent : undefined;
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { SharedValues } from "./remembered.ts";
 import { sessionKiv } from "./session-testing.ts";
 import { StorageModel } from "./storage.ts";
 
@@ -129,7 +130,7 @@ test.each([
 ])("a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
   const { KIV, signIn, place } = sessionKiv();
   signIn({ is_admin: 4, ...user });
-  for (const [key, value] of Object.entries({ anchorPage, anchorPageRoute })) KIV.localStorage.set(key, value);
+  KIV.localStorage.set({ anchorPage, anchorPageRoute });
   KIV.notUserLandingPageAfterLogin();
   expect(place()).toBe(expected);
 });
@@ -137,7 +138,7 @@ test.each([
 test("a sign-in code is owed at every centre that shares the session, and given at any of them", () => {
   const { KIV, signIn } = sessionKiv();
   signIn({}, "s1");
-  const other = new StorageModel({ id: "KIV.permanent.demo-padova", type: "localStorage" });
+  const other = new StorageModel<SharedValues>({ id: "KIV.permanent.demo-padova", type: "localStorage" });
   other.set({ sessionid: "s1", loginCodePending: 1770000000 });
   expect([KIV.isLoginCodePending(), KIV.loginCodeSentAt()]).toEqual([true, 1770000000]);
   KIV.acceptLoginCode();

@@ -7,6 +7,7 @@ import { wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
+import type { SharedValues } from "./remembered.ts";
 import { sessionLimits } from "./session-limits.ts";
 import { StorageModel } from "./storage.ts";
 import { keysMatching } from "./web-storage.ts";
@@ -118,10 +119,10 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
 
   /** The centres of a clinic share the session, and so its code, while each has a store of its own. */
-  const owingStores = (): StorageModel[] => [
+  const owingStores = (): StorageModel<SharedValues>[] => [
     KIV.permanentLocalStorage,
     ...keysMatching("localStorage", /^KIV\.permanent\./)
-      .map((id) => new StorageModel({ id, type: "localStorage" }))
+      .map((id) => new StorageModel<SharedValues>({ id, type: "localStorage" }))
       .filter((store) => store.get("sessionid") === KIV.getSessionid()),
   ];
 

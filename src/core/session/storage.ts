@@ -1,6 +1,7 @@
+import type { WindowValues } from "./remembered.ts";
 import { readItem, readRecord, removeItem, type StorageType, writeItem } from "./web-storage.ts";
 
-type Values = Record<string, unknown>;
+type Names<Values> = keyof Values & string;
 
 interface StorageOptions {
   /** Key of the whole record in the browser's storage. */
@@ -14,24 +15,24 @@ interface StorageOptions {
  * A record of named values, written to the browser's storage at each change. Where the browser refuses to store, the
  * values live on in memory.
  */
-export class StorageModel {
-  private values: Values;
+export class StorageModel<Values extends object = WindowValues> {
+  private values: Partial<Values>;
   private storedText: string | null = null;
 
   constructor(
     private readonly options: StorageOptions,
-    values: Values = {},
+    values: Partial<Values> = {},
   ) {
-    this.values = { ...values, id: options.id };
+    this.values = { ...values };
   }
 
-  get attributes(): Values {
+  get attributes(): Partial<Values> {
     this.refresh();
     return this.values;
   }
 
-  set attributes(values: Values) {
-    this.values = { ...values, id: this.options.id };
+  set attributes(values: Partial<Values>) {
+    this.values = { ...values };
     this.write();
   }
 
@@ -44,21 +45,27 @@ export class StorageModel {
     return this;
   }
 
-  has(key: string): boolean {
-    return (this.get(key) ?? null) !== null;
+  has(name: Names<Values>): boolean {
+    return (this.get(name) ?? null) !== null;
   }
 
-  /** The caller names the form in which the value was written. */
-  get<Value = unknown>(key: string): Value | undefined {
+  get<Name extends Names<Values>>(name: Name): Values[Name] | undefined {
     const { attributes } = this;
-    return Object.hasOwn(attributes, key) ? (attributes[key] as Value) : undefined;
+    return Object.hasOwn(attributes, name) ? attributes[name] : undefined;
   }
 
-  set(key: string, value: unknown): this;
-  set(values: Values): this;
-  set(key: string | Values, value?: unknown): this {
-    this.attributes = { ...this.attributes, ...(typeof key === "string" ? { [key]: value } : key) };
+  set<Name extends Names<Values>>(name: Name, value: Values[Name] | undefined): this;
+  set(values: Partial<Values>): this;
+  set(name: string | Partial<Values>, value?: unknown): this {
+    this.attributes = { ...this.attributes, ...(typeof name === "string" ? { [name]: value } : name) };
     return this;
+  }
+
+  /** What is told once. */
+  take<Name extends Names<Values>>(name: Name): Values[Name] | undefined {
+    const value = this.get(name);
+    if (value !== undefined) this.unset(name);
+    return value;
   }
 
   /** Goes on under another key of the browser's storage; what stands under the old one stays there. */
@@ -69,19 +76,20 @@ export class StorageModel {
     return this;
   }
 
-  unset(...keys: string[]): this {
-    const kept = Object.entries(this.attributes).filter(([key]) => !keys.includes(key));
-    this.attributes = Object.fromEntries(kept);
+  unset(...names: Names<Values>[]): this {
+    const kept = { ...this.attributes };
+    for (const name of names) delete kept[name];
+    this.attributes = kept;
     return this;
   }
 
   /** A store with the same values, which leaves the browser's storage alone until it is changed. */
-  clone(): StorageModel {
+  clone(): StorageModel<Values> {
     return new StorageModel({ ...this.options }, structuredClone(this.attributes));
   }
 
   destroy(): void {
-    this.values = { id: this.id };
+    this.values = {};
     this.storedText = null;
     removeItem(this.options.type, this.id);
   }
@@ -96,7 +104,7 @@ export class StorageModel {
   private load(text: string | null): void {
     const record = readRecord(text);
     this.storedText = text;
-    if (record) this.values = { ...record, id: this.id };
+    if (record) this.values = record as Partial<Values>;
   }
 
   private write(): void {

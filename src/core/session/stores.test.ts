@@ -1,13 +1,14 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
+import type { SharedValues, WindowValues } from "./remembered.ts";
 import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { storeMembers, takeVisitorStoreAlong } from "./stores.ts";
 
 const RESPONSE_CACHE = "KIV.responseCache";
 const storeOf = (type: "localStorage" | "sessionStorage", id: string) =>
-  new StorageModel({ id, type, responseCacheKey: RESPONSE_CACHE });
+  new StorageModel<WindowValues & SharedValues>({ id, type, responseCacheKey: RESPONSE_CACHE });
 const stored = (storage: Storage, key: string) => JSON.parse(storage.getItem(key) ?? "null");
 
 beforeEach(() => {
@@ -17,9 +18,12 @@ beforeEach(() => {
 
 describe("a store", () => {
   it("writes each change through and finds it again", async () => {
-    storeOf("sessionStorage", "a").set("slot", { id: 5 }).set({ page: "search", gone: 1 }).unset("gone");
+    storeOf("sessionStorage", "a")
+      .set("alert", { msg: "Booked" })
+      .set({ lastPage: "search", anchorPage: "home" })
+      .unset("anchorPage");
     const again = await storeOf("sessionStorage", "a").fetch();
-    expect(again.attributes).toEqual({ id: "a", slot: { id: 5 }, page: "search" });
+    expect(again.attributes).toEqual({ alert: { msg: "Booked" }, lastPage: "search" });
     again.destroy();
     expect(sessionStorage.getItem("a")).toBeNull();
   });
@@ -28,16 +32,16 @@ describe("a store", () => {
     const [one, other] = [storeOf("localStorage", "a"), storeOf("localStorage", "a")];
     await Promise.all([one.fetch(), other.fetch()]);
     one.set("sessionid", "s1");
-    other.set("timeouts", 3);
-    expect(stored(localStorage, "a")).toMatchObject({ sessionid: "s1", timeouts: 3 });
-    expect(one.get("timeouts")).toBe(3);
+    other.set("timeouts", "{}");
+    expect(stored(localStorage, "a")).toMatchObject({ sessionid: "s1", timeouts: "{}" });
+    expect(one.get("timeouts")).toBe("{}");
   });
 
   it.each(["{broken", "null", "[1]", '"text"'])("starts empty over the broken entry %s", async (text) => {
     localStorage.setItem("a", text);
     const store = await storeOf("localStorage", "a").fetch();
-    expect(store.attributes).toEqual({ id: "a" });
-    expect(store.set("page", "home").get("page")).toBe("home");
+    expect(store.attributes).toEqual({});
+    expect(store.set("lastPage", "home").get("lastPage")).toBe("home");
   });
 
   it("gives the response cache up when the browser's storage is full", () => {
@@ -47,8 +51,8 @@ describe("a store", () => {
       if (localStorage.getItem(RESPONSE_CACHE)) throw new DOMException("full", "QuotaExceededError");
       write.call(this, key, value);
     });
-    storeOf("localStorage", "a").set("page", "home");
-    expect(stored(localStorage, "a")).toMatchObject({ page: "home" });
+    storeOf("localStorage", "a").set("lastPage", "home");
+    expect(stored(localStorage, "a")).toMatchObject({ lastPage: "home" });
   });
 
   it("lives on in memory where the browser stores nothing", async () => {
@@ -57,8 +61,8 @@ describe("a store", () => {
     };
     vi.spyOn(window, "localStorage", "get").mockImplementation(refuse);
     const store = await storeOf("localStorage", "a").fetch();
-    store.set("one", 1).set("two", 2).unset("one");
-    expect(store.attributes).toEqual({ id: "a", two: 2 });
+    store.set("lastPage", "home").set("forceMsg", "1").unset("lastPage");
+    expect(store.attributes).toEqual({ forceMsg: "1" });
   });
 });
 
@@ -118,16 +122,16 @@ describe("the stores of the app", () => {
     sessionid = "s1";
     KIV.localStorage = storeOf("sessionStorage", "KIV.clinic.s1").set("lastPage", "home");
     takeVisitorStoreAlong(KIV);
-    const expected = { id: "KIV.clinic.s1", anchorPage: "availabilities", lastPage: "home" };
+    const expected = { anchorPage: "availabilities", lastPage: "home" };
     expect(stored(sessionStorage, "KIV.clinic.s1")).toEqual(expected);
     expect(Object.keys(sessionStorage)).toEqual(["KIV.clinic.s1"]);
   });
 
   it("drops at the session's end what was marked disposable, and tells last", () => {
     KIV.setSession("s1");
-    KIV.localStorage.set({ a: 1, b: 2, c: 3 });
-    for (const key of ["a", "b", "a"]) KIV.setLocalStorageDisposable(key);
-    expect(KIV.localStorage.get("localStorageDisposableList")).toEqual(["a", "b"]);
+    KIV.localStorage.set({ lastPage: "search", anchorPage: "home", anchorPageRoute: "" });
+    for (const key of ["lastPage", "anchorPage", "lastPage"] as const) KIV.setLocalStorageDisposable(key);
+    expect(KIV.localStorage.get("localStorageDisposableList")).toEqual(["lastPage", "anchorPage"]);
     KIV.permanentLocalStorage.set("dossierOTPVerification", 1);
     const attributesAtReset = vi.fn();
     KIV.vent.on("session:reset", () => attributesAtReset(KIV.localStorage.attributes));
@@ -167,7 +171,7 @@ describe("the stores of the app", () => {
     const open = { otp_expiration: 99, biometrics_active: 1, force_otp_attempts: 2 };
     KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(open));
     KIV.cleanLocalStorage();
-    expect(JSON.parse(KIV.permanentLocalStorage.get<string>("dossierAuth") ?? "")).toMatchObject({
+    expect(JSON.parse(KIV.permanentLocalStorage.get("dossierAuth") ?? "")).toMatchObject({
       otp: false,
       subsession: true,
       otp_expiration: null,

@@ -5,6 +5,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { closeHealthRecord } from "./dossier-auth.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import type { LoginData } from "./login.ts";
+import type { WindowValues } from "./remembered.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import { readItem, readRecord, removeItem, removeItemsMatching } from "./web-storage.ts";
 
@@ -28,7 +29,7 @@ export interface StoreMembers {
   resetLoginData(): boolean;
 
   /** Drops the key from the session store when the session ends. */
-  setLocalStorageDisposable(key: string): void;
+  setLocalStorageDisposable(key: keyof WindowValues & string): void;
   cleanLocalStorage(): void;
   /** Leaves the query parameter out of the address that a logout leads to. */
   setQuerystringDisposable(name: string): void;
@@ -63,10 +64,8 @@ export function storeMembers(KIV: Kiv): StoreMembers {
   // A person may have an account at each clinic of the app.
   const passwordEntry = () => `login_password.${KIV.getDbName()}`;
 
-  const addToList = (list: string, entry: string) => {
-    const entries = KIV.localStorage.get<string[]>(list) ?? [];
-    if (!entries.includes(entry)) KIV.localStorage.set(list, [...entries, entry]);
-  };
+  const withEntry = <Entry>(entries: Entry[] = [], entry: Entry) =>
+    entries.includes(entry) ? entries : [...entries, entry];
 
   const ignoreFailure = () => {
     // Without the protected storage the person types the password next time.
@@ -92,8 +91,7 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       if (!loginData.password) KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
     },
 
-    getLoginData: () =>
-      KIV.config.isMobileApp() ? KIV.permanentLocalStorage?.get<LoginData>("login_data") : undefined,
+    getLoginData: () => (KIV.config.isMobileApp() ? KIV.permanentLocalStorage?.get("login_data") : undefined),
     async getLoginDataWithPassword() {
       const data = members.getLoginData();
       if (!data) return undefined;
@@ -114,13 +112,21 @@ export function storeMembers(KIV: Kiv): StoreMembers {
       return true;
     },
 
-    setLocalStorageDisposable: (key) => addToList("localStorageDisposableList", key),
+    setLocalStorageDisposable: (key) =>
+      void KIV.localStorage.set(
+        "localStorageDisposableList",
+        withEntry(KIV.localStorage.get("localStorageDisposableList"), key),
+      ),
     cleanLocalStorage() {
-      const disposable = KIV.localStorage.get<string[]>("localStorageDisposableList") ?? [];
+      const disposable = KIV.localStorage.get("localStorageDisposableList") ?? [];
       KIV.localStorage.unset(...disposable, "localStorageDisposableList");
       closeHealthRecord(KIV);
     },
-    setQuerystringDisposable: (name) => addToList("querystringDisposableList", name),
+    setQuerystringDisposable: (name) =>
+      void KIV.localStorage.set(
+        "querystringDisposableList",
+        withEntry(KIV.localStorage.get("querystringDisposableList"), name),
+      ),
     cleanQuerystringDisposables: () => void KIV.localStorage.unset("querystringDisposableList"),
 
     resetSession(keepsLoginData = false) {

@@ -17,7 +17,7 @@ export function keepRelative(KIV: Kiv, relative: Relative): void {
 }
 
 export function waitingRelative(KIV: Kiv): Relative | null {
-  const { keptAt, ...relative } = KIV.localStorage.get<Relative & { keptAt?: number }>(KEY) ?? {};
+  const { keptAt, ...relative } = KIV.localStorage.get(KEY) ?? {};
   if (keptAt !== undefined && getTimestamp() - keptAt < LASTS) return relative;
   KIV.localStorage.unset(KEY);
   return null;

@@ -18,7 +18,7 @@ const catalogue = ["insurances", "typologies", "activities", "areas", "resources
 const now = () => Math.floor(Date.now() / 1000);
 
 export function backgroundModule(KIV: Kiv): BackgroundModule {
-  const lastRuns = () => KIV.localStorage.get<Partial<Record<Task, number>>>("background") ?? {};
+  const lastRuns = () => KIV.localStorage.get("background") ?? {};
   const isDue = (task: Task) => (lastRuns()[task] ?? 0) + (KIV.config.getAjaxPolling(task) ?? 300) < now();
   const record = (task: Task) => KIV.localStorage.set("background", { ...lastRuns(), [task]: now() });
 

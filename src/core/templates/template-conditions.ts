@@ -2,6 +2,7 @@ import { isAppleDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
+import type { WindowValues } from "../session/remembered.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { calculates, compares, looselyEqual } from "./template-comparison.ts";
 
@@ -45,8 +46,10 @@ const settingConditions = (KIV: Kiv) => ({
     !empty(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),
   isMenuPageVisibile: (page: string) => KIV.TM.isMenuPageVisibileForUserRole(page),
   isMenuPageKeySet: (page: string, name: string) => KIV.TM.isMenuPageKeySet(page, name),
-  kivLocalStorageKeyIsTrue: (name: string) => KIV.localStorage.has(name) && !empty(KIV.localStorage.get(name)),
-  kivLocalStorageKeyNotExistOrTrue: (name: string) => !KIV.localStorage.has(name) || !empty(KIV.localStorage.get(name)),
+  kivLocalStorageKeyIsTrue: (name: keyof WindowValues & string) =>
+    KIV.localStorage.has(name) && !empty(KIV.localStorage.get(name)),
+  kivLocalStorageKeyNotExistOrTrue: (name: keyof WindowValues & string) =>
+    !KIV.localStorage.has(name) || !empty(KIV.localStorage.get(name)),
 });
 
 const valueConditions = {

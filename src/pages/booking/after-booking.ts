@@ -187,7 +187,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
       const { owner_name } = reservation;
       const recent = {
         label: toldApart(KIV, owner_name ?? "", reservation.birthday),
-        value: patientOf(KIV, reservation),
+        value: patientOf(KIV, reservation) ?? "",
       };
       if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
     },

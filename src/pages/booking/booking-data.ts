@@ -8,7 +8,6 @@ import { makeRandomID } from "../../utilities/text.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { BookingData, BookingField } from "../../visit/store/index.ts";
-import { take } from "./kept-booking.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
@@ -142,8 +141,8 @@ export async function buildBookingData(
   isMultiple: boolean,
 ): Promise<BookingData> {
   const [first] = slots;
-  const waiting = take<unknown>(KIV, "last_availability_waiting_list") ?? "";
-  const note = isMultiple ? "" : (take<string>(KIV, "last_availability_summary") ?? "");
+  const waiting = KIV.localStorage.take("last_availability_waiting_list") ?? "";
+  const note = isMultiple ? "" : (KIV.localStorage.take("last_availability_summary") ?? "");
   const answers = await prefilledAnswers(KIV);
   const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
   const hasNotes = empty(KIV.config.getInstanceConfig("disableReservationsNotes"));

@@ -21,7 +21,7 @@ import { changeVisit } from "../../visit/visit.ts";
 import { isSummaryOpen } from "./rules.ts";
 
 /** What a sign-in was told of the booking. */
-const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"];
+const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
 
 /** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {

@@ -3,6 +3,7 @@ import { noteLeftPage } from "../../core/page/left-page.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
 import { found } from "../../visit/testing.ts";
+import type { KeptForm } from "../../visit/visit.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { findOut, leaveUnknown } from "./insert.ts";
@@ -220,7 +221,7 @@ describe("a booking with a file whose answer was lost", () => {
 
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
-    const { id, ownerid, requests, hasFiles } = findSent(app.KIV) ?? {};
+    const { id = null, ownerid, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
     forgetSent(app.KIV);
     app.KIV.localStorage.set("booking_without_answer", { id, ownerid, requests, hasFiles });
     app.KIV.AvailabilitiesApp.store = undefined;
@@ -315,8 +316,8 @@ describe("a booking that the profile interrupts", () => {
   it("asks for its files again when they did not survive", async () => {
     const app = await atCardPage();
     app.fields.user_payment = { user_paymentid: 1 };
-    const kept = app.KIV.localStorage.get<object>("summaryBookingData");
-    app.KIV.localStorage.set("summaryBookingData", { ...kept, files: ["letter"] });
+    const kept = app.KIV.localStorage.get("summaryBookingData");
+    app.KIV.localStorage.set("summaryBookingData", { ...(kept as KeptForm), files: ["letter"] });
     await app.comeBack();
     expect(app.posts()).toEqual([]);
     expect(app.alerts).toHaveLength(1);

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
+import type { WindowValues } from "../../core/session/remembered.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Availability } from "../../visit/slot.ts";
@@ -25,7 +26,7 @@ interface Owned {
   ownerid: Id | undefined;
 }
 
-interface SentBooking extends Owned {
+export interface SentBooking extends Owned {
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
   /** Whether there are files that follow as soon as there is an appointment. */
@@ -33,7 +34,7 @@ interface SentBooking extends Owned {
   requests: Record<string, ReservationRequest>;
 }
 
-interface Booked extends Owned {
+export interface Booked extends Owned {
   resids: Id[];
 }
 
@@ -47,7 +48,11 @@ let keptFiles: UploadedDocument[] = [];
 let sentBooking: AvailabilitiesState | undefined;
 
 /** What is stored here tells of a person's health, so it goes when that person signs out. */
-export function keepUntilSignOut(KIV: Kiv, key: string, value: unknown): void {
+export function keepUntilSignOut<Name extends keyof WindowValues & string>(
+  KIV: Kiv,
+  key: Name,
+  value: WindowValues[Name] | undefined,
+): void {
   KIV.localStorage.set(key, value);
   KIV.setLocalStorageDisposable(key);
 }
@@ -102,7 +107,7 @@ export const leaveForProfile =
     KIV.changePage("profile", route, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
   };
 
-interface InterruptedBooking {
+export interface InterruptedBooking {
   page_route?: Partial<PageRoute>;
   data?: Record<string, ReservationRequest>;
   /** When the patient pressed the button. */
@@ -115,16 +120,10 @@ const CONSENT_LASTS = 30 * 60_000;
 /** Keeps the requests of a booking that goes on by itself once the patient has done what the clinic demands. */
 export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>): void {
   const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
-  keepUntilSignOut(KIV, REQUESTS, { page_route, data, at: Date.now() } satisfies InterruptedBooking);
+  keepUntilSignOut(KIV, REQUESTS, { page_route, data, at: Date.now() });
 }
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
-
-export function take<Value>(KIV: Kiv, key: string): Value | undefined {
-  const value = KIV.localStorage.get<Value>(key);
-  KIV.localStorage.unset(key);
-  return value ?? undefined;
-}
 
 type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boolean };
 
@@ -175,8 +174,8 @@ export function refilled<Fields extends object>(fresh: Fields, before: object = 
 
 /** The requests to send now; whatever was kept for another booking, or not to be sent, is forgotten. */
 export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {
-  const proceeds = take<boolean>(KIV, PROCEED);
-  const kept = take<InterruptedBooking>(KIV, REQUESTS);
+  const proceeds = KIV.localStorage.take(PROCEED);
+  const kept = KIV.localStorage.take(REQUESTS);
   const isThisPage = kept?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
   const isFresh = Date.now() - (kept?.at ?? 0) < CONSENT_LASTS;
   return proceeds && isThisPage && isFresh ? kept?.data : undefined;
@@ -191,7 +190,7 @@ export function rememberSent(
   const { id, requests, uploadDocument } = booking;
   const hasFiles = uploadDocument.documents.data.length > 0;
   sentBooking = booking;
-  keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing, hasFiles } satisfies SentBooking);
+  keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing, hasFiles });
 }
 
 export function forgetSent(KIV: Kiv): void {
@@ -201,7 +200,7 @@ export function forgetSent(KIV: Kiv): void {
 
 /** What this person has sent without an answer, for whatever slot; the whole `booking` as long as the page lives. */
 export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesState | undefined }) | undefined {
-  const sent = KIV.localStorage.get<SentBooking>(SENT);
+  const sent = KIV.localStorage.get(SENT);
   const booking = String(sentBooking?.id) === String(sent?.id) ? sentBooking : undefined;
   return sent && isOwn(KIV, sent) ? { ...sent, booking } : undefined;
 }
@@ -209,12 +208,12 @@ export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesStat
 /** The visit is over with that, unless another one has been begun meanwhile. */
 export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState, resids: Id[]): void {
   endOfRequest(KIV);
-  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId(), resids } satisfies Booked);
+  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId(), resids });
   if (recallTime(KIV, id)) endVisit(KIV);
 }
 
 /** The appointments, where this slot is gone because the very same person has booked it and has come back to it. */
 export function findBooked(KIV: Kiv, id: Id): Id[] | undefined {
-  const booked = KIV.localStorage.get<Booked>(BOOKED);
+  const booked = KIV.localStorage.get(BOOKED);
   return isSame(KIV, booked, id) ? booked?.resids : undefined;
 }

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
+import type { WindowValues } from "../../core/session/remembered.ts";
 import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
@@ -24,8 +25,8 @@ export interface InsertAnswer extends ResponseEnvelope<unknown> {
   sincro_on?: number | string;
   additional_return?: {
     reservations?: Record<string, BookedReservation | undefined>;
-    checkin?: unknown;
-    kiv_configurations?: unknown;
+    checkin?: WindowValues["last_reservation_added_checkin_configs"];
+    kiv_configurations?: WindowValues["last_reservation_added_kiv_configurations"];
   };
   /** Of a booking of several appointments: the ids by `client_availabilityid`. */
   client_return?: Record<string, Id | undefined>;

@@ -52,7 +52,7 @@ export function register(KIV: Kiv): void {
 
   const index = () => {
     const current = pageGlobals().customerConfig?.appVersion || "0";
-    const last = KIV.permanentLocalStorage.get<string>(LAST_VERSION);
+    const last = KIV.permanentLocalStorage.get(LAST_VERSION);
     const hasSlides = isMobileApp() && carouselType(KIV) !== KIV.constants.NO_CAROUSEL;
     if (!hasSlides || last === current) return home();
     // Decided before the slides show, so that they never come back, however a person leaves them.

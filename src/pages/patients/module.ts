@@ -2,7 +2,6 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type CustomButton, getCustomButtonToken, openCustomButton } from "../../records/custom-buttons.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { coverPage } from "../../shell/cover-page.ts";
@@ -29,9 +28,8 @@ export interface PatientsApp extends SubApp {
   openReservationCustomButton(resid: Id, button: CustomButton): Promise<void>;
 }
 
-function takeHandedOver(KIV: Kiv, key: string): Reservation | null {
-  const fields = KIV.localStorage.get<ReservationFields>(key);
-  KIV.localStorage.unset(key);
+function takeHandedOver(KIV: Kiv, key: "last_reservation_added" | "last_reservation_modified"): Reservation | null {
+  const fields = KIV.localStorage.take(key);
   return empty(fields) || !fields ? null : KIV.request("reservation:entity:new").set(fields);
 }
 

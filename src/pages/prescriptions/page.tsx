@@ -39,7 +39,7 @@ async function handOver(
 function Prescriptions({ person }: { person: VisitFields }) {
   const KIV = useKiv();
   const [search, setSearch] = useState(
-    () => prescriptionSearch(KIV) ?? KIV.localStorage.get<PrescriptionSearch | null>(FOUND_PRESCRIPTION) ?? undefined,
+    () => prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION) ?? undefined,
   );
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 

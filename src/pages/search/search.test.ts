@@ -96,7 +96,10 @@ test.each([
 
 test("a search starts with what the address forces and the place to search near by", () => {
   const { KIV, store } = searchKiv({}, { querystring: { areaid: "3" } });
-  store.set({ anchorPage: "search", searchByPrescription: { activityid: "8" } });
+  store.set({
+    anchorPage: "search",
+    searchByPrescription: { user_idnumber: "", prescription_code: "", activityid: "8" },
+  });
   KIV.SearchApp.entity = "activity";
   KIV.searchObject = new SearchObject();
   search(KIV, "activityid=1&areaid=2&localization=Via+Roma+1");

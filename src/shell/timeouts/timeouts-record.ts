@@ -16,7 +16,7 @@ export interface TimeoutsRecord {
  * one begins with fresh limits.
  */
 export function readTimeouts(KIV: Kiv): TimeoutsRecord {
-  const { sessionid, ...record } = readRecord(KIV.permanentLocalStorage.get<string>("timeouts") ?? null) ?? {};
+  const { sessionid, ...record } = readRecord(KIV.permanentLocalStorage.get("timeouts") ?? null) ?? {};
   return sessionid && sessionid === KIV.getSessionid() ? record : {};
 }
 

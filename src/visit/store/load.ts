@@ -2,7 +2,6 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { getInitialPoliciesState } from "../../records/policies-state.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -44,7 +43,7 @@ function offersSurvey(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: bool
     empty(KIV.config.getInstanceConfig("displayAvailabilitiesFeedbackSurvey")) ||
     empty(survey?.questions);
   if (isOff) return false;
-  const asked = KIV.localStorage.get<{ activityid?: unknown }>(SURVEYED);
+  const asked = KIV.localStorage.get(SURVEYED);
   if (asked && String(asked.activityid) === String(activityid)) return false;
   KIV.localStorage.set(SURVEYED, { activityid });
   return true;
@@ -66,7 +65,7 @@ function searchedPatient(KIV: Kiv): Id | null {
 /** Makes the store that the slot list and the booking summary share. */
 export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
   const app = KIV.AvailabilitiesApp;
-  const prevReservation = KIV.localStorage.get<ReservationFields>("rescheduleReservation") ?? {};
+  const prevReservation = KIV.localStorage.get("rescheduleReservation") ?? {};
   const criteria = criteriaOfList(KIV, app.searchObject, query, prevReservation, isMultiple);
   const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;
   const buildRequest = isMultiple ? buildMultipleAvailabilitiesRequest : buildAvailabilitiesSearchParams;

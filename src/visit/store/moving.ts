@@ -17,7 +17,7 @@ import { searchAgain } from "./searching.ts";
 
 /** Whether the free times can say at once what is being moved. */
 export const isMovedKnown = (KIV: Kiv, resid: Id): boolean =>
-  String(KIV.localStorage.get<ReservationFields>("rescheduleReservation")?.resid) === String(resid);
+  String(KIV.localStorage.get("rescheduleReservation")?.resid) === String(resid);
 
 type Recalled = "movable" | "ended" | "unknown";
 
@@ -42,7 +42,7 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
   if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...now, resid };
   KIV.localStorage.set("rescheduleReservation", prevReservation);
-  for (const key of ["rescheduleReservation", "last_reservation_modified"]) KIV.setLocalStorageDisposable(key);
+  for (const key of ["rescheduleReservation", "last_reservation_modified"] as const) KIV.setLocalStorageDisposable(key);
   const { store } = KIV.AvailabilitiesApp;
   const isShown = String(store?.getState().querystring.reservationid) === String(resid);
   if (isShown) store?.dispatch(changeRescheduling({ prevReservation }));

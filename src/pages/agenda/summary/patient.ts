@@ -16,7 +16,7 @@ export const patientId = (KIV: Kiv, reservation: ReservationFields): Id | null =
 
 /** What was booked last, if that is it: a doctor may book with colleagues, whose appointments do not open for them. */
 export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
-  const booked = KIV.localStorage.get<ReservationFields>("last_reservation_added");
+  const booked = KIV.localStorage.get("last_reservation_added");
   const isIt = String(booked?.resid) === String(resid) && String(booked?.resourceid) !== String(KIV.getLoggedUserId());
   return isIt ? booked : undefined;
 }

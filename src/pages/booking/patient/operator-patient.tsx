@@ -39,7 +39,7 @@ const findPatient =
     dispatch(selectPatient(KIV, null));
   };
 
-interface RecentPatient {
+export interface RecentPatient {
   label: string;
   value: Id;
 }
@@ -155,7 +155,7 @@ function PatientCard() {
 function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: Id) => void }) {
   const KIV = useKiv();
   const leave = useStoreAction(leaveForProfile);
-  const recent = KIV.localStorage.get<RecentPatient>("recentResUser");
+  const recent = KIV.localStorage.get("recentResUser");
   const register = () => {
     startNewPatient(KIV);
     leave("admin/profile/new");

@@ -14,7 +14,7 @@ export interface SharedDocumentState {
 }
 
 /** By which share a recipient came, for a reload. Never the passcode. */
-interface Way {
+export interface Way {
   downloadid: string;
   sharingid: string;
   asksPasscode: boolean;
@@ -74,7 +74,7 @@ export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string
     KIV.mainRegion.show(view);
     return;
   }
-  const way = KIV.localStorage.get<Way>(WAY);
+  const way = KIV.localStorage.get(WAY);
   if (way?.downloadid === downloadid) leadTo(KIV, routes.sharedBy(downloadid, way.sharingid, way.asksPasscode));
   else showProblem(KIV, t("Shared Document Without Link"));
 }

@@ -17,9 +17,9 @@ const marks = {
 
 /** The clinic counts each campaign once a session. */
 function mark(KIV: Kiv, key: keyof typeof marks, { campaigns__campaignid: campaignid }: Campaign): void {
-  const known = KIV.localStorage.get<Record<string, true>>(key) ?? {};
+  const known = KIV.localStorage.get(key) ?? {};
   if (known[campaignid]) return;
-  KIV.localStorage.set(key, { ...known, [campaignid]: true });
+  KIV.localStorage.set(key, { ...known, [campaignid]: true as const });
   if (!isMobileApp()) return;
   const { device_uuid } = KIV.MAM.getDeviceDatas(["uuid"]);
   const memberid = KIV.getLoggedUserData()?.id ?? "";

@@ -54,7 +54,7 @@ class Vcode extends View {
 
   /** The contact that the code has gone to: the one that was changed, or else the one that the clinic demands. */
   private get receiver(): "phone" | "email" | undefined {
-    const changed = this.KIV.localStorage.get<"phone" | "email">("contactToConfirm");
+    const changed = this.KIV.localStorage.get("contactToConfirm");
     if (changed) return changed;
     return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
   }

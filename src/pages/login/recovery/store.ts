@@ -67,7 +67,7 @@ type Operation = ThunkAction<Promise<void>, RecoveryState, unknown, UnknownActio
 /** The step at which a reload finds the person again. It holds no code. */
 const KEPT = "passwordRecovery";
 const KEPT_MS = 900_000;
-type Kept = Partial<RecoveryState> & { leftAt?: number };
+export type KeptRecovery = Partial<RecoveryState> & { leftAt?: number };
 
 const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
 /** Most clinics send six digits; one that does not say how many must not leave the person without a field. */
@@ -77,7 +77,7 @@ const nextSending = (KIV: Kiv): number =>
 
 /** The step at which the recovery of this name, or of any when none is given, was left a moment ago. */
 function interruptedStep(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
-  const { leftAt = 0, ...state } = KIV.localStorage.get<Kept>(KEPT) ?? {};
+  const { leftAt = 0, ...state } = KIV.localStorage.get(KEPT) ?? {};
   const isFresh = Date.now() - leftAt < KEPT_MS;
   if (isFresh && (username === undefined || username === state.username)) return state;
   KIV.localStorage.unset(KEPT);

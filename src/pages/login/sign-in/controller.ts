@@ -14,13 +14,9 @@ export type { SignInParameters };
 
 /** What other pages left for the sign-in page; each is told once. */
 function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters {
-  const take = <Value>(key: string): Value | undefined => {
-    const value = KIV.localStorage.get<Value>(key);
-    if (value !== undefined) KIV.localStorage.unset(key);
-    return value;
-  };
-  const start = empty(given) ? take<SignInParameters>("forgotPasswordOptions") : given;
-  const fromRegister = take<string>("fromRegister");
+  const { localStorage } = KIV;
+  const start = empty(given) ? localStorage.take("forgotPasswordOptions") : given;
+  const fromRegister = localStorage.take("fromRegister");
   const visit = { selectedAvl: readVisit(KIV, "selected"), selectedAvl_searchObj: readVisit(KIV, "selectedFor") };
   changeVisit(KIV, { selected: undefined, selectedFor: undefined });
   return {

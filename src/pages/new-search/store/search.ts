@@ -40,12 +40,9 @@ const LAST_ADDRESS = "lastAddressSearched";
 
 /** An operator's address has no other home than this: the route only carries its position. */
 export const keepLastAddress = (KIV: Kiv, address: AddressOfArea): void =>
-  void KIV.localStorage.set(LAST_ADDRESS, JSON.stringify(address));
+  void KIV.localStorage.set(LAST_ADDRESS, address);
 
-function readLastAddress(KIV: Kiv): AddressOfArea {
-  const stored = KIV.localStorage.get<string | AddressOfArea | null>(LAST_ADDRESS);
-  return (typeof stored === "string" ? JSON.parse(stored || "{}") : stored) ?? {};
-}
+const readLastAddress = (KIV: Kiv): AddressOfArea => KIV.localStorage.get(LAST_ADDRESS) ?? {};
 
 const lowerCase = (fields: Wishes): Wishes => ({
   ...fields,

@@ -23,7 +23,7 @@ const isBooking = (KIV: Kiv): boolean => KIV.localStorage.has(INTERRUPTED_BOOKIN
 
 /** Back to the booking as it stood, or to wherever the person was. */
 function goBack(KIV: Kiv, alert?: AlertOptions): void {
-  const booking = KIV.localStorage.get<{ page_route?: { page?: string; route?: string } }>(INTERRUPTED_BOOKING);
+  const booking = KIV.localStorage.get(INTERRUPTED_BOOKING);
   if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
   else if (bookingWaits(KIV)) KIV.goToAnchorPage(alert);
   else KIV.goToLastPage(alert, "search");

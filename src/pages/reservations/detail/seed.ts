@@ -3,22 +3,17 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Seed } from "../store.ts";
 
 /** Left in the session by the booking, or by whatever has just changed an appointment. */
-const HANDED_OVER = ["last_reservation_added", "last_reservation_modified"];
+const HANDED_OVER = ["last_reservation_added", "last_reservation_modified"] as const;
 
 /** Takes the appointment that another page has handed over, so that it shows without a request. */
 export function takeSeed(KIV: Kiv, resid: Id): Seed | undefined {
   const store = KIV.localStorage;
-  const take = <Value>(key: string): Value | undefined => {
-    const value = store.get<Value>(key);
-    store.unset(key);
-    return value ?? undefined;
-  };
   store.unset("from_summary_reservation");
   for (const name of HANDED_OVER) {
-    const reservation = take<Seed["reservation"]>(name);
+    const reservation = store.take(name);
     if (!reservation) continue;
-    const checkinConfigs = take<Seed["checkinConfigs"]>(`${name}_checkin_configs`);
-    const kivConfigurations = take<Seed["kivConfigurations"]>(`${name}_kiv_configurations`);
+    const checkinConfigs = store.take(`${name}_checkin_configs`);
+    const kivConfigurations = store.take(`${name}_kiv_configurations`);
     // One that was left behind on the way to another appointment is of no more use.
     if (reservation.resid === resid) return { reservation, checkinConfigs, kivConfigurations };
   }
