@@ -1,4 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
+import type { WindowValues } from "../core/session/remembered.ts";
+import { StorageModel } from "../core/session/storage.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
@@ -9,7 +11,7 @@ export interface ShellState {
   settings?: Record<string, unknown>;
   /** What the configuration answers; layout and embedding among it. */
   config?: Partial<Record<keyof Kiv["config"], unknown>>;
-  stored?: Record<string, unknown>;
+  stored?: Partial<WindowValues>;
   members?: { [Name in keyof Kiv]?: unknown };
 }
 
@@ -17,7 +19,7 @@ export interface ShellState {
 export function shellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellState = {}) {
   const told: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];
   const no = () => false;
-  const store = new Map(Object.entries(stored));
+  const store = new StorageModel({ id: `shell-${Math.random()}`, type: "sessionStorage" }, stored);
   const KIV = fakeKiv({
     config: {
       isMobile: no,
@@ -32,12 +34,7 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
       getInstanceConfig: (name: string) => settings[name],
       ...config,
     },
-    localStorage: {
-      get: (key: string) => store.get(key),
-      set: (key: string, value: unknown) => void store.set(key, value),
-      has: (key: string) => store.has(key),
-      unset: (key: string) => store.delete(key),
-    },
+    localStorage: store,
     state: { networkReachability: true },
     sendMessageToParentFrame: (message: (typeof told)[number]) => told.push(message),
     isLoggedIn: no,

@@ -106,7 +106,7 @@ describe("the stores of the app", () => {
     sessionStorage.setItem("KIV.clinic_test.s1", "{}");
     KIV.setSession("s2");
     expect(Object.keys(sessionStorage).sort()).toEqual(["KIV.clinic.s2", "KIV.clinic_test.s1"]);
-    expect(stored(sessionStorage, "KIV.clinic.s2")).toEqual({ id: "KIV.clinic.s2", anchorPage: "reservations" });
+    expect(stored(sessionStorage, "KIV.clinic.s2")).toEqual({ anchorPage: "reservations" });
     expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s2");
     KIV.setSession();
     expect(KIV.localStorage.get("anchorPage")).toBe("reservations");
@@ -136,7 +136,7 @@ describe("the stores of the app", () => {
     const attributesAtReset = vi.fn();
     KIV.vent.on("session:reset", () => attributesAtReset(KIV.localStorage.attributes));
     KIV.resetSession();
-    expect(attributesAtReset).toHaveBeenCalledExactlyOnceWith({ id: "KIV.clinic.guest", c: 3 });
+    expect(attributesAtReset).toHaveBeenCalledExactlyOnceWith({ anchorPageRoute: "" });
     expect(KIV.permanentLocalStorage.has("dossierOTPVerification")).toBe(false);
   });
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import * as pageProblem from "../../core/navigation/page-problem.ts";
+import { StorageModel } from "../../core/session/storage.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takeSeed } from "./detail/seed.ts";
@@ -20,7 +21,6 @@ const changePage = vi.fn();
 const dropped = vi.fn();
 const cancel = vi.fn();
 const alerts: { type?: string; msg?: string }[] = [];
-let session: Record<string, unknown>;
 /** Waiting list requests: whose they are, and how to answer them. */
 let requests: { userid: unknown; answer: (answer: Answer) => void }[];
 let isSynced: boolean;
@@ -49,7 +49,6 @@ function reservationList() {
 }
 
 beforeEach(() => {
-  session = {};
   requests = [];
   alerts.length = 0;
   isSynced = false;
@@ -71,11 +70,7 @@ beforeEach(() => {
     ajaxRest: () => reading,
     getCurrentRoute: () => "reservations",
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
-    localStorage: {
-      get: (key: string) => session[key],
-      set: (key: string, value: unknown) => void Object.assign(session, { [key]: value }),
-      unset: (key: string) => void delete session[key],
-    },
+    localStorage: new StorageModel({ id: `list-${Math.random()}`, type: "sessionStorage" }),
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
   KIV.reqres.setHandlers({
@@ -121,8 +116,8 @@ it("shows an appointment that was handed over without a request, and fetches the
 });
 
 it("takes over only the appointment that was asked for", () => {
-  const left = () => Object.keys(session);
-  Object.assign(session, {
+  const left = () => Object.keys(KIV.localStorage.attributes);
+  KIV.localStorage.set({
     from_summary_reservation: 1,
     last_reservation_added: { resid: "5" },
     last_reservation_added_checkin_configs: { clinic: { showCheckinCode: 1 } },
@@ -163,15 +158,16 @@ it("turns on a portal to the relative whose appointment a message leads to", asy
 });
 
 it("cancels, makes room for a new booking of the prescription and shows the new list", async () => {
-  session.searchByPrescription = {
+  KIV.localStorage.set("searchByPrescription", {
+    user_idnumber: "",
     activityid: "3",
     providerSessionId: "p",
-    code: "RX",
+    prescription_code: "RX",
     activities: [
       { activityid: "3", booked: 1 },
       { activityid: "4", booked: 1 },
     ],
-  };
+  });
   const reservation = { resid: "5", activityid: "3" };
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
@@ -185,8 +181,9 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   expect(cancel).toHaveBeenLastCalledWith(reservation, "ill");
   expect(getState().reservation).toMatchObject({ resid: "5", is_pending: 3 });
   expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Cancelled" });
-  expect(session.searchByPrescription).toEqual({
-    code: "RX",
+  expect(KIV.localStorage.get("searchByPrescription")).toEqual({
+    user_idnumber: "",
+    prescription_code: "RX",
     activities: [
       { activityid: "3", booked: 0 },
       { activityid: "4", booked: 1 },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { View } from "../../../screen/index.ts";
 import { type ShellState, shellKiv } from "../../../shell/testing.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import { panelTitleKey, type SignInParameters } from "./context.ts";
 import { signInController } from "./controller.ts";
 // These come late in the app; on a busy machine a test would wait too long for it.
@@ -136,14 +137,14 @@ test("a relative who has waited too long, or is not wanted now, is forgotten", (
 });
 
 test("the booked slot is named once, and only when it can be named", () => {
-  const slot = { last_availability_selected: { id: 1 } };
+  const slot = { last_availability_selected: { id: 1 } as Availability };
   const search = { typologyTitle: "Eyes", activityTitle: "Check" };
   const named = opened({ stored: { ...slot, last_availability_searchObject: search } });
   expect(named.view.find(".qv-reminder")).not.toBeNull();
-  expect(named.store.size).toBe(0);
+  expect(named.store.attributes).toEqual({});
   const unnamed = opened({ stored: { ...slot, last_availability_searchObject: { typologyTitle: "Eyes" } } });
   expect(unnamed.view.find(".qv-reminder")).toBeNull();
-  expect(unnamed.store.size).toBe(0);
+  expect(unnamed.store.attributes).toEqual({});
 });
 
 test.each([
@@ -219,7 +220,7 @@ test("a contact that somebody else uses opens the question for another one", asy
 test("a sent password is told of once, also when the page has to be loaded again for it", async () => {
   const sent = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
   const interrupted = opened({ members: { retryLoad: () => new Promise(() => {}) } }, sent);
-  const { store } = opened({ stored: Object.fromEntries(interrupted.store) });
+  const { store } = opened({ stored: interrupted.store.attributes });
   await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
   expect(store.has("forgotPasswordOptions")).toBe(false);
 });
