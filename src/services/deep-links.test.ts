@@ -144,7 +144,7 @@ it.each([
     "document/8": { by: "paid", ownerid: 7, at: at - 1000 },
   });
   await follow(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${about}&userid=7`);
-  const left = KIV.permanentLocalStorage.get<Record<string, { by: string }>>("payments_under_way") ?? {};
+  const left = KIV.permanentLocalStorage.get("payments_under_way") ?? {};
   const found = Object.fromEntries(Object.entries(begun).map(([id, key]) => [id, left[key]?.by]));
   expect(found).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
   expect(Object.keys(left)).not.toContain("reservation/9");
