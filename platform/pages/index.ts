@@ -26,6 +26,12 @@ const ownHost = (asked: string | undefined, host: string) => {
   return asked === `127.0.0.1:${port}` ? asked : host;
 };
 
+/** The frame that the guide tells clinics to put into their pages. It names the app's host, as on any other site. */
+const guidedFrame = async (host: string) => {
+  const guide = await readFile(new URL("../../ONLINE.md", import.meta.url), "utf8");
+  return /```html\n([\s\S]*?)```/.exec(guide)?.[1]?.replaceAll("https://clinic.example", `http://${host}`) ?? "";
+};
+
 const demoFile = (name: string) => readFile(new URL(name, import.meta.url), "utf8");
 
 export const addPages = (
@@ -71,7 +77,10 @@ export const addPages = (
     );
   }
 
-  app.get("/demo/embed.html", async (context) => context.html(await demoFile("embed.html")));
+  app.get("/demo/embed.html", async (context) => {
+    const [site, frame] = await Promise.all([demoFile("embed.html"), guidedFrame(state.host)]);
+    return context.html(site.replace("<!-- app -->", () => frame));
+  });
 
   app.post("/demo/request-form", async (context) =>
     context.html(requestFormPage(new URLSearchParams(await context.req.text()))),
