@@ -126,13 +126,14 @@ test("a phone that is turned keeps the page and the language of the app in a fra
   await title.waitFor();
 });
 
-/** A page of a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
+/** The clinic's page on a site to which the app's host is a stranger: the browser refuses the frame's cookies and stores. */
 async function withForeignSite(visit: (address: string) => Promise<void>, namesItself = true): Promise<void> {
+  const html = await (await fetch(`${app.platform.url}/demo/embed.html`)).text();
+  const page = namesItself ? html : html.replace('query.set("parent_location", location.href);', "");
+  expect(page.includes("parent_location")).toBe(namesItself);
   const site = createServer((_, answer) => {
     answer.setHeader("content-type", "text/html");
-    answer.end(`<h1>Our clinic</h1><iframe id="kiv_iframe" style="width:100%;height:2000px;border:0"></iframe>
-      <script>const query = new URLSearchParams(location.search); if (${namesItself}) query.set("parent_location", location.href);
-      document.querySelector("iframe").src = "${app.platform.url}/kiv/index.php?" + query + location.hash</script>`);
+    answer.end(page);
   });
   await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
   await visit(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
@@ -168,6 +169,25 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.waitForURL(/reservations.*7209/);
     await frame.getByText("Diabetes check").first().waitFor();
     expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
+  }));
+
+test("on another site's page the frame is as tall as the app, also after a centre was chosen", () =>
+  withForeignSite(async (site) => {
+    const page = await app.open("#maintenance", phone);
+    await page.goto(`${site}?lang=it#find_instances`);
+    const frame = page.frameLocator("iframe");
+    const gap = async () => {
+      const [own, around] = [await frame.locator("body").boundingBox(), await page.locator("iframe").boundingBox()];
+      return Math.abs((own?.height ?? 0) - (around?.height ?? Number.NaN));
+    };
+    await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
+    await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
+    await expect.poll(gap).toBeLessThan(3);
+    await page.goto(`${site}?lang=it&again=1#prices`);
+    await frame.locator("iframe").waitFor();
+    await expect
+      .poll(async () => (await page.locator("iframe").boundingBox())?.height)
+      .toBeGreaterThan(phone.height * 0.8);
   }));
 
 test("a frame that does not know its page leads from a payment to the app's own page, which thanks after the sign-in", () =>

@@ -75,6 +75,7 @@ test.each([
   ["to the frame's own place", { y: 0, nodeTop: 420 }, 420],
   ["to the top where the page cannot tell the place", { y: 0 }, 0],
   ["below the clinic's fixed header", { y: 0, nodeTop: 420, offset: "80px", frameTop: 500 }, 420],
+  ["to the top where nothing lies over it", { y: 0, offset: "0", frameTop: 500 }, 0],
   ["to a place inside the frame", { y: 350.7, smooth: true }, { top: 600, behavior: "smooth" }],
   ["with an offset that is no number", { y: 0, nodeTop: 7, offset: "alert(1)" }, 7],
 ])(

@@ -42,7 +42,8 @@ function parentScrollScript(x: number, y: number, smooth: boolean, topOffset: un
   if (target === 0) {
     lines.push("resp.y = typeof getNodePosition === 'function' ? getNodePosition(frame)[0] : 0;");
   }
-  if (x === 0 && target === 0 && Number.isSafeInteger(offset)) {
+  // Clinics whose site has no fixed header write 0.
+  if (x === 0 && target === 0 && offset !== 0 && Number.isSafeInteger(offset)) {
     lines.push(
       "var top = frame.getBoundingClientRect().top + window.pageYOffset;",
       `if (top >= ${offset}) { resp.y = top - ${offset}; } else { frame.style.marginTop = (${offset} + top) + 'px'; }`,

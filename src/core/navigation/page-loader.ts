@@ -1,7 +1,9 @@
 import { loadPagePhrases } from "../../phrases/translator.ts";
 import { history } from "../../screen/index.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { StorageAdaptor } from "../session/storage-adaptor.ts";
 import { writeItem } from "../session/web-storage.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
@@ -52,6 +54,9 @@ export async function retryLoad<Loaded>(load: () => Promise<Loaded>, tries = 3, 
     return retryLoad(load, tries - 1, pause);
   }
 }
+
+/** Says how and where the app is shown, whichever centre it is for. */
+const howShown = ["lang", "parent_location", "kivLauncher", "new_launcher", "kiosk", "loginFirst"];
 
 const codeOf = (page: string) => (olderSearchPages.includes(page) ? "search" : page);
 
@@ -152,9 +157,14 @@ export function pageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     retryLoad,
     portalInstances: pageGlobals().portalInstances ?? portalInstances,
     goToSelectedInstance(instance, remember = false) {
-      if (remember) writeItem("localStorage", "selectedInstance", JSON.stringify(instance));
+      if (remember) {
+        const chosen = JSON.stringify(instance);
+        writeItem("localStorage", "selectedInstance", chosen);
+        if (KIV.config.isInIFrame()) StorageAdaptor.setItem("selectedInstance", chosen).catch(KIV.log);
+      }
       const link = KIV.queryStringSchemaUrl;
       const parameters = {
+        ...pickKeys(KIV.querystring, howShown),
         ...(instance.params ?? { dbName: instance.instance }),
         ...(link.doLoginForSchemaUrl && { oauthSession: link.sessionid }),
       };
