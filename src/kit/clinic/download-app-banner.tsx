@@ -1,22 +1,19 @@
+import { faApple, faGooglePlay } from "@fortawesome/free-brands-svg-icons";
 import { t } from "../../phrases/translator.ts";
+import { UiButton } from "../actions/button.tsx";
 import { UiText } from "../display/text.tsx";
 import "../display/banner.css";
 
-interface StoreBadge {
-  imgSrc: string;
-  /** Address of the app in the store. */
-  link: string;
-}
-
 interface UiDownloadAppBannerProps {
-  ios?: StoreBadge | null;
-  android?: StoreBadge | null;
+  /** Address of the app in the store of each kind of phone. */
+  ios?: string | null;
+  android?: string | null;
 }
 
 export function UiDownloadAppBanner({ ios, android }: UiDownloadAppBannerProps) {
-  const badges = [
-    { badge: ios, name: "apple-store-logo", width: 147 },
-    { badge: android, name: "google-play-store-logo", width: 190 },
+  const stores = [
+    { link: ios, icon: faApple, text: t("Download Mobile App Apple") },
+    { link: android, icon: faGooglePlay, text: t("Download Mobile App Android") },
   ];
   if (!ios && !android) return null;
   return (
@@ -29,19 +26,13 @@ export function UiDownloadAppBanner({ ios, android }: UiDownloadAppBannerProps) 
           {t("Download Mobile App Desc")}
         </UiText>
       </div>
-      <div className="ui-banner__badges">
-        {badges.map(
-          ({ badge, name, width }) =>
-            badge && (
-              <button
-                key={name}
-                type="button"
-                className="ui-banner__badge"
-                style={{ width }}
-                onClick={() => window.open(badge.link, "_blank", "noopener")}
-              >
-                <img src={badge.imgSrc} alt={name} />
-              </button>
+      <div className="ui-banner__stores">
+        {stores.map(
+          ({ link, icon, text }) =>
+            link && (
+              <UiButton key={text} type="light" icon={icon} onClick={() => window.open(link, "_blank", "noopener")}>
+                {text}
+              </UiButton>
             ),
         )}
       </div>

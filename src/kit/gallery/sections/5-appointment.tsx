@@ -88,10 +88,7 @@ export default function Appointment() {
       </Example>
       <Example name="UiFastCheckinBanner, UiDownloadAppBanner, UiOneTimeSessionBanner, UiImageButton">
         <UiFastCheckinBanner />
-        <UiDownloadAppBanner
-          ios={{ imgSrc: badge(147, "App store"), link: "#" }}
-          android={{ imgSrc: badge(190, "Other store"), link: "#" }}
-        />
+        <UiDownloadAppBanner ios="#" android="#" />
         <UiOneTimeSessionBanner />
         <UiImageButton label="Add to the wallet" imgSrc={badge(147, "Wallet")} onClick={() => {}} />
       </Example>

@@ -13,7 +13,7 @@ class LinkDialog extends View {
   }
 
   override data() {
-    return { download_sharing_link: this.url, shareActionAvailable: "share" in navigator };
+    return { download_sharing_link: this.url, shareActionAvailable: navigator.canShare?.({ url: this.url }) };
   }
 
   override events() {

@@ -7,20 +7,12 @@ export function AppPromotion() {
   const KIV = useKiv();
   const { config } = KIV;
   if (isMobileApp() || !KIV.isDownloadPageActivated()) return null;
-
-  const badge = (setting: "androidAppLink" | "appleAppLink", fits: boolean, picture: string) => {
-    const link = externalLinkProtocolValidator(KIV, config.getInstanceConfig(setting));
-    return link && (fits || config.isDesktop()) ? { link, imgSrc: `${config.getKivImageBaseUrl()}/${picture}` } : null;
-  };
-  const lang = config.get("lang");
+  const store = (setting: "androidAppLink" | "appleAppLink", fits: boolean) =>
+    fits || config.isDesktop() ? externalLinkProtocolValidator(KIV, config.getInstanceConfig(setting)) : null;
   return (
     <UiDownloadAppBanner
-      android={badge(
-        "androidAppLink",
-        config.isAndroidDevice(),
-        `google-play-store/google-play-store-badge_${lang}.png`,
-      )}
-      ios={badge("appleAppLink", config.isAppleDevice(), `apple-store/apple-store-badge_${lang}.svg`)}
+      android={store("androidAppLink", config.isAndroidDevice())}
+      ios={store("appleAppLink", config.isAppleDevice())}
     />
   );
 }
