@@ -37,8 +37,7 @@ export interface Commands {
   "KIV:alert": (options?: AlertOptions) => void;
   "KIV:alert:danger": (options?: AlertOptions) => void;
   "KIV:alert:success": (options?: AlertOptions) => void;
-  /** Closes the page's message, or those about a matter wherever they stand. */
-  "KIV:clearAlert": (matter?: string) => void;
+  "KIV:clearAlert": () => void;
   "KIV:banner:show": () => void;
   "KIV:permanentAlert:show": (text: string) => void;
   "KIV:dialog:show": (content: View | DialogOptions) => void;

@@ -68,7 +68,7 @@ test.each([
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
   });
-  KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
+  KIV.commands.setHandlers({ "KIV:alert": alert });
   const cancelling = cancelForPatient(KIV, paid);
   await vi.advanceTimersByTimeAsync(3000);
   expect(await cancelling).toBe(outcome);

@@ -112,6 +112,8 @@ export function registerCommands(KIV: Kiv): void {
     scrollToAlert(KIV);
   };
 
+  KIV.on("change:begins", dropMessages);
+
   const dialogView = ({ template, events, values, type = 0 }: DialogOptions) => {
     const { header = "", body = "", footer = "" } = values ?? {};
     return new KIV.Common.Views.Dialog({ template, events, model: { header, body, footer, type } });
@@ -133,7 +135,7 @@ export function registerCommands(KIV: Kiv): void {
     "KIV:alert": showAlert,
     "KIV:alert:danger": (options) => showAlert({ ...options, type: "danger" }),
     "KIV:alert:success": (options) => showAlert({ ...options, type: "success" }),
-    "KIV:clearAlert": (matter) => (matter ? dropMessages(matter) : KIV.alertRegion.closeAlert()),
+    "KIV:clearAlert": () => KIV.alertRegion.closeAlert(),
     "KIV:banner:show": () => {
       showBanner();
       KIV.off("subapp:start", showBanner).on("subapp:start", showBanner);

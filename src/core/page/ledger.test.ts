@@ -2,8 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
+import { type ChangeEvent, nextState } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
-import { type ChangeEvent, type ChangeKind, makeChange, nextState, resumeChanges } from "./ledger.ts";
+import { type ChangeKind, makeChange } from "./ledger.ts";
 import { noteLeftPage } from "./left-page.ts";
 import { type ChangeState, openChanges } from "./open-changes.ts";
 
@@ -56,7 +57,7 @@ describe("the ledger", () => {
         unset: (key: string) => void delete session[key],
       },
     });
-    KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert), "KIV:clearAlert": () => {} });
+    KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert) });
   });
   afterEach(() => void vi.useRealTimers());
 
@@ -150,6 +151,8 @@ describe("the ledger", () => {
     await vi.advanceTimersByTimeAsync(0);
     session = structuredClone(session);
     stored = ["A"];
+    vi.resetModules();
+    const { resumeChanges } = await import("./ledger.ts");
     await resumeChanges(KIV, { note: async () => kind });
     await vi.advanceTimersByTimeAsync(0);
     expect([messages(), session]).toEqual([["Note A: Kiv Change Arrived"], {}]);

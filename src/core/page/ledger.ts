@@ -5,55 +5,15 @@ import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
+import { type ChangeEvent, isOwn, keepEntry, nextState, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
-import { type ChangeState, type Entry, openChanges } from "./open-changes.ts";
+import type { ChangeState, Entry } from "./open-changes.ts";
 import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./outcome.ts";
 
 /**
  * The one ledger of changes. It sends a change, finds out what has become of it when no answer comes, and tells the
  * person, also after a reload. As long as nobody can tell, it keeps looking.
  */
-
-/**
- * Where a change stands. An event leads on only where the table says so.
- *
- * | state | event | next | what happened |
- * |---|---|---|---|
- * | sent | accepted | made | the platform has said so |
- * | sent | refused | refused | the same |
- * | sent | silence | unknown | no usable answer, or the page was loaded anew meanwhile |
- * | sent, unknown | found | made | the platform has it: its answer was lost, or that of an earlier try |
- * | sent, unknown | missing | notMade | it was sent without an answer, and the platform lacks it |
- */
-const edges = {
-  sent: { accepted: "made", refused: "refused", silence: "unknown", found: "made", missing: "notMade" },
-  unknown: { found: "made", missing: "notMade" },
-  made: {},
-  notMade: {},
-  refused: {},
-} as const satisfies Record<ChangeState, Partial<Record<string, ChangeState>>>;
-
-export type ChangeEvent = { [State in ChangeState]: keyof (typeof edges)[State] }[ChangeState];
-
-export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState | undefined =>
-  (edges[state] as Partial<Record<ChangeEvent, ChangeState>>)[event];
-
-/** The start of the app looks for it. */
-const CHANGES = "changes";
-
-const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
-
-/** What is open is kept for a reload; of the rest the platform itself tells. */
-function keepEntry(KIV: Kiv, entry: Entry): void {
-  const { matter, state } = entry;
-  if (state === "sent" || state === "unknown") openChanges.set(matter, entry);
-  else openChanges.delete(matter);
-  // Nothing of it stays for the next person.
-  for (const other of openChanges.values()) if (!isOwn(KIV, other)) openChanges.delete(other.matter);
-  KIV.localStorage.set(CHANGES, openChanges.size > 0 ? [...openChanges.values()] : undefined);
-  KIV.setLocalStorageDisposable(CHANGES);
-  KIV.trigger("change:state", matter);
-}
 
 /** What the platform has: the change or not, and the record as it is now. */
 export interface Look<Found> {
@@ -95,9 +55,13 @@ interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" 
   show?(result: Result<Found>, alert: AlertOptions, outcome: Outcome): void;
   /** Wherever the person is, once it is known whether the change was made. */
   onKnown?(result: Result<Found>): void;
+  /** Whoever has stayed sees on the page what was made. */
+  isSeen?: boolean;
 }
 
-interface Change<Data extends object, Found> extends Pick<Wanted<Data, Found>, "isShown" | "show" | "onKnown"> {
+type Page<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen">;
+
+interface Change<Data extends object, Found> extends Page<Found> {
   KIV: Kiv;
   kind: ChangeKind<Data, Found>;
   entry: Entry<Data>;
@@ -125,12 +89,10 @@ function begin<Data extends object, Found>(
   KIV: Kiv,
   kind: ChangeKind<Data, Found>,
   entry: Entry<Data>,
-  page: Pick<Wanted<Data, Found>, "isShown" | "show" | "onKnown">,
+  page: Page<Found>,
 ): Change<Data, Found> {
   const { matter, about } = entry;
   latest.set(matter, entry);
-  // What was said of an earlier try is over.
-  KIV.execute("KIV:clearAlert", matter);
   keepEntry(KIV, entry);
   return { ...page, KIV, kind, entry, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
 }
@@ -154,11 +116,12 @@ function note<Data extends object, Found>(
   { answer, now }: Pick<Result<Found>, "answer" | "now">,
   isTold = false,
 ): Result<Found> {
-  const { KIV, kind, entry, outcome, show, onKnown } = change;
+  const { KIV, kind, entry, outcome, show, onKnown, isSeen } = change;
   const wasUnknown = entry.state === "unknown";
   const state = nextState(entry.state, event) ?? entry.state;
   entry.state = state;
-  if (isLatest(change)) keepEntry(KIV, entry);
+  // Something new that arrives later still would be made twice.
+  if (isLatest(change)) keepEntry(KIV, entry, state === "notMade" && kind.isNew);
   const result: Result<Found> = { state, answer, now };
   if (state === "made") kind.onMade?.(KIV, entry.data);
   if (state !== "unknown") onKnown?.(result);
@@ -167,6 +130,7 @@ function note<Data extends object, Found>(
   // A later change to the same matter speaks for itself.
   if (isTold || (!answer && !isLatest(change))) return result;
   const isHere = outcome.isHere();
+  if (isHere && isSeen && state === "made" && !wasUnknown) return result;
   const { name, ...own } = kind.words?.(KIV, entry.data, result, isHere) ?? {};
   const alert: AlertOptions = {
     ...usual[state](),
@@ -232,7 +196,7 @@ export async function makeChange<Data extends object, Found>(
   { matter, about, whom, data, send, ...page }: Wanted<Data, Found>,
 ): Promise<Result<Found>> {
   if (isOffline(KIV)) return { state: "refused" };
-  const earlier = openChanges.get(matter);
+  const earlier = openEntries(KIV).find((one) => one.matter === matter);
   const entry: Entry<Data> = {
     kind: kind.name,
     matter,
@@ -248,11 +212,11 @@ export async function makeChange<Data extends object, Found>(
   if (earlier?.kind === kind.name) {
     const found = await look(change, kind.isNew ? (earlier.data as Data) : data);
     if (found?.isMade && !kind.isNew) return note(change, "found", found);
-    if (!found && kind.isNew) {
+    if (!found && kind.isNew && earlier.state !== "notMade") {
       entry.data = earlier.data as Data;
       return findOut(change);
     }
-    before = found?.now;
+    if (found?.isMade) before = found.now;
   }
   const answer = await send(change.outcome, before).catch(() => undefined);
   if (answer?.result === "OK") return note(change, "accepted", { answer });
@@ -268,8 +232,10 @@ export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;
 
 /** Finds out about the changes that were under way, or unknown, when the page was loaded anew. */
 export async function resumeChanges(KIV: Kiv, kinds: KindTable): Promise<void> {
-  for (const entry of KIV.localStorage.get(CHANGES) ?? []) {
+  for (const entry of openEntries(KIV)) {
     const kind = (await kinds[entry.kind]?.()) as ChangeKind<object> | undefined;
-    if (kind) void findOut(begin(KIV, kind, entry, { isShown: () => false }));
+    // A page may have asked already.
+    if (kind && entry.state !== "notMade" && !latest.has(entry.matter))
+      void findOut(begin(KIV, kind, entry, { isShown: () => false }));
   }
 }

@@ -22,15 +22,17 @@ export interface Outcome {
 interface Subject {
   /** What the person knows the change by, as text: "Follow-up visit, Mon 9 February, 09:00", "Jacopo Neri". */
   about: string;
-  /** Which visit, person or document: a newer message about it takes the place of an older one. */
+  /** Which visit, person or document, if its name may change: of each only the latest message stands. */
   matter?: string;
   /** For a page that shows one record after another in place: whether it still shows this one. */
   isShown?(): boolean;
 }
 
-export function awaitOutcome(KIV: Kiv, { about, matter, isShown = () => true }: Subject): Outcome {
+export function awaitOutcome(KIV: Kiv, { about, matter = about, isShown = () => true }: Subject): Outcome {
   const sender = KIV.getLoggedUserId() || undefined;
   const isLeft = watchPage();
+  // What was said of an earlier try is over.
+  if (matter) KIV.trigger("change:begins", matter);
   const isSender = () => (KIV.getLoggedUserId() || undefined) === sender;
   const isHere = () => isSender() && !isLeft() && isShown();
   // At a kiosk the next person stands there as soon as somebody has signed out.
@@ -63,6 +65,8 @@ declare module "../kiv.ts" {
   interface AppEvents {
     /** Something was changed, or may have been: a page that shows it fetches it again, without a word. */
     "data:changed": [data: SharedData];
+    /** What was said of this matter is over. */
+    "change:begins": [matter: string];
   }
 }
 

@@ -62,7 +62,7 @@ test("the documents of an appointment follow what the platform accepts", async (
   expect(state().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
 
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
-  expect(alert).toHaveBeenCalledExactlyOnceWith({ type: "danger", msg: "&lt;a&gt;.pdf: No" });
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ msg: "&lt;a&gt;.pdf: No" }));
   ajaxRest.mockRejectedValueOnce(undefined);
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
   expect(alert).toHaveBeenCalledTimes(1);

@@ -72,7 +72,7 @@ beforeEach(() => {
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
     localStorage: new StorageModel({ id: `list-${Math.random()}`, type: "sessionStorage" }),
   });
-  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}) });
   KIV.reqres.setHandlers({
     "reservation:entities:new": reservationList as never,
     "reservation:entity:new": (() => ({

@@ -144,7 +144,7 @@ it("a refusal and an exception leave the notes as they are, and the page hears o
     false,
     false,
     ["Old"],
-    [{ type: "danger", msg: "No" }],
+    [expect.objectContaining({ type: "danger", msg: "No" })],
   ]);
   expect(store.getState().resourceNotes.loader).toBe(false);
 });

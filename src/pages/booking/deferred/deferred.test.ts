@@ -127,7 +127,7 @@ test("nothing is sent before the clinic's questions are answered; a refusal keep
   store.dispatch(setCustomFieldsValue({ key: "custom_1", value: true }));
   replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
   await store.dispatch(bookDeferred(KIV));
-  expect([visits, alerts]).toEqual([[], [{ type: "danger", msg: "No" }]]);
+  expect([visits, alerts]).toMatchObject([[], [{ type: "danger", msg: "No" }]]);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12" });
   expect(KIV.localStorage.get("deferredAnswers")).toMatchObject({ answers: { customFields: { custom_0: "Yes" } } });
 

@@ -98,7 +98,7 @@ it("marks refused fields, or says what is wrong when none is named", async () =>
   expect(marked.refused).toEqual(["Invalid fields: fname"]);
   const unnamed = clinic({ result: "ERROR" });
   await unnamed.pass();
-  expect(unnamed.alert).toHaveBeenCalledWith({ type: "danger", msg: "Something Went Wrong" });
+  expect(unnamed.alert).toHaveBeenCalledWith(expect.objectContaining({ type: "danger", msg: "Something Went Wrong" }));
 });
 
 it("lists patients with formatting only", () => {

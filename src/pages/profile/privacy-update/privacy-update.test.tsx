@@ -51,7 +51,8 @@ it("keeps the form after a refusal", async () => {
   const page = open({ result: "ERROR", msg: "Not now" });
   tick();
   update();
-  await waitFor(() => expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Not now" }));
+  const alert = expect.objectContaining({ type: "danger", msg: "Not now" });
+  await waitFor(() => expect(page.alert).toHaveBeenCalledWith(alert));
   expect((await screen.findByRole("checkbox")).getAttribute("aria-checked")).toBe("true");
   expect(page.goToAnchorPage).not.toHaveBeenCalled();
 });

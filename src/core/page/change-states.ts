@@ -1,0 +1,52 @@
+import type { Kiv } from "../kiv.ts";
+import { type ChangeState, type Entry, openChanges } from "./open-changes.ts";
+
+/**
+ * Where a change stands. An event leads on only where the table says so.
+ *
+ * | state | event | next | what happened |
+ * |---|---|---|---|
+ * | sent | accepted | made | the platform has said so |
+ * | sent | refused | refused | the same |
+ * | sent | silence | unknown | no usable answer, or the page was loaded anew meanwhile |
+ * | sent, unknown | found | made | the platform has it: its answer was lost, or that of an earlier try |
+ * | sent, unknown | missing | notMade | it was sent without an answer, and the platform lacks it |
+ */
+const edges = {
+  sent: { accepted: "made", refused: "refused", silence: "unknown", found: "made", missing: "notMade" },
+  unknown: { found: "made", missing: "notMade" },
+  made: {},
+  notMade: {},
+  refused: {},
+} as const satisfies Record<ChangeState, Partial<Record<string, ChangeState>>>;
+
+export type ChangeEvent = { [State in ChangeState]: keyof (typeof edges)[State] }[ChangeState];
+
+export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState | undefined =>
+  (edges[state] as Partial<Record<ChangeEvent, ChangeState>>)[event];
+
+/** The start of the app looks for it. */
+const CHANGES = "changes";
+
+export const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
+
+/** Those that may have been made, or may yet arrive; also what an earlier start of the app has left. */
+export function openEntries(KIV: Kiv): Entry[] {
+  const kept = openChanges.size === 0 ? (KIV.localStorage.get(CHANGES) ?? []) : [];
+  for (const entry of kept) openChanges.set(entry.matter, entry);
+  // Nothing of it stays for the next person.
+  for (const entry of openChanges.values()) if (!isOwn(KIV, entry)) openChanges.delete(entry.matter);
+  return [...openChanges.values()];
+}
+
+/** Writes down where a change stands, for the pages and for the next start of the app. */
+export function keepEntry(KIV: Kiv, entry: Entry, mayArrive = false): void {
+  const { matter, state } = entry;
+  openEntries(KIV);
+  if (state === "sent" || state === "unknown" || mayArrive) openChanges.set(matter, entry);
+  else openChanges.delete(matter);
+  const open = [...openChanges.values()];
+  KIV.localStorage.set(CHANGES, open.length > 0 ? open : undefined);
+  KIV.setLocalStorageDisposable(CHANGES);
+  KIV.trigger("change:state", matter);
+}
