@@ -64,6 +64,13 @@ test.each<[string, CriterionName, Selection, Case, string]>([
     "",
   ],
   [
+    "as it does after a reload, before its list has come",
+    "activities",
+    serviceOf({ isHiddenArea: 1 }),
+    { before: { areas: { prevSelection: { type: "SIMPLE", values: [{ id: "4" }] } } } },
+    "",
+  ],
+  [
     "nor does a service bring back a doctor whom the insurance before it leaves to the clinic",
     "activities",
     serviceOf(),

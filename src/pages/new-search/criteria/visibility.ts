@@ -1,4 +1,4 @@
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
 import { isNoSelection } from "./items.ts";
@@ -6,13 +6,15 @@ import {
   findCriterion,
   hasFreeTimes,
   hasSeveralServices,
+  isAnswered,
   isBookable,
   locationIn,
   positionOf,
   reinsertionIndex,
 } from "./keys.ts";
 import { type CriteriaAction, criteriaReducer } from "./reducer.ts";
-import type { Answers } from "./search-fields.ts";
+import { type Answers, waitingFields } from "./search-fields.ts";
+import type { SearchSettings } from "./settings.ts";
 import {
   type Criterion,
   type CriterionName,
@@ -22,8 +24,9 @@ import {
   type PlatformRecord,
   type Selection,
 } from "./types.ts";
+import { isSuggested } from "./wizard.ts";
 
-export interface Situation extends Answers {
+export interface Situation extends Answers, Partial<Pick<SearchSettings, "lastArea">> {
   criteriaSkeleton: readonly CriterionName[];
 }
 
@@ -112,9 +115,14 @@ class Rules {
     else if (!this.severalAreasBefore("activities")) this.show(true, "resources");
     const isRemote = [1, 2].includes(wholeNumber(raw.isHiddenArea));
     const location = locationIn(this.criteria);
-    // A place that was already chosen stays to be seen.
-    if (isRemote && (location?.selected || location?.cart.length)) return;
+    // A place that was already chosen stays to be seen, also while its list is on its way.
+    if (isRemote && location && this.isChosen(location)) return;
     this.show(!isRemote, "areas", "provinces_areas", "regions_areas");
+  }
+
+  private isChosen(location: Criterion): boolean {
+    const { lastArea } = this.situation;
+    return isAnswered(location) || (!realEmpty(waitingFields(location)) && !isSuggested(location, { lastArea }));
   }
 
   private insurance({ raw = {}, bookability }: Item): void {

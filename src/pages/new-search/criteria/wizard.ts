@@ -34,7 +34,7 @@ const isArranged = (criteria: readonly Criterion[]): boolean =>
 const namesWish = ({ name }: Criterion) => name === "resources" || isLocation(name);
 
 /** Where the patient was last time is only a suggestion. */
-const isSuggested = (criterion: Criterion, { lastArea }: SearchSettings): boolean =>
+export const isSuggested = (criterion: Criterion, { lastArea }: Pick<SearchSettings, "lastArea">): boolean =>
   isLocation(criterion.name) &&
   lastArea !== undefined &&
   String(waitingFields(criterion).areaid ?? "") === String(lastArea.areaid ?? "");

@@ -12,7 +12,8 @@ export const titleOf = (selection: Selection): string =>
 
 /** Shows and hides what the answer makes sensible or pointless, for the pages after this one as well. */
 export function applyBookabilityVisibility(search: Search, name: CriterionName, selection: Selection): void {
-  for (const change of visibilityChanges(search.getState(), name, selection)) {
+  const { lastArea } = search.settings;
+  for (const change of visibilityChanges({ ...search.getState(), lastArea }, name, selection)) {
     search.dispatch(change);
     const isShown = change.type === "SHOW_CRITERION";
     if (!isShown && change.type !== "HIDE_CRITERION") continue;
