@@ -44,11 +44,11 @@ export class SearchRun {
     }
     const open = new Set<QuestionName>();
     for (const widget of widgets.filter(this.hasToFill)) {
-      const { follows, beside } = widget.question;
+      const { after, follows, beside } = widget.question;
       const answers = this.narrowing(widget);
       if (widget.filledFor !== answers) widget.abandon();
       // An earlier list may still take its answer back.
-      const isHeld = [...follows, ...beside].some((name) => open.has(name));
+      const isHeld = [...after, ...follows, ...beside].some((name) => open.has(name));
       open.add(widget.name);
       if (!isHeld && !widget.isFilling && !widget.hasFailed) void widget.fillFor(answers);
     }
