@@ -44,6 +44,8 @@ class PageRouter extends Backbone.Router {
   }
 }
 
+let leading = 0;
+
 /**
  * Adds a page's routes to the hash history. Patterns are tried in the order of the table, the first match wins; an
  * optional parameter that is missing from the address arrives as null.
@@ -53,7 +55,7 @@ export function addRoutes(routes: RouteTable): void {
   // The history tries the routes added last first.
   for (const [pattern, action] of Object.entries(routes).reverse()) {
     // The router adds the query behind the route as a last argument, which no page reads.
-    router.route(pattern, pattern, (...params) => action(...params.slice(0, -1)));
+    router.route(pattern, pattern, (...params) => history.leadOn(() => action(...params.slice(0, -1))));
   }
 }
 
@@ -73,11 +75,21 @@ export const history = {
   fragment: (): string | undefined => state.fragment,
   /** Whether a link was followed this moment: the browser's event, with which the history hears of it, is still to come. */
   isBehind: (): boolean => isStarted() && state.fragment !== undefined && state.getFragment() !== state.fragment,
+  /** Runs what an address asks for, or what follows a page that is done: another address takes the place of this one. */
+  leadOn<Result>(action: () => Result): Result {
+    leading += 1;
+    try {
+      return action();
+    } finally {
+      leading -= 1;
+    }
+  },
+  isLeadingOn: (): boolean => leading > 0,
   /** Makes the history forget where it is, so that going to the same route runs its action again. */
   forget: (): void => {
     state.fragment = undefined;
   },
-  navigate: (route: string, options: { trigger?: boolean; replace?: boolean }): void => {
+  navigate: (route: string, options: { trigger?: boolean; replace?: boolean } = {}): void => {
     const address = decodable(encodeAddress(route));
     Backbone.history.navigate(address, options);
     // Remembered as the address shows it: otherwise the browser's own event runs the route a second time.

@@ -9,6 +9,7 @@ import type { AlertOptions } from "../page/commands.ts";
 import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { leaveTo, reloadPage } from "./leave-page.ts";
+import { shownPage } from "./page-problem.ts";
 import { getPublicURL } from "./public-url.ts";
 import { forgetWayBack, takeWayBack, wayBack } from "./way-back.ts";
 
@@ -16,6 +17,7 @@ export interface NavigationMembers {
   getCurrentPage(): string | undefined;
   getCurrentRoute(): string | undefined;
   getPageFromRoute(): string;
+  /** An address that only leads on is replaced by itself; `replace` says so of one that has been seen. */
   navigate(route: string, options?: { trigger?: boolean; replace?: boolean }, keepScroll?: boolean): void;
   /** Runs the route's action also when the route is the current one. */
   forceNavigate(route: string, keepScroll?: boolean): void;
@@ -73,6 +75,13 @@ function hasLeftFor(KIV: Kiv, route: string): boolean {
   return history.isBehind() || isLoading;
 }
 
+/**
+ * Whether the address has nothing to show of its own: it leads on at once, or its page was still awaited. Going back to
+ * it would only lead on again, so that it leaves no entry in the history.
+ */
+export const onlyLeadsOn = (KIV: Kiv): boolean =>
+  history.isLeadingOn() || (!KIV.isPageOpening && shownPage(KIV)?.standsFor === "a page to come");
+
 function routeMembers(KIV: Kiv) {
   return {
     getCurrentPage: () => pageGlobals().page,
@@ -82,7 +91,7 @@ function routeMembers(KIV: Kiv) {
       if (options.replace && !options.trigger && hasLeftFor(KIV, route)) return;
       if (!keepScroll) KIV.TM.scrollTo(0, 0);
       if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
-      go(route, options);
+      go(route, { ...options, replace: options.replace ?? onlyLeadsOn(KIV) });
     },
     forceNavigate(route, keepScroll = false) {
       if (!keepScroll) window.scrollTo(0, 0);

@@ -397,6 +397,30 @@ describe("changing the page", () => {
     await showing("slow/x");
   });
 
+  test.each<[string, (KIV: Kiv) => unknown]>([
+    ["at once", (KIV) => KIV.navigate("search/x", { trigger: true })],
+    ["at once to another page", (KIV) => KIV.changePage("search", "x")],
+    [
+      "after an answer",
+      async (KIV) => {
+        KIV.mainRegion.show(Object.assign(new View(), { standsFor: "a page to come" }));
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        KIV.changePage("search", "x");
+      },
+    ],
+  ])("an address that leads on %s leaves no entry in the history", async (_when, leadOn) => {
+    const KIV = await started();
+    addRoutes({ "search/old": () => KIV.executeAction("search", () => leadOn(KIV)) });
+    const entries = window.history.length;
+    window.location.hash = "search/old";
+    await showing("search/x");
+    expect(window.history.length).toBe(entries + 1);
+    // One that a person has seen keeps its own.
+    KIV.changePage("search", "y/5");
+    await showing("search/y 5");
+    expect(window.history.length).toBe(entries + 2);
+  });
+
   test("the steps of a sign-in are not where it leads back to", async () => {
     const KIV = await started();
     KIV.changePage("login");

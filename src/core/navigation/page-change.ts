@@ -10,7 +10,7 @@ import { handDraftsOver } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leavePageFor, leaveTo } from "./leave-page.ts";
-import { isSignInStep } from "./navigation.ts";
+import { isSignInStep, onlyLeadsOn } from "./navigation.ts";
 import { showFailedPage, shownPage, showUnknownPage } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { setWayBack } from "./way-back.ts";
@@ -31,7 +31,7 @@ export interface PageChangeOptions {
   freshQuery?: boolean;
   /** Runs the route's action again when the person is there already. */
   force?: boolean;
-  /** The place that is left only led here, and is none to go back to. */
+  /** The place that is left has done its work, and is none to go back to. One that only led here never is. */
   replace?: boolean;
 }
 
@@ -85,12 +85,15 @@ function needsRestart(KIV: Kiv, parameters: QueryParameters): boolean {
 
 function pageOpener(KIV: Kiv) {
   let latest = 0;
+  let isPassedBy = false;
 
   /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
   const open = async ({ page, route }: PageRoute, force: boolean, replace?: boolean): Promise<void> => {
     latest += 1;
     const opening = latest;
     const before = KIV.getCurrentRoute();
+    // Whoever changes their mind while a page is on its way still comes from the place that they have seen.
+    if (!KIV.isPageOpening) isPassedBy = onlyLeadsOn(KIV);
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };
     KIV.execute("KIV:clearAlert");
@@ -115,7 +118,7 @@ function pageOpener(KIV: Kiv) {
     pageGlobals().page = page;
     if (!loading || !isLoaded) {
       // The address names the page all the same, so that going back leads to where the person was.
-      KIV.navigate(route, { replace: !before });
+      KIV.navigate(route, { replace: !before || isPassedBy });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
     } else if (before === FINISHED_PAYMENT) {
@@ -127,7 +130,7 @@ function pageOpener(KIV: Kiv) {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
       // The same holds for an address that was never shown, because its page asked for something else first.
       const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
-      const isPassed = replace || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
+      const isPassed = replace || isPassedBy || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };
@@ -230,12 +233,14 @@ function subAppMembers(KIV: Kiv) {
       if (!app) throw new Error(`No page is called "${name}"`);
       // The browser's own back button changes the route without a page change.
       pageGlobals().page = app.page;
-      if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
-      // The same button leads away from a page that still waits for an answer; its mask would cover this one for good.
-      KIV.TM.unblockLoading();
-      KIV.trigger("route:action");
-      KIV.startSubApp(name);
-      action(...(parameters ?? ([] as never)));
+      history.leadOn(() => {
+        if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
+        // The same button leads away from a page that still waits for an answer; its mask would cover this one for good.
+        KIV.TM.unblockLoading();
+        KIV.trigger("route:action");
+        KIV.startSubApp(name);
+        action(...(parameters ?? ([] as never)));
+      });
     },
     startSubApp(name, options, force = false) {
       const [before, next] = [KIV.currentApp, name ? KIV.getSubApp(name) : undefined];

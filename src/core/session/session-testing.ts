@@ -49,6 +49,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
     },
     MAM: { getDeviceDatas: () => ({ device_model: "phone" }) },
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
+    mainRegion: {},
     log: () => {},
     retryLoad: <Code>(load: () => Promise<Code>) => load(),
   });

@@ -10,6 +10,6 @@ export function agendaGuard(KIV: Kiv): boolean {
   if (!empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"))) return true;
   // Others see the same appointment on a page of their own.
   const [, resid] = /^agenda\/([^/]+)\/summary/.exec(KIV.getCurrentRoute() ?? "") ?? [];
-  KIV.changePage("reservations", resid && `reservations/print/${resid}`, { replace: true });
+  KIV.changePage("reservations", resid && `reservations/print/${resid}`);
   return false;
 }

@@ -48,8 +48,8 @@ export function register(KIV: Kiv): void {
       [decodeQuery(String(query ?? ""))],
       guard,
     );
-  const openList = (query: string, replace: boolean) => {
-    KIV.navigate(`agenda/query${query && `/${query}`}`, { replace });
+  const openList = (query = "") => {
+    KIV.navigate(`agenda/query${query && `/${query}`}`);
     show(query);
   };
   const showOne = (id: Id) => {
@@ -58,16 +58,16 @@ export function register(KIV: Kiv): void {
   };
   const summary = (resid?: Id | null) => {
     if (resid) KIV.executeAction(app.name, showOne, [resid], guard);
-    else openList("", true);
+    else openList();
   };
 
   KIV.addInitializer(() =>
     addRoutes({
-      agenda: () => openList("", true),
+      agenda: () => openList(),
       "agenda/query(/:encoded_querystring)": show,
       "agenda/:id/summary": summary,
     }),
   );
 
-  KIV.on("agenda:show", (day) => openList(app.list ?? listText(day ? { start_date: day } : {}), false));
+  KIV.on("agenda:show", (day) => openList(app.list ?? listText(day ? { start_date: day } : {})));
 }

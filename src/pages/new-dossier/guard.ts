@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { isDossierAccessValid, isManagedRecord } from "../../health-record/access.ts";
+import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 /** What a page asks of whoever opens it. */
@@ -15,16 +16,9 @@ export type Door =
   | "closed"
   | "open";
 
-let isLeading = false;
-
-/** Whether the page that opens now takes the place of the one asked for, which "back" must not ask for again. */
-export const takesPlace = (): boolean => isLeading;
-
 /** Answers false, as a guard does that leads elsewhere. */
 export function lead(show: () => void): false {
-  isLeading = true;
-  show();
-  isLeading = false;
+  history.leadOn(show);
   return false;
 }
 

@@ -7,7 +7,7 @@ import { showAccess } from "./access/view.tsx";
 import { showDisabled } from "./disabled.tsx";
 import { showDocument, showViewer } from "./document/view.tsx";
 import { showEpisode } from "./episode/view.tsx";
-import { type Door, dossierGuard, takesPlace } from "./guard.ts";
+import { type Door, dossierGuard } from "./guard.ts";
 import { fetchEpisodes } from "./operations.ts";
 import { showRecord } from "./record/view.tsx";
 import { showSharedDocument } from "./shared-document/view.tsx";
@@ -111,9 +111,8 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  const open = (route: string) => KIV.navigate(route, { replace: takesPlace() });
   const onPage = (route: string, show: () => void) => {
-    open(route);
+    KIV.navigate(route);
     show();
   };
   KIV.on("new-dossier:init", () => onPage("dossier/", init));

@@ -20,8 +20,8 @@ type Param = Id | null;
 declare module "../../core/kiv.ts" {
   interface AppEvents {
     /** `replace`: the page before was none to come back to. */
-    "patients:show": [userid?: Param, replace?: boolean];
-    "patients:old_show": [querystring?: string, replace?: boolean];
+    "patients:show": [userid?: Param];
+    "patients:old_show": [querystring?: string];
     "patients:print": [resid: Id];
     "patients:old_print": [resid: Id];
   }
@@ -40,30 +40,29 @@ export function register(KIV: Kiv): void {
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
   const isNew = () => usesNewerPage(KIV, "patients");
 
-  /** An address that only leads to another one is no place to go back to. */
-  const openOld = (query: string, replace: boolean) => {
+  const openOld = (query: string) => {
     const encoded = encodeQuery(query);
-    KIV.navigate(`patients/query/${encoded}`, { replace });
+    KIV.navigate(`patients/query/${encoded}`);
     oldShow(encoded);
   };
-  const openNew = (userid: Param | undefined, replace: boolean) => {
-    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`, { replace });
+  const openNew = (userid?: Param) => {
+    KIV.navigate(empty(userid) ? "patients" : `patients/user/${pathSegment(userid)}`);
     index(userid);
   };
   const index = (userid?: Param) => {
     if (isNew()) run(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
-    else openOld(queryFor(userid), true);
+    else openOld(queryFor(userid));
   };
   const oldShow = (encoded?: Param) => {
     if (isNew()) {
-      openNew(null, true);
+      openNew();
       return;
     }
     const query = decodeQuery(String(encoded ?? ""));
     run(() => {
       // Only now: before the sign-in nobody knows who it is.
       const fixed = KIV.querystring.userid;
-      if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`, true);
+      if (!empty(fixed) && !query.includes("userid")) openOld(`${query}${queryFor(fixed)}`);
       else showClassicConsole(KIV, app, query);
     });
   };
@@ -81,8 +80,8 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  KIV.on("patients:show", (userid, replace = false) => openNew(userid, replace));
-  KIV.on("patients:old_show", (querystring = "&", replace = false) => openOld(querystring, replace));
+  KIV.on("patients:show", openNew);
+  KIV.on("patients:old_show", (querystring = "&") => openOld(querystring));
   const openPrint = (resid: Id) =>
     KIV.navigate(`${KIV.getCurrentRoute()}/print/${pathSegment(resid)}`, { trigger: true });
   KIV.on("patients:print", openPrint);

@@ -16,7 +16,7 @@ export function reservationsGuard(KIV: Kiv): boolean {
     const [, userid] = /\/userid\/([^/]+)/.exec(route) ?? [];
     const [, resid] = /\/print\/([^/]+)/.exec(route) ?? [];
     const parts = ["patients", userid && `user/${userid}`, resid && `print/${resid}`];
-    KIV.changePage("patients", parts.filter(Boolean).join("/"), { replace: true });
+    KIV.changePage("patients", parts.filter(Boolean).join("/"));
     return false;
   }
   // A single appointment opens also where the clinic hides the list: right after booking it, or from a message.

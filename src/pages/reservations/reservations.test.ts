@@ -92,7 +92,7 @@ it.each([
   [
     "an operator",
     { isLoggedIn: yes, isAdminLoggedIn: yes, route: "reservations/userid/5/print/7/fromPage/home" },
-    ["patients", "patients/user/5/print/7", { replace: true }],
+    ["patients", "patients/user/5/print/7"],
   ],
   ["a patient", { isLoggedIn: yes }, undefined],
   ["a patient without this menu", { isLoggedIn: yes, sees: "search", route: "reservations" }, ["dossier"]],

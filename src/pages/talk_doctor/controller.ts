@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { history } from "../../screen/index.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { type DoctorContact, isClosed, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
@@ -123,7 +124,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     if (begun?.subject === question.subject && begun.note === question.note) app.question.keep(writer, undefined);
     // What was typed still stands on the page.
     if (!isSent) tellRefused(outcome, refusal);
-    else if (outcome.isHere()) KIV.trigger("talk_doctor:show");
+    else if (outcome.isHere()) history.leadOn(() => KIV.trigger("talk_doctor:show"));
     else outcome.tell({ type: "success", msg: t("Talk Doctor Sent") });
     if (!outcome.isHere()) announceChange(KIV, "messages");
   });

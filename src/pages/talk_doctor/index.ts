@@ -2,6 +2,7 @@ import "../../shell/dialogs/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { openFromList } from "../../shell/list-place.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
 import { type UnsentWords, unsentWords } from "../../shell/unsent.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -59,7 +60,7 @@ export function register(KIV: Kiv): void {
     // Patients write to doctors; the front desk has nothing to ask them here.
     const isFrontDesk = KIV.isAdminLoggedIn() && !KIV.isResourceLoggedIn();
     if (!isFrontDesk || KIV.TM.isMenuPageVisibileForUserRole("talkToDoctor")) return isOpen();
-    KIV.changePage("patients", null, { replace: true });
+    KIV.changePage("patients");
     return false;
   };
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], mayEnter);
@@ -92,15 +93,19 @@ export function register(KIV: Kiv): void {
     show();
   });
   KIV.on("talk_doctor:start_talk", (resourceid, resourceName) => {
-    KIV.navigate(`${page}/start`);
-    start({ resourceid, resourceName });
+    openFromList(KIV, () => {
+      KIV.navigate(`${page}/start`);
+      start({ resourceid, resourceName });
+    });
   });
   KIV.on("talk_doctor:issues_for_resource", (id) => {
     KIV.navigate(`${page}/issues/resource/${pathSegment(id)}`);
     issuesOf(id);
   });
   KIV.on("talk_doctor:issue", (id) => {
-    KIV.navigate(`${page}/issue/${pathSegment(id)}`);
-    issue(id);
+    openFromList(KIV, () => {
+      KIV.navigate(`${page}/issue/${pathSegment(id)}`);
+      issue(id);
+    });
   });
 }

@@ -87,11 +87,7 @@ test("an answer that comes after the next day was asked for is dropped, and a fa
 
 test.each([
   ["a visitor", { isLoggedIn: no }, ["login", null, { anchor: { page: "agenda", route: "agenda/7/summary" } }]],
-  [
-    "a patient",
-    { getLoggedUserDataField: () => undefined },
-    ["reservations", "reservations/print/7", { replace: true }],
-  ],
+  ["a patient", { getLoggedUserDataField: () => undefined }, ["reservations", "reservations/print/7"]],
   ["a doctor", {}, undefined],
 ])("lets in %s or leads elsewhere", (_, members, target) => {
   const changePage = vi.fn();

@@ -7,6 +7,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { isPaymentKnown } from "../../../records/reservation-status.ts";
+import { history } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { goBackToList } from "../../../shell/list-place.ts";
@@ -34,9 +35,9 @@ function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined
   return found.find((one) => one && String(one.get("resid")) === String(id)) ?? undefined;
 }
 
-function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefined, replace: boolean): void {
-  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid, replace);
-  else KIV.trigger("patients:old_show", querystring, replace);
+function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefined): void {
+  if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
+  else KIV.trigger("patients:old_show", querystring);
 }
 
 /** The provider's page leads back here when staff have called the payment off there. */
@@ -66,7 +67,7 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   const reservation =
     (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
 
-  const showConsole = (replace = false) => openConsole(KIV, querystring, userid, replace);
+  const showConsole = () => openConsole(KIV, querystring, userid);
   const tellMissing = () => KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
   if (reservation) {
     awaited.delete(app.searchObject);
@@ -77,13 +78,14 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
     findPatient(KIV, id).then((patient) => {
       if (patient === "left") return;
       if (patient) app.selectedReservationId = id;
-      openConsole(KIV, patient ? changedQuery(querystring, { userid: patient }) : querystring, patient, true);
+      const query = patient ? changedQuery(querystring, { userid: patient }) : querystring;
+      history.leadOn(() => openConsole(KIV, query, patient));
       if (!patient) tellMissing();
     });
   } else if ((isListStale || lacksPast) && awaited.get(app.searchObject) !== id) {
     awaited.set(app.searchObject, id);
     app.selectedReservationId = id;
-    showConsole(true);
+    showConsole();
   } else {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;

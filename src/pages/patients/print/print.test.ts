@@ -87,7 +87,7 @@ it("shows the appointment that the address names, and no other that was handed o
   const other = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "8") }));
   expect([other.shown.mock.calls.length, other.sentBack.mock.calls, other.app.selectedReservationId]).toEqual([
     0,
-    [["1001", true]],
+    [["1001"]],
     "7",
   ]);
   const moved = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "7") }));
@@ -111,7 +111,7 @@ it.each([
   const opened = vi.fn();
   KIV.on("patients:show", opened);
   showPrintPage(KIV, app, { querystring: "&", id: "7" });
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(patient, true));
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(patient));
   expect(app.selectedReservationId).toBe("7");
 });
 

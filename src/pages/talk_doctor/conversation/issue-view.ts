@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import type { Conversation } from "../requests.ts";
 import { conversationMessages } from "./messages.ts";
 import "../../../shell/common/way-back.hbs";
@@ -56,7 +57,7 @@ export class Issue extends View {
         this.KIV.execute("KIV:clearAlert");
         void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
       },
-      "click .js-back-desktop-chat": () => this.KIV.navigateBack(),
+      "click .js-back-desktop-chat": this.goBack,
     };
   }
 
@@ -65,7 +66,7 @@ export class Issue extends View {
   }
 
   override onShow() {
-    this.KIV.trigger("showBack", true);
+    this.KIV.trigger("showBack", true, this.goBack);
     // On a phone the field takes the lower edge.
     if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
     this.follow();
@@ -85,6 +86,8 @@ export class Issue extends View {
   private get field() {
     return this.find<HTMLTextAreaElement>(".js-text-area");
   }
+
+  private readonly goBack = () => void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
 
   private allUnsent = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
 

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import type { Doctor } from "../controller.ts";
 import "../../../shell/common/way-back.hbs";
 import "./start_talk.hbs";
@@ -31,7 +32,7 @@ export class StartTalk extends View {
       },
       "click .js-send-issue-btn": () =>
         this.trigger("send:issue", { resourceid: this.doctor.resourceid, ...this.typed() }),
-      "click .js-back": () => this.KIV.navigateBack(),
+      "click .js-back": this.goBack,
     };
   }
 
@@ -40,8 +41,10 @@ export class StartTalk extends View {
   }
 
   override onShow() {
-    this.KIV.trigger("showBack", true);
+    this.KIV.trigger("showBack", true, this.goBack);
   }
+
+  private readonly goBack = () => void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
 
   /** Both answers are needed. */
   private follow() {
