@@ -416,7 +416,7 @@ describe("changing the page", () => {
     await showing("search/x");
     expect(window.history.length).toBe(entries + 1);
     // One that a person has seen keeps its own.
-    KIV.changePage("search", "y/5");
+    KIV.changePage("search", "y/5", { force: true });
     await showing("search/y 5");
     expect(window.history.length).toBe(entries + 2);
   });

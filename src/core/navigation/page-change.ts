@@ -124,13 +124,14 @@ function pageOpener(KIV: Kiv) {
     } else if (before === FINISHED_PAYMENT) {
       // Going back to it would only lead here again.
       KIV.navigate(route, { trigger: true, replace: true });
-    } else if (force || route === before) {
+    } else if (route === before) {
       KIV.forceNavigate(route);
     } else {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
       // The same holds for an address that was never shown, because its page asked for something else first.
       const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
       const isPassed = replace || isPassedBy || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
+      if (force) history.forget();
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };

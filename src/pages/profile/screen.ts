@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import type { View } from "../../screen/index.ts";
+import { history, type View } from "../../screen/index.ts";
 
 /** Leads the person elsewhere, who has nothing to see here. */
 type WayOn = () => void;
@@ -24,7 +24,7 @@ export function screenOpener(KIV: Kiv, appName: string) {
       if (!isWanted()) return;
       if (typeof result !== "function") KIV.mainRegion.show(result);
       // A session that has ended meanwhile leads to the sign-in, and from there back to this page.
-      else if (KIV.isLoggedIn() === isSignedIn) result();
+      else if (KIV.isLoggedIn() === isSignedIn) history.leadOn(result);
     } catch (failure) {
       KIV.log(failure);
       if (isWanted()) showFailedPage(KIV, "profile", route);
