@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoCode } from "../platform/demo/people.ts";
-import { classic, everywhere, type FrontEnd, frontEnds } from "./health-record.ts";
+import { classic, everywhere, type FrontEnd, frontEnds, newer } from "./health-record.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -87,6 +87,22 @@ test.each(frontEnds)("each page of %s is the same after a reload", async (_, fro
     await page.reload();
     await page.getByText(text).first().waitFor();
     await waitForRoute(page, route);
+  }
+});
+
+test("links from the time of the classic record open the newer one", async () => {
+  const page = await openRecord(newer);
+  const old = {
+    "/timeline": ["", "Cholesterol test"],
+    "/timeline/tag/Lungs": ["/tags/Lungs", "Chest X-ray"],
+    "/timeline/tag/Lungs/episodes/8304": ["/tag/Lungs/episode/8304", "Copy of your file"],
+    "/timeline/tag/Lungs/episodes/8304/documents/9201": ["/tag/Lungs/documents/9201", "Send this document"],
+    "/sendByEmail/9201": ["/documents/9201", "Send this document"],
+  };
+  for (const [route, [shown = "", text = ""]] of Object.entries(old)) {
+    await goTo(page, newer, anna + route);
+    await page.getByText(text).first().waitFor();
+    await waitForRoute(page, shown);
   }
 });
 

@@ -65,7 +65,7 @@ export const classic: FrontEnd = {
   },
 };
 
-const newer: FrontEnd = {
+export const newer: FrontEnd = {
   query: "?enableNewDossier=1",
   list: "",
   episode: (id) => `/episode/${id}`,

@@ -88,6 +88,8 @@ export function register(KIV: Kiv): void {
     show();
   };
 
+  const showOwner = (userid: Param) => KIV.trigger("new-dossier:show", userid);
+
   KIV.addInitializer(() =>
     addRoutes({
       "dossier(/)": init,
@@ -104,6 +106,19 @@ export function register(KIV: Kiv): void {
       // Where payments lead back to
       "dossier/user/:userId/episodes/:episodeId": (userid, id) => anew(() => episode(userid, null, id)),
       "dossier/user/:userId/documents/:documentId/forced": (userid, id) => anew(() => document(userid, null, id)),
+      // Links of earlier years
+      "dossier/episodes": () => KIV.trigger("new-dossier:init"),
+      "dossier/user/:userId/episodes": showOwner,
+      "dossier/user/:userId/timeline": showOwner,
+      "dossier/user/:userId/auth/privacyPolicy": showOwner,
+      "dossier/user/:userId/timeline/tag/:tagId": (userid, tag) =>
+        KIV.trigger("new-dossier:showTagsTimeline", userid, tag ?? ""),
+      "dossier/user/:userId/timeline/tag/:tagId/episodes/:episodeId": (userid, tag, id) =>
+        KIV.trigger("new-dossier:showEpisode", userid, tag ?? "", id ?? ""),
+      "dossier/user/:userId/timeline/tag/:tagId/episodes/:episodeId/documents/:documentId": (userid, tag, _, id) =>
+        KIV.trigger("new-dossier:showDocument", userid, tag ?? "", id ?? ""),
+      "dossier/user/:userId/sendByEmail/:documentId": (userid, id) =>
+        KIV.trigger("new-dossier:showDocument", userid, undefined, id ?? ""),
       "dossier/sharedDocuments/:documentId/shares/:sharingId": (id, sharing) =>
         run(() => showSharedDocument(KIV, id, sharing, false), "open"),
       "dossier/sharedDocuments/:documentId/dsp/:sharingId": (id, sharing) =>
