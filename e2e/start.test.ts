@@ -37,6 +37,20 @@ test.each([
   await page.locator("input[type=password]").waitFor();
 });
 
+test("a platform that does not answer at the start is waited for, and the person knows it", async () => {
+  const page = await run.open("#maintenance");
+  run.platform.control({ delay: 6000 });
+  await Promise.all([
+    page.waitForRequest(/start_new_kiv/),
+    page.goto(`${run.platform.url}/kiv/index.php?again=1#login`),
+  ]);
+  await run.pass(10);
+  const message = page.getByText("We keep trying");
+  await message.waitFor();
+  await page.locator("input[type=password]").waitFor();
+  await message.waitFor({ state: "detached" });
+});
+
 test("what the address says can neither break the start nor choose whom the app talks to", async () => {
   const page = await run.open("?a=100%&x=%E0%A4&hostname=evil.example&ajax=x&restapi=x&unknown=%3Cb%3E#login");
   const hosts = new Set<string>();

@@ -432,15 +432,17 @@ describe("changing the page", () => {
     expect(KIV.getLastPage()).toBe("search");
   });
 
-  test("a page that cannot be loaded offers another try, which loses no message", async () => {
+  test("a page that cannot be loaded offers another try, which loses neither a message nor good news", async () => {
     const KIV = await started();
+    const alert = { type: "success", msg: "Booked" } as const;
     keepDraft(KIV, `${UNWRITTEN}support`, { message: "It hurts" });
     pages.home = { load: () => Promise.reject(new Error("offline")) };
     vi.useFakeTimers();
-    KIV.changePage("home");
+    KIV.changePage("home", null, { alert });
     await vi.advanceTimersByTimeAsync(4000);
     vi.useRealTimers();
     await vi.waitFor(() => expect(problem()).toBe("Page Failed Title"));
+    expect(KIV.localStorage.get("alert")).toEqual(alert);
     press("Retry");
     expect(reloadPage).toHaveBeenCalledOnce();
     expect(window.location.hash).toBe("#home");

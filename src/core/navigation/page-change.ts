@@ -96,6 +96,7 @@ function pageOpener(KIV: Kiv) {
     if (!KIV.isPageOpening) isPassedBy = onlyLeadsOn(KIV);
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };
+    const news = KIV.localStorage.get("alert");
     KIV.execute("KIV:clearAlert");
     showStoredAlert(KIV);
     KIV.TM.unblockLoading();
@@ -121,6 +122,11 @@ function pageOpener(KIV: Kiv) {
       KIV.navigate(route, { replace: !before || isPassedBy });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
+      if (news && news.type !== "danger") {
+        // It stays true, and whoever tries the page again loads the whole app anew.
+        KIV.localStorage.set("alert", news);
+        KIV.execute("KIV:alert", { ...news, ignoreTimeout: true });
+      }
     } else if (before === FINISHED_PAYMENT) {
       // Going back to it would only lead here again.
       KIV.navigate(route, { trigger: true, replace: true });

@@ -99,14 +99,18 @@ function reloadAt(route: string): void {
   reloadPage();
 }
 
-const noConnection = () => ({ title: t("Page Failed Title"), text: t("Page Failed Text") });
+/** A new version may have replaced the page's code, so that nobody is told to look at their connection while it works. */
+const notLoaded = () => ({
+  title: t("Page Failed Title"),
+  text: t(navigator.onLine ? "Page Failed Text" : "Network Down"),
+});
 
 export const showFailedPage = (
   KIV: Kiv,
   page: string,
   route: string,
   retry = () => reloadAt(route),
-  texts = noConnection(),
+  texts = notLoaded(),
 ): void =>
   show(KIV, page, texts, [
     { label: t("Retry"), run: retry },

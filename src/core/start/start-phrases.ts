@@ -10,6 +10,7 @@ export const startPhrases: Record<string, string> = {
   "Network Down": "You are offline. Check your connection and try again.",
   "Service Not Reachable":
     "The clinic's service cannot be reached right now. Check your connection and try again in a moment.",
+  "Start Slow": "The clinic's service has not answered yet. We keep trying.",
   "Something Went Wrong": "Something went wrong. Please try again, or call your clinic.",
   Retry: "Try again",
   "Try now": "Try again now",

@@ -22,7 +22,7 @@ import { takeVisitorStoreAlong } from "../session/stores.ts";
 import { readItem, readRecord, removeItem } from "../session/web-storage.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
-import { showFailedStart } from "./failed-start.ts";
+import { showFailedStart, untilHeard } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
 import { startRequestProtection } from "./request-protection.ts";
 
@@ -217,9 +217,8 @@ export function startMembers(KIV: Kiv): StartMembers {
 
   async function requestConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
     const ajax = { ...options.ajax, data: { ...options.ajax?.data, ...data } };
-    const answer = await KIV.config
-      .fetch(KIV, { ...options, ajax, preventThrowException: true, bypassCheckResponse: true })
-      .then(checkFailureBody, handledAnswer);
+    const request = { ...options, ajax, preventThrowException: true, bypassCheckResponse: true };
+    const answer = await untilHeard(KIV, () => KIV.config.fetch(KIV, request).then(checkFailureBody, handledAnswer));
     if (answer.result === "OK") return;
     if (KIV.isMaintenanceMode) {
       KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
