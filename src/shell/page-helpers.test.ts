@@ -80,9 +80,10 @@ test.each([
   ["with an offset that is no number", { y: 0, nodeTop: 7, offset: "alert(1)" }, 7],
 ])(
   "in a frame the embedding page scrolls %s",
-  (_name, { y, smooth, nodeTop, offset, frameTop = 0 }: ScrollCase, goal) => {
+  async (_name, { y, smooth, nodeTop, offset, frameTop = 0 }: ScrollCase, goal) => {
     const { KIV, told } = shellKiv({ config: { isInIFrame: yes }, settings: { kivScrollTopOffset: offset } });
     KIV.TM.scrollTo(0, y, smooth);
+    await vi.waitFor(() => expect(told).toHaveLength(1));
     const frame = { offsetTop: 250, style: {}, getBoundingClientRect: () => ({ top: frameTop }) };
     const page = { scrollTo: vi.fn(), pageYOffset: 0 };
     const run = new Function("resp", "window", "document", "getNodePosition", String(told[0]?.value));
