@@ -5,8 +5,9 @@ import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv } from "../testing.ts";
 import { checkinMembers } from "./checkin.ts";
 import { nearReservation } from "./checkin-banner.ts";
-import { deviceModule, pushTarget } from "./device.ts";
+import { deviceModule } from "./device.ts";
 import { isOffline } from "./offline-dialog.ts";
+import { pushTarget } from "./phone-app.ts";
 import { countView } from "./rating-prompt.ts";
 
 beforeEach(() => {
@@ -62,7 +63,7 @@ test("after a payment outside the app the person lands on the appointments, once
   expect(changePage.mock.calls).toEqual([["reservations"]]);
 });
 
-test("a phone whose connection came back while it slept is not offline any more", () => {
+test("a phone whose connection came back while it slept is not offline any more", async () => {
   window.KIV_globals = { fromMobileApp: true };
   const shell = new EventTarget();
   const on = (event: string, handler: () => void) => shell.addEventListener(event, handler);
@@ -76,7 +77,7 @@ test("a phone whose connection came back while it slept is not offline any more"
   });
   KIV.MAM = deviceModule(KIV);
   const { open } = window;
-  KIV.MAM.init();
+  await KIV.MAM.init();
   window.open = open;
   shell.dispatchEvent(new Event("offline"));
   expect(KIV.state.networkReachability).toBe(false);

@@ -1,14 +1,9 @@
-import type { DeviceData, PushNotification } from "../../bridge/bridge.ts";
-import { t } from "../../phrases/translator.ts";
+import type { DeviceData } from "../../bridge/bridge.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { reloadPage } from "../navigation/leave-page.ts";
 import type { ContactArea } from "../page/contact-panel.ts";
-import { pageGlobals } from "../start/globals.ts";
-import { reportAppEvent } from "./app-rating.ts";
-import { disconnectAlertInformation } from "./offline-dialog.ts";
 
 export { type RatingMembers, ratingMembers } from "./app-rating.ts";
 
@@ -18,7 +13,7 @@ type DeviceProperty = keyof DeviceData;
 export type DeviceDatas = { [Name in DeviceProperty as `device_${Name}`]?: string | null };
 
 export interface DeviceModule {
-  init(options?: unknown): void;
+  init(options?: unknown): Promise<void>;
   initCheckinBanner(): Promise<void>;
   getDeviceObject(): DeviceData | undefined;
   deviceKeyExist(name: DeviceProperty): string | undefined;
@@ -35,21 +30,11 @@ export interface DeviceModule {
 
 /** What the platform is told of the device. */
 export const deviceProperties: DeviceProperty[] = ["model", "platform", "uuid", "version", "token"];
-const ANALYTICS_DISPATCH_SECONDS = 30;
 /** Right after coming to the front a phone still drops page changes. */
-const WAKE_UP_MS = 300;
-const SECOND_BUTTON = 2;
+export const WAKE_UP_MS = 300;
 
-/** The page that a notification asks for, in either of the forms that the push service delivers. */
-export function pushTarget({ additionalData = {} }: PushNotification): { page: string; route: string } {
-  const asked =
-    additionalData.custom_kiv_reason === undefined
-      ? { page: additionalData.custom?.kiv?.forcePage, route: additionalData.custom?.kiv?.forceRoute }
-      : { page: additionalData.custom_kiv_forcePage, route: additionalData.custom_kiv_forceRoute };
-  return asked.page ? { page: asked.page, route: asked.route || "" } : { page: "notifications", route: "" };
-}
-
-const pushButtons: Record<string, string> = { delay: "Go To Delay", reservations: "Go To Appointments" };
+/** Browsers have no use for it. */
+const phoneApp = () => import("./phone-app.ts");
 
 export function deviceModule(KIV: Kiv): DeviceModule {
   const getDeviceObject = () => KIV.bridge.device;
@@ -66,29 +51,6 @@ export function deviceModule(KIV: Kiv): DeviceModule {
     return device;
   };
 
-  const onNotification = async (notification: PushNotification) => {
-    const { page, route } = pushTarget(notification);
-    if (Number(notification.additionalData?.foreground) !== 1) {
-      setTimeout(() => KIV.changePage(page, route), WAKE_UP_MS);
-      return;
-    }
-    const pressed = await KIV.bridge.dialogs.confirm({
-      message: notification.message ?? "",
-      title: KIV.config.getInstanceConfig("title"),
-      buttons: [t("OK"), t(pushButtons[page] ?? "Go To Notifications")],
-    });
-    if (pressed === SECOND_BUTTON) KIV.changePage(page, route);
-  };
-
-  const attachPushNotification = () =>
-    KIV.bridge.push.register(
-      { android: {}, ios: { alert: "true", badge: "true", sound: "true" } },
-      {
-        registration: ({ registrationId }) => void _setDeviceAttribute("token", registrationId),
-        notification: onNotification,
-      },
-    );
-
   const resumeRedirect = () => {
     if (!KIV.localStorage.has("paymentAnchor")) return;
     KIV.localStorage.unset("paymentAnchor");
@@ -97,51 +59,18 @@ export function deviceModule(KIV: Kiv): DeviceModule {
   };
   const resumeAppHandler = () => void setTimeout(resumeRedirect, WAKE_UP_MS);
 
-  const startAnalytics = () => {
-    const tracker = pageGlobals().customerConfig?.googleAnalytics;
-    if (!tracker) return;
-    KIV.bridge.analytics?.start(tracker, ANALYTICS_DISPATCH_SECONDS);
-    KIV.bridge.analytics?.setAppVersion(String(KIV.config.get("version")));
-  };
-
-  const followNetwork = () => {
-    KIV.bridge.on("online", () => {
-      if (!KIV.state.networkReachability) disconnectAlertInformation(KIV, reloadPage);
-      KIV.state.networkReachability = true;
-    });
-    KIV.bridge.on("offline", () => {
-      KIV.state.networkReachability = false;
-    });
-    // A sleeping app hears nothing of the network, and would go on refusing every page as offline.
-    KIV.bridge.on("resume", () => {
-      KIV.state.networkReachability = navigator.onLine;
-    });
-  };
-
   return {
     getDeviceObject,
     deviceKeyExist,
     getDeviceData,
     getDeviceDatas,
     _setDeviceAttribute,
-    attachPushNotification,
+    attachPushNotification: () => phoneApp().then((phone) => phone.attachPushNotification(KIV), KIV.log),
     resumeAppHandler,
     resumeRedirect,
 
-    init() {
-      if (!isMobileApp(true)) return;
-      // Web views otherwise wait after each tap for a second one.
-      document.body.style.touchAction = "manipulation";
-      window.open = (address, target, options) =>
-        KIV.bridge.inAppBrowser.open(String(address ?? ""), target, options) as unknown as Window;
-      attachPushNotification();
-      KIV.bridge.on("resume", resumeAppHandler);
-      startAnalytics();
-      KIV.bridge.on("back", (event) => event.preventDefault());
-      followNetwork();
-      KIV.bridge.on("resume", () => reportAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
-      KIV.bridge.on("pause", () => reportAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
-      reportAppEvent(KIV, constants.APP_EVENT_ACCESS);
+    init: async () => {
+      if (isMobileApp(true)) await phoneApp().then((phone) => phone.startPhoneApp(KIV), KIV.log);
     },
 
     async initCheckinBanner() {
