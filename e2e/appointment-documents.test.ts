@@ -50,7 +50,7 @@ test("a document that cannot be sent or removed leaves its dialog usable", async
     });
   await breakLine(false);
   await dialog.getByRole("button", { name: "Save" }).click();
-  await dialog.getByText("The document could not be sent").waitFor();
+  await dialog.getByText("Nothing has changed: you can try again").waitFor();
   await page.unrouteAll();
   // The clinic has it now, though its answer gets lost.
   await breakLine(true);

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
 import { hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -57,3 +58,25 @@ test.each([
     await hook(page, id ?? "").waitFor({ state: "detached" });
   },
 );
+
+test("the front desk registers a new patient once, though the platform went away while she was saved", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await button(page, "Register a new patient").click();
+  await page.getByLabel(/^First name/).fill("Lucia");
+  await page.getByLabel(/^Last name/).fill("Zorzi");
+  await page.getByLabel("Mobile number").fill("+39 320 5559911");
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  const comesBack = await goesAwayAfter(page, "POST", /register_user/);
+  await save.click();
+  await page.getByText("we keep looking, and tell you here").waitFor();
+  // Nobody is asked whether she is like herself.
+  await save.click();
+  await page.getByText("we keep looking, and tell you here").waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await comesBack();
+  await page.getByText("The patient has been saved").waitFor();
+  await page.getByRole("main").getByText("Lucia Zorzi").first().waitFor();
+  const named = [...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Zorzi");
+  expect(named).toHaveLength(1);
+});

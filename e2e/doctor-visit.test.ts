@@ -79,7 +79,7 @@ test("a doctor on a phone leaves a prescription and cancels a visit, and both na
   // So late, the platform keeps what was paid.
   await page.getByRole("dialog").getByText("The patient gets no money back.").waitFor();
   await hook(page, "summary-cancel-confirm").click();
-  await page.getByText("The appointment of Jacopo Villa is cancelled.").waitFor();
+  await page.getByText(/^Jacopo Villa.*: The appointment is cancelled\.$/).waitFor();
   expect(visit.payment_status).toBe(payment.verified);
 });
 

@@ -98,7 +98,7 @@ test("a relative is added, once also when the line breaks and stays down; then c
     await route.abort();
   });
   await save.click();
-  await alert(page, /cannot tell whether this person has been added/);
+  await alert(page, /we keep looking/);
   await page.context().setOffline(false);
   await save.click();
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();

@@ -1,5 +1,21 @@
 import type { Kiv } from "../core/kiv.ts";
 import { type KindTable, resumeChanges } from "../core/page/ledger.ts";
+import { loadPagePhrases } from "../phrases/translator.ts";
+
+async function loadNoteChanges() {
+  const [code] = await Promise.all([import("./agenda/summary/note-changes.ts"), loadPagePhrases("agenda")]);
+  return code;
+}
+
+async function loadFamilyChanges() {
+  const [code] = await Promise.all([import("./profile/relatives/changes.ts"), loadPagePhrases("profile")]);
+  return code;
+}
+
+async function loadPatientChanges() {
+  const [code] = await Promise.all([import("./profile/admin/changes.ts"), loadPagePhrases("profile")]);
+  return code;
+}
 
 /** Every kind of change by its name, for those that a reload has interrupted. */
 const kinds: KindTable = {
@@ -7,6 +23,14 @@ const kinds: KindTable = {
   confirm: async () => (await import("../records/visit-changes.ts")).confirmation,
   replace: async () => (await import("../records/visit-changes.ts")).replacement,
   end: async () => (await import("../records/visit-changes.ts")).visitEnd,
+  newDocument: async () => (await import("../kit/clinic/document-changes.ts")).newDocument,
+  removedDocument: async () => (await import("../kit/clinic/document-changes.ts")).removedDocument,
+  newNote: async () => (await loadNoteChanges()).newNote,
+  changedNote: async () => (await loadNoteChanges()).changedNote,
+  removedNote: async () => (await loadNoteChanges()).removedNote,
+  newRelative: async () => (await loadFamilyChanges()).newRelative,
+  removedRelative: async () => (await loadFamilyChanges()).removedRelative,
+  newPatient: async () => (await loadPatientChanges()).newPatient,
   move: async () => (await import("../visit/move.ts")).move,
 };
 

@@ -2,6 +2,7 @@ import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { identifiedPatient, patientOf } from "./reservation-patient.ts";
+import { visitMatter } from "./visit-matter.ts";
 
 const listed = (...details: unknown[]): string => details.filter(Boolean).join(", ");
 
@@ -18,3 +19,10 @@ export const aboutVisit = (KIV: Kiv, reservation: ReservationFields): string => 
   const { start_date, startTime } = reservation;
   return listed(visitName(KIV, reservation), start_date && formatAppointmentTime(KIV, start_date, startTime));
 };
+
+/** How the ledger of changes names an appointment. */
+export const visitInLedger = (KIV: Kiv, reservation: ReservationFields) => ({
+  matter: visitMatter(reservation.resid),
+  about: aboutVisit(KIV, reservation),
+  whom: KIV.isAdminLoggedIn() ? identifiedPatient(KIV, reservation) : undefined,
+});

@@ -3,12 +3,12 @@ import type { Kiv } from "../core/kiv.ts";
 import { makeChange } from "../core/page/ledger.ts";
 import type { ChangeState } from "../core/page/open-changes.ts";
 import { t } from "../phrases/translator.ts";
+import { visitInLedger } from "../records/about-visit.ts";
 import { type Refund, refundNow, showNonRefundableInfo } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode } from "../records/reservation-status.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
-import { visitInLedger } from "../records/visit-matter.ts";
 import { empty } from "../utilities/emptiness.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */

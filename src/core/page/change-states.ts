@@ -30,6 +30,8 @@ const CHANGES = "changes";
 
 export const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
 
+export const isOpen = ({ state }: Entry) => state === "sent" || state === "unknown";
+
 /** Those that may have been made, or may yet arrive; also what an earlier start of the app has left. */
 export function openEntries(KIV: Kiv): Entry[] {
   const kept = openChanges.size === 0 ? (KIV.localStorage.get(CHANGES) ?? []) : [];
@@ -41,9 +43,9 @@ export function openEntries(KIV: Kiv): Entry[] {
 
 /** Writes down where a change stands, for the pages and for the next start of the app. */
 export function keepEntry(KIV: Kiv, entry: Entry, mayArrive = false): void {
-  const { matter, state } = entry;
+  const { matter } = entry;
   openEntries(KIV);
-  if (state === "sent" || state === "unknown" || mayArrive) openChanges.set(matter, entry);
+  if (isOpen(entry) || mayArrive) openChanges.set(matter, entry);
   else openChanges.delete(matter);
   const open = [...openChanges.values()];
   KIV.localStorage.set(CHANGES, open.length > 0 ? open : undefined);

@@ -5,7 +5,7 @@ import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { type ChangeEvent, isOwn, keepEntry, nextState, openEntries } from "./change-states.ts";
+import { type ChangeEvent, isOpen, isOwn, keepEntry, nextState, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
 import type { ChangeState, Entry } from "./open-changes.ts";
 import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./outcome.ts";
@@ -15,9 +15,9 @@ import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./o
  * person, also after a reload. As long as nobody can tell, it keeps looking.
  */
 
-/** What the platform has: the change or not, and the record as it is now. */
+/** What the platform has: the change or not, and the record as it is now. Without `isMade` nobody will ever be able to tell. */
 export interface Look<Found> {
-  isMade: boolean;
+  isMade?: boolean;
   now?: Found;
 }
 
@@ -26,6 +26,8 @@ export interface Result<Found = unknown> {
   /** The platform's own, where one has come. */
   answer?: ResponseEnvelope;
   now?: Found;
+  /** What the person has been told. */
+  msg?: string;
 }
 
 /** `name` is for a change that has made another one of its matter. */
@@ -35,8 +37,8 @@ type Words = AlertOptions & { name?: string };
 export interface ChangeKind<Data extends object, Found = unknown> {
   name: string;
   /** What shows it, and is fetched anew. */
-  touches: SharedData;
-  /** Nothing when nobody can tell. */
+  touches?: SharedData;
+  /** Nothing when nobody can tell now. */
   look(KIV: Kiv, data: Data): Promise<Look<Found> | undefined>;
   /** Where the platform's words, or the usual ones, are not enough. */
   words?(KIV: Kiv, data: Data, result: Result<Found>, isHere: boolean): Words;
@@ -48,7 +50,7 @@ export interface ChangeKind<Data extends object, Found = unknown> {
 
 interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" | "about" | "whom" | "data"> {
   /** `before` is what an earlier try of something new, whose answer was lost, has made. */
-  send(outcome: Outcome, before?: Found): Promise<ResponseEnvelope>;
+  send(outcome: Outcome, before?: Found): Promise<ResponseEnvelope | undefined>;
   /** For a page that shows one record after another in place. */
   isShown?(): boolean;
   /** To whoever has stayed: leads on, or shows it in the page, in place of the message. */
@@ -120,13 +122,13 @@ function note<Data extends object, Found>(
   const wasUnknown = entry.state === "unknown";
   const state = nextState(entry.state, event) ?? entry.state;
   entry.state = state;
-  // Something new that arrives later still would be made twice.
-  if (isLatest(change)) keepEntry(KIV, entry, state === "notMade" && kind.isNew);
+  // Something new may arrive later still, or stand behind an error: it must not be made twice.
+  if (isLatest(change)) keepEntry(KIV, entry, state !== "made" && kind.isNew);
   const result: Result<Found> = { state, answer, now };
   if (state === "made") kind.onMade?.(KIV, entry.data);
   if (state !== "unknown") onKnown?.(result);
   // What is unknown may yet arrive.
-  if (state !== "refused") announceChange(KIV, kind.touches);
+  if (state !== "refused" && kind.touches) announceChange(KIV, kind.touches);
   // A later change to the same matter speaks for itself.
   if (isTold || (!answer && !isLatest(change))) return result;
   const isHere = outcome.isHere();
@@ -140,6 +142,7 @@ function note<Data extends object, Found>(
     ...own,
   };
   if (isHere && entry.whom) alert.msg = `${escapeMarkup(entry.whom)}: ${alert.msg}`;
+  result.msg = alert.msg;
   if (isHere && show) show(result, alert, outcome);
   else outcome.tell(alert, name);
   return result;
@@ -183,10 +186,23 @@ async function findOut<Data extends object, Found>(change: Change<Data, Found>):
     await lateRequestsArrive();
     found = await look(change);
   }
-  if (found) return note(change, found.isMade ? "found" : "missing", found);
+  if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
   const result = note(change, "silence", {});
-  void follow(change);
+  if (!found) void follow(change);
   return result;
+}
+
+/** Before the same is sent again. Of something new there would be two: as long as nobody can tell, it is not sent. */
+async function lookAtEarlier<Data extends object, Found>(
+  change: Change<Data, Found>,
+  earlier: Entry<Data>,
+): Promise<Look<Found> | "unknown" | undefined> {
+  const { kind, entry } = change;
+  if (!kind.isNew) return look(change);
+  const found = await look(change, earlier.data);
+  if (found || !isOpen(earlier)) return found;
+  entry.data = earlier.data;
+  return "unknown";
 }
 
 /** Sends a change. Resolves as soon as there is something to tell, and goes on looking where the outcome is unknown. */
@@ -208,24 +224,34 @@ export async function makeChange<Data extends object, Found>(
     at: Date.now(),
   };
   const change = begin(KIV, kind, entry, page);
-  let before: Found | undefined;
-  if (earlier?.kind === kind.name) {
-    const found = await look(change, kind.isNew ? (earlier.data as Data) : data);
-    if (found?.isMade && !kind.isNew) return note(change, "found", found);
-    if (!found && kind.isNew && earlier.state !== "notMade") {
-      entry.data = earlier.data as Data;
-      return findOut(change);
-    }
-    if (found?.isMade) before = found.now;
-  }
+  const found = earlier?.kind === kind.name ? await lookAtEarlier(change, earlier as Entry<Data>) : undefined;
+  if (found === "unknown") return findOut(change);
+  if (found?.isMade && !kind.isNew) return note(change, "found", found);
+  const before = found?.isMade ? found.now : undefined;
   const answer = await send(change.outcome, before).catch(() => undefined);
   if (answer?.result === "OK") return note(change, "accepted", { answer });
   if (answer?.exception === NO_ANSWER) return findOut(change);
   // An earlier try, or another window, may have made what is refused now.
-  const found = kind.isNew ? undefined : await look(change);
-  if (found?.isMade) return note(change, "found", found);
+  const made = kind.isNew ? undefined : await look(change);
+  if (made?.isMade) return note(change, "found", made);
   // Of an exception, which leaves no answer, the person has heard.
-  return note(change, "refused", { answer, now: found?.now }, !answer);
+  return note(change, "refused", { answer, now: made?.now }, !answer);
+}
+
+/**
+ * What an earlier try of something new, whose answer was lost, has made; for a flow that has a question to ask before it
+ * sends. "unknown" as long as nobody can tell.
+ */
+export async function findEarlier<Data extends object, Found>(
+  KIV: Kiv,
+  kind: ChangeKind<Data, Found>,
+  matter: string,
+): Promise<Look<Found> | "unknown" | undefined> {
+  const earlier = openEntries(KIV).find((one) => one.matter === matter);
+  if (earlier?.kind !== kind.name) return undefined;
+  const found = await kind.look(KIV, earlier.data as Data).catch(() => undefined);
+  if (found) return found.isMade ? found : undefined;
+  return isOpen(earlier) ? "unknown" : undefined;
 }
 
 export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;
@@ -235,7 +261,7 @@ export async function resumeChanges(KIV: Kiv, kinds: KindTable): Promise<void> {
   for (const entry of openEntries(KIV)) {
     const kind = (await kinds[entry.kind]?.()) as ChangeKind<object> | undefined;
     // A page may have asked already.
-    if (kind && entry.state !== "notMade" && !latest.has(entry.matter))
+    if (kind && isOpen(entry) && !latest.has(entry.matter))
       void findOut(begin(KIV, kind, entry, { isShown: () => false }));
   }
 }

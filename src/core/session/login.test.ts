@@ -2,12 +2,12 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
+import { openChanges } from "../page/open-changes.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
-import { sentRelative } from "./sent-relative.ts";
 import { sessionKiv } from "./session-testing.ts";
 // Comes late in the app; on a busy machine a test would wait too long for it.
-import "./add-relative.ts";
+import "../../pages/profile/relatives/add-waiting.ts";
 
 const data = { user: "ana", password: "secret" };
 const accepted = (user: Partial<UserFields> = {}) => ({
@@ -16,6 +16,7 @@ const accepted = (user: Partial<UserFields> = {}) => ({
 
 beforeEach(() => {
   window.KIV_globals = {};
+  openChanges.clear();
   vi.spyOn(window, "alert").mockImplementation(() => {});
 });
 
@@ -92,7 +93,7 @@ describe("a relative who waits for the holder of a contact", () => {
       { result: "ERROR", exception: NO_ANSWER, msg: "Not reachable" },
       {},
       "profile profile/family/new",
-      "Kiv Relative Unknown",
+      "Kiv Change Unknown",
     ],
     ["once refused", { result: "ERROR", msg: "Known already" }, {}, "profile profile/family/new", "Known already"],
     [
@@ -106,7 +107,6 @@ describe("a relative who waits for the holder of a contact", () => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, children(answer), settings);
     expect([place(), alert?.msg]).toEqual([page, msg]);
     expect(readDraft(KIV, NEW_RELATIVE)).toMatchObject({ fname: "Leo" });
-    expect(sentRelative(KIV)?.named.fname).toBe(answer.exception === NO_ANSWER ? "Leo" : undefined);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
   });
 });

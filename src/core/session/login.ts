@@ -291,7 +291,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async saveFamilyAfterLogin(relative) {
-      const { addWaitingRelative } = await KIV.retryLoad(() => import("./add-relative.ts"));
+      const { addWaitingRelative } = await KIV.retryLoad(() => import("../../pages/profile/relatives/add-waiting.ts"));
       await addWaitingRelative(KIV, relative);
     },
 

@@ -22,7 +22,6 @@ import type { PageRoute } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Entry } from "../page/open-changes.ts";
 import type { LoginData } from "./login.ts";
-import type { SentRelative } from "./sent-relative.ts";
 
 /**
  * Everything that outlives a page, by its name in the stores, which take nothing else. So this file knows the types of
@@ -99,7 +98,6 @@ export interface WindowValues extends Record<`${string}ForcedVisibility`, unknow
   forgotPasswordOptions: SignInParameters;
   passwordRecovery: KeptRecovery;
   familyToAdd: Partial<UserFields> & { keptAt?: number };
-  relative_without_answer: SentRelative;
   otpLoginTimestamp: number;
   OneTimeUserCountdownKillSession: number;
 

@@ -1,6 +1,8 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import { openChanges } from "../../core/page/open-changes.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { StorageModel } from "../../core/session/storage.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import {
@@ -16,17 +18,18 @@ import {
 function page(mode: "online" | "offline") {
   const ajaxRest = vi.fn();
   const alert = vi.fn();
-  const clearAlert = vi.fn();
   const KIV = fakeKiv({
     ajaxRest,
     getLoggedUserId: () => 7,
+    setLocalStorageDisposable: () => {},
+    clearResponseCacheItemsByJsonFn: () => {},
+    localStorage: new StorageModel({ id: `documents-${Math.random()}`, type: "sessionStorage" }),
     constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
   });
   KIV.commands.setHandler("KIV:alert", alert);
-  KIV.commands.setHandler("KIV:clearAlert", clearAlert);
   const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
   store.dispatch(setInitData({ mode, reservation: { resid: "9@park" } }));
-  return { KIV, ajaxRest, alert, clearAlert, store, state: () => store.getState().uploadDocument };
+  return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
 }
 
 const file = new File(["hello"], "letter.pdf", { type: "application/pdf" });
@@ -81,91 +84,81 @@ test("the documents of an appointment follow what the platform accepts", async (
   expect(state().documents.data[0]?.token).toBe("new");
 });
 
-test.each([
-  ["has arrived", 1, ApiStatus.fulfilled],
-  ["has not arrived", 0, ApiStatus.rejected],
-])("a document whose answer was lost is looked up: it %s", async (_, arrived, outcome) => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
+/** An appointment with one document; `isDown` loses every answer, also of what is carried out. */
+async function withLetter() {
   const { KIV, ajaxRest, alert, store, state } = page("online");
-  const older = { downloadid: 1, filename: "letter.pdf" };
-  const list = (...results: object[]) => ({ result: "OK", return: { results } });
-  ajaxRest.mockResolvedValueOnce(list(older));
+  const clinic = { stored: [{ downloadid: 1, filename: "letter.pdf" }], isDown: false, carriesOut: true, uploads: 0 };
+  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
+    const method = ajax?.options?.method;
+    const document = { downloadid: clinic.stored.length + 1, filename: "letter.pdf" };
+    if (method === "POST") clinic.uploads += 1;
+    if (method === "POST" && clinic.carriesOut) clinic.stored = [...clinic.stored, document];
+    if (method === "DELETE" && clinic.carriesOut) clinic.stored = [];
+    if (clinic.isDown || (method !== "GET" && isLost)) return { result: "ERROR", exception: "NO_ANSWER" };
+    return { result: "OK", return: method === "GET" ? { results: clinic.stored } : document };
+  });
+  let isLost = false;
   await store.dispatch(loadDocuments(KIV, {}));
-  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception: "NO_ANSWER" });
-  ajaxRest.mockResolvedValueOnce(list(older, ...[{ ...older, downloadid: 2 }].slice(0, arrived)));
-  const adding = store.dispatch(addDocument(KIV, { file }));
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  await vi.runAllTimersAsync();
-  await adding;
-  expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([outcome, 1 + arrived]);
-  expect(alert).toHaveBeenCalledTimes(1 - arrived);
-  vi.useRealTimers();
+  isLost = true;
+  const add = async (chosen = file) => {
+    const adding = store.dispatch(addDocument(KIV, { file: chosen }));
+    // Files are read by the browser, in its own time.
+    for (let turn = 0; turn < 20; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    await vi.advanceTimersByTimeAsync(3000);
+    await adding;
+  };
+  return { KIV, alert, store, state, clinic, add };
+}
+
+beforeEach(() => {
+  openChanges.clear();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  return () => void vi.useRealTimers();
 });
 
 test.each([
-  ["has arrived", 1],
-  ["has not arrived", 0],
-])("a document of which nobody can tell is looked up before it is sent again: it %s", async (_, arrived) => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const { KIV, ajaxRest, alert, clearAlert, store, state } = page("online");
-  const older = { downloadid: 1, filename: "letter.pdf" };
-  let stored = [older];
-  let isDown = false;
-  let uploads = 0;
-  ajaxRest.mockImplementation(async ({ ajax }: RequestOptions) => {
-    if (ajax?.options?.method === "POST") uploads += 1;
-    if (isDown) return { result: "ERROR", exception: "NO_ANSWER" };
-    return { result: "OK", return: ajax?.options?.method === "POST" ? { downloadid: 3 } : { results: stored } };
-  });
-  await store.dispatch(loadDocuments(KIV, {}));
-  isDown = true;
-  // Each try looks first, and sends nothing as long as it cannot.
-  for (let tries = 0; tries < 2; tries += 1) {
-    const adding = store.dispatch(addDocument(KIV, { file }));
-    if (tries === 0) await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-    await vi.runAllTimersAsync();
-    await adding;
-    expect(state().addDocument.error).toBe("KIV Upload Document Unknown");
-  }
-  expect([uploads, alert.mock.calls.length]).toEqual([1, 2]);
-  isDown = false;
-  if (arrived) stored = [older, { ...older, downloadid: 2 }];
-  await store.dispatch(addDocument(KIV, { file }));
-  expect(state().addDocument.apiStatus).toBe(ApiStatus.fulfilled);
-  expect([uploads, clearAlert.mock.calls.length]).toEqual([2 - arrived, 1]);
-  vi.useRealTimers();
+  ["has arrived", true, ApiStatus.fulfilled],
+  ["has not arrived", false, ApiStatus.rejected],
+])("a document whose answer was lost is looked up: it %s", async (_, carriesOut, outcome) => {
+  const { clinic, add, state, alert } = await withLetter();
+  clinic.carriesOut = carriesOut;
+  await add();
+  expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([outcome, carriesOut ? 2 : 1]);
+  expect(alert).toHaveBeenCalledTimes(carriesOut ? 0 : 1);
+});
+
+test("a picture is sent once, although an iPhone gives it a new date each time, and nobody could tell before", async () => {
+  const { clinic, add, state } = await withLetter();
+  clinic.isDown = true;
+  await add();
+  await add(new File(["hello"], "letter.pdf", { lastModified: 5 }));
+  expect([state().addDocument.error, clinic.uploads]).toEqual(["Kiv Change Unknown", 1]);
+  clinic.isDown = false;
+  await add(new File(["hello"], "letter.pdf", { lastModified: 6 }));
+  expect([state().addDocument.apiStatus, clinic.uploads]).toEqual([ApiStatus.fulfilled, 1]);
+  expect(state().documents.data.map(({ downloadid }) => downloadid)).toEqual([1, 2]);
 });
 
 test("a document whose answer was lost is not taken for an older one that nobody had seen before", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { KIV, ajaxRest, store, state } = page("online");
   const lost = { result: "ERROR", exception: "NO_ANSWER" };
   ajaxRest.mockResolvedValueOnce(lost).mockResolvedValueOnce(lost);
   ajaxRest.mockResolvedValue({ result: "OK", return: { results: [{ downloadid: 1, filename: "letter.pdf" }] } });
   const adding = store.dispatch(addDocument(KIV, { file }));
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  await vi.runAllTimersAsync();
+  await vi.waitFor(() => expect(ajaxRest).toHaveBeenCalledTimes(3));
+  await vi.advanceTimersByTimeAsync(3000);
   await adding;
   expect(state().addDocument.error).toBe("Kiv Booking Files Unknown");
-  vi.useRealTimers();
 });
 
 test.each([
-  ["lost", "NO_ANSWER", 0],
-  ["lost before the platform acted", "NO_ANSWER", 1],
-  ["no, since it was deleted before", "GONE", 0],
-])("a deletion whose answer is %s follows what the platform still has", async (_, exception, left) => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const { KIV, ajaxRest, store, state } = page("online");
-  const list = (...results: object[]) => ({ result: "OK", return: { results } });
-  const document = { downloadid: 1, filename: "letter.pdf" };
-  ajaxRest.mockResolvedValueOnce(list(document));
-  await store.dispatch(loadDocuments(KIV, {}));
-  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception });
-  ajaxRest.mockResolvedValueOnce(list(...[document].slice(0, left)));
+  ["carried out", true, ApiStatus.fulfilled],
+  ["not carried out", false, ApiStatus.rejected],
+])("a deletion without an answer follows what the platform still has: it was %s", async (_, carriesOut, outcome) => {
+  const { KIV, clinic, store, state } = await withLetter();
+  clinic.carriesOut = carriesOut;
   const deleting = store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
-  await vi.runAllTimersAsync();
+  await vi.advanceTimersByTimeAsync(3000);
   await deleting;
-  expect(state().deleteDocument.apiStatus).toBe(left ? ApiStatus.rejected : ApiStatus.fulfilled);
-  vi.useRealTimers();
+  expect(state().deleteDocument.apiStatus).toBe(outcome);
 });

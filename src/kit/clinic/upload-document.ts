@@ -1,33 +1,23 @@
 import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
-import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
+import { makeChange } from "../../core/page/ledger.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { TokenService } from "../../core/requests/token-service.ts";
 import { t } from "../../phrases/translator.ts";
 import { uploadReservationDocument } from "../../records/reservation-requests.ts";
-import { pathSegment } from "../../utilities/path-segment.ts";
-import { lateRequestsArrive } from "../../utilities/pending.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import {
+  documentsPath,
+  fetchDocuments,
+  newDocument,
+  removedDocument,
+  type UploadedDocument,
+} from "./document-changes.ts";
 
-export interface UploadedDocument {
-  /** The platform's id, or one of our own while the document waits in the page. */
-  downloadid: Id;
-  token: string;
-  /** Key of the clinic's upload field that the document was chosen for. */
-  id?: string;
-  filename?: string;
-  /** What kind of document it is, such as `constants.DOCUMENT_GENERIC`. */
-  type?: number | string;
-  /** The file as a data address, as long as it waits in the page. */
-  content?: string;
-  category_description?: string;
-  created?: string;
-}
+export type { UploadedDocument } from "./document-changes.ts";
 
 interface RequestState {
   apiStatus: ApiStatus;
@@ -60,14 +50,6 @@ const stateOf = (state: () => unknown) => (state() as StateWithDocuments).upload
 
 const isOffline = (KIV: Kiv, { mode }: UploadDocumentState) => mode === KIV.constants.KIV_UPLOAD_DOCUMENT_OFFLINE_MODE;
 
-const documentsPath = ({ reservation }: UploadDocumentState, downloadid?: Id) =>
-  `reservations/${pathSegment(reservation?.resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
-
-function accepted<Value>(answer: ResponseEnvelope<Value>): Value | undefined {
-  if (answer.result !== "OK") throw new Error(answer.msg);
-  return answer.return;
-}
-
 /** Why a file is not taken. Sending it again helps only where nobody has a reason. */
 export const uploadProblem = (failure: unknown): string => reasonOf(failure) || t("KIV Summary Upload Document Error");
 
@@ -78,12 +60,6 @@ const readContent = (file: File): Promise<string> =>
     reader.onerror = () => reject(reader.error);
     reader.readAsDataURL(file);
   });
-
-async function fetchDocuments(KIV: Kiv, state: UploadDocumentState, background: boolean): Promise<UploadedDocument[]> {
-  const ajax = { options: { method: "GET" as const } };
-  const request = { ...certain, background, searchPath: documentsPath(state), ajax };
-  return itemsOf(accepted(await KIV.ajaxRest<ListReturn<UploadedDocument>>(request)));
-}
 
 interface DocumentsWanted {
   silent?: boolean;
@@ -96,49 +72,18 @@ export const loadDocuments = platformAction(
   async (KIV, { background = false }: DocumentsWanted, state): Promise<{ documents: UploadedDocument[] }> => {
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { documents: current.documents.data };
-    return { documents: await fetchDocuments(KIV, current, background) };
+    return { documents: await fetchDocuments(KIV, current.reservation?.resid, background) };
   },
 );
 
-/**
- * Files of which nobody knows whether they have arrived, with the documents that were there before. Sent again without a
- * look, they would stand twice in the patient's record.
- */
-const unsure = new Map<string, ReadonlySet<string>>();
-
-const idsOf = (documents: readonly UploadedDocument[]) =>
-  new Set(documents.map(({ downloadid }) => String(downloadid)));
-
 /** What was there before a file is sent, as far as the platform tells. Not every page shows it. */
-async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<ReadonlySet<string> | undefined> {
+async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<string[] | undefined> {
   const { apiStatus, data } = state.documents;
-  if (apiStatus === ApiStatus.fulfilled) return idsOf(data);
-  return fetchDocuments(KIV, state, true).then(idsOf, () => undefined);
-}
-
-/** The document that has come from a file; null when there is none, nothing when the platform cannot tell. */
-async function findSent(
-  KIV: Kiv,
-  state: UploadDocumentState,
-  filename: string,
-  known: ReadonlySet<string>,
-): Promise<UploadedDocument | null | undefined> {
-  const now = await fetchDocuments(KIV, state, true).catch(() => undefined);
-  const isSent = (one: UploadedDocument) => one.filename === filename && !known.has(String(one.downloadid));
-  return now && (now.find(isSent) ?? null);
-}
-
-/** Deleted all the same when only the answer was lost, or before in another window. */
-async function isGone(KIV: Kiv, state: UploadDocumentState, id: Id, { exception }: ResponseEnvelope): Promise<boolean> {
-  if (exception === NO_ANSWER) await lateRequestsArrive();
-  const now = await fetchDocuments(KIV, state, true).catch(() => undefined);
-  return now !== undefined && !now.some(({ downloadid }) => String(downloadid) === String(id));
-}
-
-/** The dialog speaks to whoever still stands in front of it. */
-function tellGone(KIV: Kiv, outcome: Outcome): void {
-  announceChange(KIV, "documents");
-  if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
+  const known =
+    apiStatus === ApiStatus.fulfilled
+      ? data
+      : await fetchDocuments(KIV, state.reservation?.resid, true).catch(() => undefined);
+  return known?.map(({ downloadid }) => String(downloadid));
 }
 
 interface NewDocument {
@@ -150,49 +95,33 @@ interface NewDocument {
 
 export const addDocument = platformAction(
   "uploadDocument/addDocument",
-  async (KIV, { file, id, type }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
-    const outcome = awaitOutcome(KIV, { about: file.name });
-    try {
-      const current = stateOf(state);
-      const content = await readContent(file);
-      const document = { downloadid: nanoid(), token: "", id, filename: file.name, type, content };
-      if (isOffline(KIV, current)) return { document };
-      const arrived = (stored: UploadedDocument) => {
-        tellGone(KIV, outcome);
-        // What was said of an earlier try is no longer true.
-        if (current.addDocument.error !== null && outcome.isHere()) KIV.execute("KIV:clearAlert");
-        return { document: stored };
-      };
-      const resid = current.reservation?.resid ?? "";
-      const name = [resid, file.name, file.size, file.lastModified].join();
-      const earlier = unsure.get(name);
-      const known = earlier ?? (await knownBefore(KIV, current));
-      const found = async () => {
-        // An older file of the same name, as phones give all their pictures, would be taken for this one.
-        if (!known) throw new Refusal(t("Kiv Booking Files Unknown"));
-        const sent = await findSent(KIV, current, file.name, known);
-        if (sent === undefined) {
-          unsure.set(name, known);
-          throw new Refusal(t("KIV Upload Document Unknown"));
-        }
-        unsure.delete(name);
-        return sent && arrived(sent);
-      };
-      const before = earlier && (await found());
-      if (before) return before;
-      const answer = await uploadReservationDocument(KIV, documentUploadBody(document), resid, outcome);
-      if (answer.exception === NO_ANSWER) {
-        await lateRequestsArrive();
-        const sent = await found();
-        if (sent) return sent;
-      }
-      if (answer.result === "ERROR" && answer.exception !== NO_ANSWER) throw new Refusal(answer.msg ?? "");
-      const stored = accepted(answer) as Partial<UploadedDocument> | undefined;
-      return arrived({ ...document, content: undefined, ...stored });
-    } catch (error) {
-      outcome.tell({ type: "danger", msg: uploadProblem(error) });
-      throw error;
-    }
+  async (KIV, { file, id, type = 3 }: NewDocument, state): Promise<{ document: UploadedDocument }> => {
+    const current = stateOf(state);
+    const { name: filename, size } = file;
+    const content = await readContent(file);
+    const document = { downloadid: nanoid(), token: "", id, filename, type, content };
+    if (isOffline(KIV, current)) return { document };
+    const resid = current.reservation?.resid ?? "";
+    const known = await knownBefore(KIV, current);
+    const {
+      state: outcome,
+      answer,
+      now,
+      msg,
+    } = await makeChange(KIV, newDocument, {
+      // Not by its date, which an iPhone makes anew for the same picture.
+      matter: `document:${resid}:${filename}:${size}`,
+      about: filename,
+      data: { resid, filename, known },
+      isSeen: true,
+      send: async (heard, before) =>
+        before
+          ? { result: "OK", return: before }
+          : uploadReservationDocument(KIV, documentUploadBody(document), resid, heard),
+    });
+    if (outcome !== "made") throw new Refusal(msg ?? "");
+    const stored = now ?? (answer?.return as Partial<UploadedDocument> | undefined);
+    return { document: { ...document, content: undefined, ...stored } };
   },
 );
 
@@ -202,25 +131,22 @@ export const deleteDocument = platformAction(
     const current = stateOf(state);
     if (isOffline(KIV, current)) return { downloadid };
     const { filename = "" } = current.documents.data.find((one) => one.downloadid === downloadid) ?? {};
-    const outcome = awaitOutcome(KIV, { about: filename });
-    try {
-      const answer = await KIV.ajaxRest({
-        ...certain,
-        outcome,
-        searchPath: documentsPath(current, downloadid),
-        ajax: { options: { method: "DELETE" } },
-      });
-      if (answer.result !== "OK" && !(await isGone(KIV, current, downloadid, answer))) {
-        throw answer.exception === NO_ANSWER ? new Error(answer.msg) : new Refusal(answer.msg ?? "");
-      }
-    } catch (error) {
-      const [name, reason] = [escapeMarkup(filename), reasonOf(error)];
-      const msg = reason ? `${name}: ${reason}` : t("KIV Delete Document Error", [name]);
-      // Of an exception, which leaves no error, the person has heard.
-      if (error) outcome.tell({ type: "danger", msg }, "");
-      throw error;
-    }
-    tellGone(KIV, outcome);
+    const resid = current.reservation?.resid ?? "";
+    const { state: outcome, msg } = await makeChange(KIV, removedDocument, {
+      matter: `document:${downloadid}`,
+      about: filename,
+      whom: filename,
+      data: { resid, downloadid },
+      isSeen: true,
+      send: (heard) =>
+        KIV.ajaxRest({
+          ...certain,
+          outcome: heard,
+          searchPath: documentsPath(resid, downloadid),
+          ajax: { options: { method: "DELETE" } },
+        }),
+    });
+    if (outcome !== "made") throw new Refusal(msg ?? "");
     return { downloadid };
   },
 );

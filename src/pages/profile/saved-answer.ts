@@ -21,6 +21,10 @@ const CODE_SENT = [
 /** The data are stored, and the health record asks for its own protection again. */
 const RECORD_CLOSED = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 
+/** Some answers say "no" of data that are stored, since there is something else to do. */
+export const asAccepted = (answer: ResponseEnvelope | undefined): ResponseEnvelope | undefined =>
+  answer && [...CODE_SENT, RECORD_CLOSED].includes(answer.exception ?? "") ? { ...answer, result: "OK" } : answer;
+
 /** Sends what the form holds. Without an answer the person knows already what is wrong, and the form is as it was. */
 export async function sendRecord(
   KIV: Kiv,

@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
+import { openChanges } from "../../core/page/open-changes.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
@@ -74,12 +75,26 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     };
   }, [KIV, dispatch, id, showDocuments]);
 
+  // A file whose answer was lost has arrived: its field has nothing to say any more.
+  const hasFailed = useRef(false);
+  useEffect(() => {
+    const follow = (matter: string) => {
+      if (!hasFailed.current || !matter.startsWith(`document:${reservation.resid}:`) || openChanges.has(matter)) return;
+      hasFailed.current = false;
+      setAdded((count) => count + 1);
+      void dispatch(loadDocuments(KIV, { silent: true, background: true }));
+    };
+    KIV.on("change:state", follow);
+    return () => void KIV.off("change:state", follow);
+  }, [KIV, dispatch, reservation.resid]);
+
   const upload = async (file: File) => {
     try {
       await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
     } catch (failure) {
       // Without the list of before, only the patient can tell whether the document has arrived.
       dispatch(loadDocuments(KIV, { silent: true }));
+      hasFailed.current = true;
       throw failure;
     }
     // The connection is back, and with it what could not be had before.

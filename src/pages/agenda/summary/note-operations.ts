@@ -1,11 +1,11 @@
 import { constants } from "../../../core/constants.ts";
 import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
+import { type ChangeKind, makeChange } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
-import { lateRequestsArrive, untilAnswered } from "../../../utilities/pending.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
+import { changedNote, newNote, removedNote } from "./note-changes.ts";
 import { noteDrafts } from "./notes/drafts.ts";
 import type { SummaryContext } from "./operations.ts";
 import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
@@ -22,11 +22,9 @@ export interface NoteOperations {
 
 const withoutAnswer = () => undefined;
 
-export function noteOperations({ KIV, store, set, tell, begin, isLeft }: SummaryContext): NoteOperations {
+export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: SummaryContext): NoteOperations {
   /** A list that was asked for before a change must not undo it on the page. */
   let latest = 0;
-  /** New notes that were sent and not confirmed: even an error may come from a platform that has stored the note. */
-  const unsure = new Set<string>();
   /** What was written elsewhere and has been told, by the note. */
   const told = new Map<string, string>();
   const { getState, dispatch } = store;
@@ -53,40 +51,31 @@ export function noteOperations({ KIV, store, set, tell, begin, isLeft }: Summary
     if (!silent) set("NOTES_LOADER", false);
   };
 
-  /** Sends a change; `found` recognises it among the notes that the clinic has, should the answer be lost. */
-  const change = async <Value>(
-    request: (outcome: Outcome) => Promise<ResponseEnvelope<Value>>,
-    found: (notes: Observation[]) => Value | undefined,
-  ): Promise<Value | "unknown" | undefined> => {
-    const outcome = begin();
-    set("NOTES_LOADER", true);
-    try {
-      const answer = await request(outcome).catch(withoutAnswer);
-      latest++;
-      if (answer?.result === "OK" && answer.return) {
-        // On the page the note itself shows it.
-        if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("KIV Note Stored") });
-        return answer.return;
-      }
-      if (!answer) return undefined;
-      if (answer.exception !== NO_ANSWER) {
-        outcome.tell({ type: "danger", msg: answer.msg });
-        return undefined;
-      }
-      await lateRequestsArrive();
-      const notes = await untilAnswered(readNotes);
-      const made = notes && found(notes);
-      if (!made) outcome.tell({ type: "warning", msg: notes ? t("KIV Note Not Saved") : t("KIV Note Unknown") });
-      return made ?? (notes ? undefined : "unknown");
-    } finally {
-      set("NOTES_LOADER", false);
-    }
-  };
+  const notesOf = () => ({ resid, memberid: getState().memberid });
 
-  const newlyWritten = (text: string) => {
-    const known = new Set(getState().resourceNotes.data.map(({ id }) => String(id)));
-    return (notes: Observation[]) =>
-      notes.find(({ observationid, body }) => !known.has(String(observationid)) && sameText(body, text));
+  /** Answers whether the clinic has the change, and the note as it is there. */
+  const change = async <Data extends object>(
+    kind: ChangeKind<Data, Observation>,
+    name: Id,
+    data: Data,
+    send: (outcome: Outcome, before?: Observation) => Promise<ResponseEnvelope>,
+  ): Promise<{ isMade: boolean; note?: Observation }> => {
+    let isAwaited = true;
+    set("NOTES_LOADER", true);
+    const { state, answer, now } = await makeChange(KIV, kind, {
+      matter: `note:${resid}:${name}`,
+      about: about(),
+      data,
+      send,
+      isShown: () => !isLeft(),
+      isSeen: true,
+      // Found out about later, it takes the place of what stands in the editor.
+      onKnown: (result) => void (!isAwaited && result.state === "made" && getResourceNotes(true)),
+    });
+    isAwaited = false;
+    latest++;
+    set("NOTES_LOADER", false);
+    return { isMade: state === "made", note: now ?? (answer?.return as Observation | undefined) };
   };
 
   /** True once for each text that the person does not know yet; the open editor shows it. */
@@ -105,43 +94,29 @@ export function noteOperations({ KIV, store, set, tell, begin, isLeft }: Summary
     getResourceNotes,
 
     async addResourceNote(text) {
-      const found = newlyWritten(text);
-      // The first try may have reached the clinic after all; a second one would write the note twice.
-      const arrived = unsure.has(text) ? await readNotes() : undefined;
-      const note =
-        (arrived && found(arrived)) ??
-        (await change((outcome) => createNote(KIV, resid, getState().memberid, text, outcome), found));
-      if (!note || note === "unknown") {
-        unsure.add(text);
-        return false;
-      }
-      unsure.delete(text);
-      dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
-      return true;
+      const known = getState().resourceNotes.data.map(({ id }) => String(id));
+      const { isMade, note } = await change(newNote, "new", { ...notesOf(), text, known }, async (outcome, before) => {
+        if (before && sameText(before.body, text)) return { result: "OK", return: before };
+        return before
+          ? changeNote(KIV, before.observationid, text, outcome)
+          : createNote(KIV, resid, getState().memberid, text, outcome);
+      });
+      if (isMade && note) dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
+      return isMade;
     },
 
     async updateResourceNote({ id, body }, before) {
       if (before !== undefined && (await isChangedUnseen(id, [before, body]))) return false;
-      const isIt = ({ observationid, body: stored }: Observation) =>
-        String(observationid) === String(id) && sameText(stored, body);
-      const note = await change(
-        (outcome) => changeNote(KIV, id, body, outcome),
-        (notes) => notes.find(isIt),
-      );
-      if (!note || note === "unknown") return false;
-      dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, note) });
-      return true;
+      const data = { ...notesOf(), id, text: body };
+      const { isMade, note } = await change(changedNote, id, data, (outcome) => changeNote(KIV, id, body, outcome));
+      if (isMade && note) dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, note) });
+      return isMade;
     },
 
     async deleteResourceNote(id) {
-      const isThere = ({ observationid }: Observation) => String(observationid) === String(id);
-      const removed = await change(
-        (outcome) => removeNote(KIV, id, outcome),
-        (notes) => (notes.some(isThere) ? undefined : { observationid: id }),
-      );
-      if (!removed || removed === "unknown") return false;
-      dispatch({ type: "DELETE_NOTE", state: removed.observationid });
-      return true;
+      const { isMade } = await change(removedNote, id, { ...notesOf(), id }, (outcome) => removeNote(KIV, id, outcome));
+      if (isMade) dispatch({ type: "DELETE_NOTE", state: id });
+      return isMade;
     },
   };
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { openChanges } from "../../../core/page/open-changes.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { shellKiv } from "../../../shell/testing.ts";
@@ -83,6 +84,7 @@ beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   vi.setSystemTime("2026-02-04T09:30:00Z");
   calls = [];
+  openChanges.clear();
   alerts = [];
   found = [visit];
   fetchList = async () => ({ result: "OK" });
@@ -93,18 +95,13 @@ it("a new note whose answer is lost is looked up, and never written twice", asyn
   const { operations, bodies } = await openPage();
   const arrived = operations.addResourceNote("Rash\non the left arm");
   await answerNext("POST observations", lost);
-  await vi.advanceTimersByTimeAsync(3000);
   const stored = [note("1", "Old"), note("2", "Rash on the left arm")];
   await answerNext("GET observations", { result: "OK", return: { results: stored } });
   expect([await arrived, bodies()]).toEqual([true, ["Old", "Rash on the left arm"]]);
 
   const unknown = operations.addResourceNote("Second");
   await answerNext("POST observations", lost);
-  await vi.advanceTimersByTimeAsync(3000);
-  for (const _ of [1, 2, 3]) {
-    await answerNext("GET observations", lost);
-    await vi.advanceTimersByTimeAsync(2000);
-  }
+  await answerNext("GET observations", lost);
   expect([await unknown, alerts.length]).toEqual([false, 1]);
   const again = operations.addResourceNote("Second");
   await answerNext("GET observations", { result: "OK", return: { results: [...stored, note("3", "Second")] } });
@@ -140,6 +137,7 @@ it("a refusal and an exception leave the notes as they are, and the page hears o
   await answerNext("POST observations", { result: "ERROR", msg: "No" });
   const stopped = operations.deleteResourceNote("1");
   await answerNext("DELETE observations/1");
+  await answerNext("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
   expect([await refused, await stopped, bodies(), alerts]).toEqual([
     false,
     false,

@@ -5,11 +5,11 @@ import { makeChange, type Result } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
+import { visitInLedger } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { cancellation, cancelledVisit, visitEnd } from "../../../records/visit-changes.ts";
-import { visitInLedger } from "../../../records/visit-matter.ts";
 import { coverPage } from "../../../shell/cover-page.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
@@ -46,6 +46,8 @@ export interface SummaryContext {
   set(type: Flag, state: boolean): void;
   /** Speaks of what stands on the page, while it stands there. */
   tell(type: "success" | "warning" | "danger", msg?: string): void;
+  /** What the doctor knows the appointment by. */
+  about(): string;
   /** To be called before a change is sent: another patient may be on show when it ends. */
   begin(): Outcome;
   isLeft(): boolean;
@@ -64,8 +66,9 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   const tell: SummaryContext["tell"] = (type, msg) => {
     if (KIV.isLoggedIn() && !isLeft) KIV.execute("KIV:alert", { type, msg });
   };
-  const begin = () => awaitOutcome(KIV, { about: patientInWindow(reservation()), isShown: () => !isLeft });
-  const context: SummaryContext = { KIV, store, set, tell, begin, isLeft: () => isLeft };
+  const about = () => patientInWindow(reservation());
+  const begin = () => awaitOutcome(KIV, { about: about(), isShown: () => !isLeft });
+  const context: SummaryContext = { KIV, store, set, tell, begin, about, isLeft: () => isLeft };
   const notes = noteOperations(context);
 
   /** Their answer would be about another time than the doctor has read. One that is being carried out closes itself. */

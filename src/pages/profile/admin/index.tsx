@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -16,10 +17,11 @@ import { asRecord } from "../form/values.ts";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
+import { newPatient, patientInLedger } from "./changes.ts";
 import type { Conflict } from "./conflicts.ts";
 import { ConflictsDialog } from "./conflicts-dialog.tsx";
 import { type DuplicateAction, DuplicatesDialog } from "./duplicates-dialog.tsx";
-import { returnWithPatient, saveUserByAdmin } from "./save.ts";
+import { registerPatient, returnWithPatient, saveUserByAdmin } from "./save.ts";
 import "./patient-form.css";
 
 const CHANNELS = ["wants_sms", "wants_email", "wants_voice"] as const;
@@ -86,18 +88,15 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
     const now = { ...patient, ...asRecord(data) };
     return awaitOutcome(KIV, { about: toldApart(KIV, fullName(now).trim(), now.birthday) });
   };
-  /** Those who were like a new patient before the first attempt to save. */
+  /** Those who were like a new patient before. */
   const known = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
-  const save = async (data: FormValues, form: FormHandle, outcome = begin(data)) => {
+  const save = async (data: FormValues, form: FormHandle) => {
     waiting.current = { data, form };
-    const findSaved = async () => {
-      const found = (await findMatches(KIV, data, form, outcome)) ?? [];
-      return found.find(({ id }) => !known.current.includes(id))?.id;
-    };
-    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, outcome, findSaved }));
+    if (!patient) return registerPatient(KIV, data, form, known.current);
+    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, outcome: begin(data) }));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
@@ -108,12 +107,14 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
     }
     const data = withSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
+    // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
+    if (await findEarlier(KIV, newPatient, patientInLedger(KIV, asRecord(data)).matter)) return save(data, form);
     const outcome = begin(data);
     const found = await findMatches(KIV, data, form, outcome);
     if (!found) return;
     known.current = found.map(({ id }) => id);
     waiting.current = { data, form };
-    if (found.length === 0) await save(data, form, outcome);
+    if (found.length === 0) await save(data, form);
     else if (outcome.isHere()) setMatches(found);
     else outcome.tell({ type: "warning", msg: t("Kiv New Patient Not Saved") });
   };

@@ -1,10 +1,10 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
-import { type Id, itemsOf, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
+import { type Id, itemsOf, newPersonId } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -12,8 +12,9 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
+import { asAccepted, readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
+import { newPatient, patientInLedger } from "./changes.ts";
 import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
 
 /** To the patients' console on that patient, or to the page that wanted one. */
@@ -31,28 +32,31 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
 }
 
 interface PatientToSave {
-  /** Nothing for a new patient. */
-  patient?: UserFields;
+  patient: UserFields;
   data: FormValues;
   form: FormHandle;
   outcome: Outcome;
-  /** Looks a new patient up when the platform's answer was lost. */
-  findSaved?(): Promise<Id | undefined>;
 }
 
-/** Saves the patient and leaves. Resolves with the patients who have the same data, when the platform names them. */
+const thanks = () => ({ type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") });
+
+function leaveWithPatient(KIV: Kiv, patient: UserFields, alert: AlertOptions): void {
+  const { id } = patient;
+  if (KIV.localStorage.has("patientBookingDetails")) {
+    KIV.localStorage.set("patientBookingDetails", { ...patient, userid: id, memberid: id });
+  }
+  returnWithPatient(KIV, id ?? undefined, alert);
+}
+
+/** Saves what has changed and leaves. Resolves with the patients who have the same data, when the platform names them. */
 export async function saveUserByAdmin(
   KIV: Kiv,
-  { patient, data, form, outcome, findSaved }: PatientToSave,
+  { patient, data, form, outcome }: PatientToSave,
 ): Promise<Conflict[] | undefined> {
-  const record = KIV.request("user:entity:new");
-  if (patient) record.set(patient);
+  const record = KIV.request("user:entity:new").set(patient);
   const sent = await sendRecord(KIV, record, parseEmptyData(data), form, false, outcome);
-  const found = !patient && sent?.exception === NO_ANSWER ? await findSaved?.() : undefined;
-  const answer: ResponseEnvelope | undefined = found
-    ? { result: "OK", return: found }
-    : await settledAnswer(KIV, patient?.id, sent, data, outcome);
-  const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && patient && outcome.isHere();
+  const answer = await settledAnswer(KIV, patient.id, sent, data, outcome);
+  const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && outcome.isHere();
   const others = isAsked ? itemsOf(answer.return as { user_id: Id }[] | undefined) : [];
   if (others.length > 0) {
     const known = await fetchPatients(
@@ -65,19 +69,34 @@ export async function saveUserByAdmin(
   }
   const duplicateText = answer?.msg || t("User Update Unique Matching");
   const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
-  if (!answer || !saved.isStored) return undefined;
+  if (!saved.isStored) return undefined;
   announceChange(KIV, "patients");
-  const id = patient?.id ?? newPersonId(answer);
-  const isPlain = saved.alert.type === "success";
-  const thanks = { type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") };
-  const alert = isPlain ? thanks : saved.alert;
-  if (!outcome.isHere()) {
-    outcome.tell(alert);
-    return undefined;
-  }
-  if (KIV.localStorage.has("patientBookingDetails")) {
-    KIV.localStorage.set("patientBookingDetails", { ...patient, ...asRecord(data), id, userid: id, memberid: id });
-  }
-  returnWithPatient(KIV, id, alert);
+  const alert = saved.alert.type === "success" ? thanks() : saved.alert;
+  if (outcome.isHere()) leaveWithPatient(KIV, { ...patient, ...asRecord(data) }, alert);
+  else outcome.tell(alert);
   return undefined;
+}
+
+/** `known` are those who were like the patient before. */
+export async function registerPatient(KIV: Kiv, data: FormValues, form: FormHandle, known: string[]): Promise<void> {
+  const person = asRecord(data);
+  await makeChange(KIV, newPatient, {
+    ...patientInLedger(KIV, person, known),
+    // Somebody whose answer was lost is registered already, and gets what has been corrected since.
+    async send(outcome, before) {
+      const record = KIV.request("user:entity:new");
+      if (before) record.set({ id: before });
+      const answer = asAccepted(await sendRecord(KIV, record, parseEmptyData(data), form, false, outcome));
+      return before && answer?.result === "OK" ? { ...answer, return: before } : answer;
+    },
+    show({ state, answer, now }, alert, outcome) {
+      if (state === "made") {
+        form.markSaved();
+        leaveWithPatient(KIV, { ...person, id: now ?? (answer && newPersonId(answer)) }, alert);
+      } else if (state === "refused" && answer) {
+        const duplicateText = answer.msg || t("User Update Unique Matching");
+        readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
+      } else outcome.tell(alert);
+    },
+  });
 }

@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { formattingMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 
@@ -10,13 +11,14 @@ const { STRONG_MATCHING, WEAK_MATCHING } = constants;
 export const checkDuplicates = (
   KIV: Kiv,
   data: Record<string, unknown>,
+  options: RequestOptions = { loading: { enabled: true } },
 ): Promise<ResponseEnvelope<string | Record<string, string>> | undefined> =>
   KIV.ajaxRest<string | Record<string, string>>({
     fetch_fn: "check_duplicates",
     ajax: { options: { method: "POST" }, data },
-    loading: { enabled: true },
     preventThrowException: true,
     handlesNoAnswer: true,
+    ...options,
   }).catch(() => undefined);
 
 /** How somebody like the person is known, and what the platform says of it. */

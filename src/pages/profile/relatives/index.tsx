@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
+import { openEntries } from "../../../core/page/change-states.ts";
 import type { SharedData } from "../../../core/page/outcome.ts";
 import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
-import { sentRelative } from "../../../core/session/sent-relative.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -12,7 +12,7 @@ import { wholeNumber } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
-import { refreshFamily } from "./family.ts";
+import { newRelative, readFamily } from "./changes.ts";
 import { leaveRelatives } from "./return.ts";
 import { removeRelative, saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
@@ -34,7 +34,9 @@ function Relatives() {
     const follow = (data: SharedData) => data === "family" && redraw((count) => count + 1);
     KIV.on("data:changed", follow);
     // Somebody who was sent without an answer may be in the family by now.
-    if (sentRelative(KIV)) void refreshFamily(KIV).then(() => follow("family"));
+    if (openEntries(KIV).some(({ kind }) => kind === newRelative.name)) {
+      void readFamily(KIV).then(() => follow("family"));
+    }
     return () => void KIV.off("data:changed", follow);
   }, [KIV]);
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
@@ -128,10 +130,10 @@ export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => 
 
 export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
   // A typed address may name anybody, oneself too, whom "Remove" would take away like a relative.
-  const isRelative = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in (await refreshFamily(KIV));
+  const isRelative = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await readFamily(KIV)) ?? {});
   const relative = isRelative ? await findUser(KIV, id) : undefined;
   if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
-  if (isRelative) await refreshFamily(KIV);
+  if (isRelative) await readFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");
     KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });

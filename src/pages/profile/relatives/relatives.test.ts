@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { openChanges } from "../../../core/page/open-changes.ts";
 import { sessionKiv } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { awaitedReturn, leaveRelatives } from "./return.ts";
@@ -93,9 +94,13 @@ it.each([
   expect(calls).toEqual([[target]]);
 });
 
-/** A family of which nobody has heard since `Nora` was sent; `isAdded` tells whether she has arrived. */
-async function sendTwice(looks: { first: boolean | undefined; second: boolean | undefined }, name = "Nora") {
+/**
+ * A family of which nobody has heard since `Nora` was sent; `isAdded` tells whether she has arrived. Asked whether the
+ * second one is the same person, the holder says so.
+ */
+async function sendTwice(looks: { first: boolean | undefined; second: boolean | undefined }, name = "Nora", born = "") {
   vi.useFakeTimers();
+  openChanges.clear();
   const { KIV, signIn } = sessionKiv();
   signIn({ parents: { 2: "Leo Ruiz" } });
   const calls: string[] = [];
@@ -108,11 +113,16 @@ async function sendTwice(looks: { first: boolean | undefined; second: boolean | 
     return { result: "OK", return: { parents: { 2: "Leo Ruiz", ...(isAdded && { 9: "Nora Ruiz" }) } } };
   }) as never;
   const told: (string | undefined)[] = [];
-  KIV.commands.setHandler("KIV:alert", (alert) => void told.push(alert?.msg));
+  KIV.commands.setHandlers({
+    "KIV:alert": (alert) => void told.push(alert?.msg),
+    "KIV:dialog:show": (view) => void ("render" in view && view.trigger("answer", "same")),
+    "KIV:dialog:destroy": () => {},
+  });
   const form = { showErrors() {}, markSaved() {}, clearPassword() {}, sendAgain() {} };
   const save = async (fname: string) => {
-    const saving = saveRelative(KIV, undefined, { values: { fname, lname: "Ruiz", privacy: true }, changes: {} }, form);
-    await vi.runAllTimersAsync();
+    const values = { fname, lname: "Ruiz", birthday: born, privacy: true };
+    const saving = saveRelative(KIV, undefined, { values, changes: {} }, form);
+    await vi.advanceTimersByTimeAsync(3000);
     await saving;
   };
   await save("Nora");
@@ -122,21 +132,20 @@ async function sendTwice(looks: { first: boolean | undefined; second: boolean | 
 }
 
 const [post, put] = ["POST users/7/children", "PUT users/9"];
+const [unknown, notMade] = ["Kiv Change Unknown", "Kiv Change Not Made"];
 
 it.each<[string, Parameters<typeof sendTwice>[0], string[], string[]]>([
-  ["later than the first look", { first: false, second: true }, [post, put], ["Kiv Change Not Made"]],
-  ["unseen while the line was down", { first: undefined, second: true }, [post, put], ["Kiv Relative Unknown"]],
-  [
-    "nobody knows whether",
-    { first: undefined, second: undefined },
-    [post],
-    ["Kiv Relative Unknown", "Kiv Relative Unknown"],
-  ],
-  ["never", { first: undefined, second: false }, [post, post], ["Kiv Relative Unknown", "Kiv Change Not Made"]],
+  ["later than the first look", { first: false, second: true }, [post, put], [notMade]],
+  ["unseen while the line was down", { first: undefined, second: true }, [post, put], [unknown]],
+  ["nobody knows whether", { first: undefined, second: undefined }, [post], [unknown, unknown]],
+  ["never", { first: undefined, second: false }, [post, post], [unknown, notMade]],
 ])("a relative whose answer was lost is not added twice: arrived %s", async (_, looks, calls, told) => {
   expect(await sendTwice(looks)).toMatchObject({ calls, told });
 });
 
-it("somebody else of the family is added without a look for the one before", async () => {
-  expect((await sendTwice({ first: undefined, second: true }, "Ada")).calls).toEqual([post, post]);
+it("a relative whose name was corrected after a lost answer is the same, somebody else of the family is not", async () => {
+  const looks = { first: undefined, second: true };
+  const { calls, family } = await sendTwice(looks, "Norah", "04/05/2020");
+  expect([calls, family]).toEqual([[post, put], { 2: "Leo Ruiz", 9: "Norah Ruiz" }]);
+  expect((await sendTwice(looks, "Ada")).calls).toEqual([post, post]);
 });

@@ -1,23 +1,95 @@
-import { newPersonId } from "../../../core/envelope.ts";
+import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { forgetSentRelative, rememberSentRelative } from "../../../core/session/sent-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
-import { readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
+import { asAccepted, readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
 import { parseEmptyData } from "../validation/index.ts";
-import { findEarlier, refreshFamily, settledAddition, unknownText } from "./family.ts";
+import { asWritten, newRelative, relativeInLedger, removedRelative } from "./changes.ts";
 import { awaitedReturn } from "./return.ts";
 
 /** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
 function showFamily(KIV: Kiv, outcome: Outcome, alert: AlertOptions): void {
   if (!outcome.isHere()) outcome.tell(alert);
   else KIV.changePage("profile", "profile/family/list", { alert });
+}
+
+function sendRelative(
+  KIV: Kiv,
+  person: UserFields | undefined,
+  data: FormValues,
+  form: FormHandle,
+  outcome: Outcome,
+): Promise<ResponseEnvelope | undefined> {
+  const record = KIV.request("user:entity:new");
+  if (person) record.set(person);
+  const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
+  return sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true, outcome);
+}
+
+/** To the page that has wanted somebody, or to the family; not the form again, which would add the person once more. */
+function leaveForm(KIV: Kiv, id: Id | undefined, alert: AlertOptions, outcome: Outcome): void {
+  const goOn = awaitedReturn(KIV);
+  if (id && goOn && outcome.isHere()) goOn(id, alert);
+  else showFamily(KIV, outcome, alert);
+}
+
+/** Saves what has changed of a relative. */
+async function changeRelative(KIV: Kiv, relative: UserFields, data: FormValues, form: FormHandle): Promise<void> {
+  const outcome = awaitOutcome(KIV, { about: fullName({ ...relative, ...asRecord(data) }).trim() });
+  const sent = await sendRelative(KIV, relative, data, form, outcome);
+  const answer = await settledAnswer(KIV, relative.id, sent, data, outcome);
+  const duplicateText = t("Family Member Update Unique Matching");
+  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
+  if (!saved.isStored) return;
+  if (relative.id) KIV.updateLoggedUserDataParents(relative.id, { ...relative, ...asRecord(data) });
+  announceChange(KIV, "family");
+  leaveForm(KIV, relative.id ?? undefined, saved.alert, outcome);
+}
+
+/** Twins share their birthday. */
+async function isSamePerson(KIV: Kiv, before: string, now: string): Promise<boolean> {
+  if (asWritten(before) === asWritten(now)) return true;
+  const [added, typed] = [before, now].map(escapeMarkup);
+  const choice = await askQuestion(KIV, t("Kiv Relative Added Before", [added, typed]), [
+    { action: "other", label: t("Kiv Relative Other", [typed]) },
+    { action: "same", label: t("Kiv Relative Same") },
+  ]);
+  return choice === "same";
+}
+
+async function addRelative(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  const relative = asRecord(data);
+  await makeChange(KIV, newRelative, {
+    ...relativeInLedger(KIV, relative),
+    // Somebody whose answer was lost is in the family already, and gets what has been corrected since.
+    async send(outcome, before) {
+      const isSame = before && (await isSamePerson(KIV, before.name, fullName(relative)));
+      const answer = asAccepted(await sendRelative(KIV, isSame ? { id: before.id } : undefined, data, form, outcome));
+      return answer?.result === "OK" && isSame ? { ...answer, return: before.id } : answer;
+    },
+    onKnown({ state, answer, now }) {
+      const id = now?.id ?? (answer && newPersonId(answer));
+      if (state === "made" && id) KIV.updateLoggedUserDataParents(id, { ...relative, id });
+    },
+    show({ state, answer, now }, alert, outcome) {
+      if (state === "made") {
+        form.markSaved();
+        leaveForm(KIV, now?.id ?? (answer && newPersonId(answer)), alert, outcome);
+      } else if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
+        showFamily(KIV, outcome, alert);
+      } else if (answer) {
+        readSavedAnswer(KIV, answer, { isOwn: false, duplicateText: alert.msg ?? "", form, outcome });
+      } else outcome.tell(alert);
+    },
+  });
 }
 
 /** Adds a relative, or saves what has changed of one. */
@@ -27,43 +99,12 @@ export async function saveRelative(
   { values, changes }: Submission,
   form: FormHandle,
 ): Promise<void> {
-  const data: FormValues = relative ? changes : values;
+  if (!relative && Object.keys(values).length > 0) return addRelative(KIV, values, form);
+  if (relative && Object.keys(changes).length > 0) return changeRelative(KIV, relative, changes, form);
+  const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
   const goOn = awaitedReturn(KIV);
-  if (Object.keys(data).length === 0) {
-    const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
-    if (goOn && relative?.id) goOn(relative.id, alert);
-    else KIV.execute("KIV:alert", alert);
-    return;
-  }
-
-  const outcome = awaitOutcome(KIV, { about: fullName({ ...relative, ...asRecord(data) }).trim() });
-  const person = relative ?? (await findEarlier(KIV, asRecord(data)));
-  if (person === "unknown") {
-    outcome.tell({ type: "danger", msg: unknownText(outcome) });
-    return;
-  }
-  if (!person) rememberSentRelative(KIV, asRecord(data));
-  const record = KIV.request("user:entity:new");
-  if (person) record.set(person);
-  const holder: FormValues = { parentid: String(KIV.getLoggedUserId() ?? "") };
-  const sent = await sendRecord(KIV, record, { ...parseEmptyData(data), ...holder }, form, true, outcome);
-  const answer = person
-    ? await settledAnswer(KIV, person.id, sent, data, outcome)
-    : await settledAddition(KIV, sent, outcome);
-  if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
-    showFamily(KIV, outcome, { type: "danger", msg: answer.msg });
-    return;
-  }
-  const duplicateText = person ? t("Family Member Update Unique Matching") : t("Family Member Signup Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
-  if (!answer || !saved.isStored) return;
-  const id = person?.id ?? newPersonId(answer);
-  if (id) KIV.updateLoggedUserDataParents(id, { ...person, ...asRecord(data), id });
-  if (!relative) forgetSentRelative(KIV);
-  announceChange(KIV, "family");
-  if (id && goOn && outcome.isHere()) goOn(id, saved.alert);
-  // Not the form again: a second "Save" would add the same person once more.
-  else showFamily(KIV, outcome, saved.alert);
+  if (goOn && relative?.id) goOn(relative.id, alert);
+  else KIV.execute("KIV:alert", alert);
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
@@ -72,21 +113,26 @@ export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<vo
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);
   if (choice !== "remove") return;
-  const outcome = awaitOutcome(KIV, { about: fullName(relative).trim() });
-  KIV.TM.blockLoading();
-  const record = KIV.request("user:entity:new").set(relative);
-  const answer = await record.destroy({ outcome }).catch(() => undefined);
-  if (outcome.isHere()) KIV.TM.unblockLoading();
-  if (!answer) return;
   const id = String(relative.id ?? "");
-  if (answer.result === "OK") {
-    KIV.updateLoggedUserDataParents(newPersonId(answer) || id);
-    announceChange(KIV, "family");
-    showFamily(KIV, outcome, { type: "success", msg: answer.msg });
-  } else if (id in (await refreshFamily(KIV))) {
-    outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
-  } else {
-    announceChange(KIV, "family");
-    showFamily(KIV, outcome, { type: "success", msg: t("Kiv Relative Removed") });
-  }
+  KIV.TM.blockLoading();
+  await makeChange(KIV, removedRelative, {
+    matter: `relative:${id}`,
+    about: fullName(relative).trim(),
+    data: { id },
+    async send(outcome) {
+      const answer = await KIV.request("user:entity:new")
+        .set(relative)
+        .destroy({ outcome })
+        .catch(() => undefined);
+      if (outcome.isHere()) KIV.TM.unblockLoading();
+      return answer;
+    },
+    onKnown({ state, answer }) {
+      if (state === "made") KIV.updateLoggedUserDataParents((answer && newPersonId(answer)) || id);
+    },
+    show({ state }, alert, outcome) {
+      if (state === "made") showFamily(KIV, outcome, alert);
+      else outcome.tell(alert);
+    },
+  });
 }

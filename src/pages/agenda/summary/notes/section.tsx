@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
@@ -47,6 +47,12 @@ export function ResourceNotesSection() {
     else if (!isSaved && opened.current === undefined) open(note);
     setFailed(!isSaved);
   };
+  // The text that could not be saved has turned out to be at the clinic.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the notes count
+  useEffect(() => {
+    if (hasFailed && isOpen && drafts.read(selected) === undefined) close();
+  }, [data]);
+
   const remove = () => {
     setDeleting(false);
     close();

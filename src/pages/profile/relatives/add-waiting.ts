@@ -1,12 +1,11 @@
-import { t } from "../../phrases/translator.ts";
-import { routeForUser } from "../../utilities/index.ts";
-import { newPersonId } from "../envelope.ts";
-import type { Kiv, UserFields } from "../kiv.ts";
-import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../navigation/way-back.ts";
-import { announceChange, awaitOutcome } from "../page/outcome.ts";
-import { NO_ANSWER } from "../requests/requests.ts";
-import { keepDraft, NEW_RELATIVE } from "./drafts.ts";
-import { forgetSentRelative, rememberSentRelative } from "./sent-relative.ts";
+import { newPersonId } from "../../../core/envelope.ts";
+import type { Kiv, UserFields } from "../../../core/kiv.ts";
+import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
+import { forgetDraft, keepDraft, NEW_RELATIVE } from "../../../core/session/drafts.ts";
+import { t } from "../../../phrases/translator.ts";
+import { routeForUser } from "../../../utilities/index.ts";
+import { newRelative, relativeInLedger } from "./changes.ts";
 
 type Relative = Partial<UserFields>;
 
@@ -43,43 +42,43 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
-  const outcome = awaitOutcome(KIV, { about: `${relative.fname ?? ""} ${relative.lname ?? ""}`.trim() });
   // What was typed for the relative waits in the form where it can be mended.
-  const keep = () => keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
+  keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
   if (KIV.isLoginCodePending()) {
     // Whoever knows the password only must not change the family. The code page leads on to the form.
-    keep();
     keepWayBackBehind(KIV);
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
   const fields = { ...withoutHoldersContacts(holder, relative), parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
-  rememberSentRelative(KIV, relative);
-  const saving = record.save(fields, true, { outcome });
-  const answer = await (saving || undefined)?.catch(() => undefined);
-  const isLost = answer?.exception === NO_ANSWER;
-  // The form looks in the family before it sends them once more.
-  if (!isLost) forgetSentRelative(KIV);
-  const id = answer?.result === "OK" ? newPersonId(answer) : undefined;
-  if (!id) {
-    const errors = saving ? undefined : (record.validationError as Record<string, string>);
-    const reason = isLost ? t("Kiv Relative Unknown") : answer?.msg || t("Something Went Wrong");
-    const msg = errors ? KIV.TM.validationErrorToString(errors) : reason;
-    const alert = { type: "danger" as const, msg };
-    keep();
-    if (outcome.isHere()) KIV.changePage("profile", "profile/family/new", { alert });
-    else outcome.tell(alert);
-    return;
-  }
-  KIV.updateLoggedUserDataParents(id, fields);
-  announceChange(KIV, "family");
-  const alert = { type: "success" as const, msg: t("Successfull Relative Registration") };
-  if (!outcome.isHere()) return outcome.tell(alert);
-  // The appointment that is being booked is for the person who wanted to register.
-  if (bookingWaits(KIV)) {
-    const { page, route } = wayBack(KIV);
-    setWayBack(KIV, { page, route: routeForUser(route, id) });
-  }
-  KIV.goToAnchorPage(alert, "profile");
+  await makeChange(KIV, newRelative, {
+    ...relativeInLedger(KIV, relative),
+    async send(outcome, before) {
+      if (before) return { result: "OK", return: before.id };
+      const answer = await (record.save(fields, true, { outcome }) || undefined)?.catch(() => undefined);
+      if (answer) return answer;
+      const errors = record.validationError as Record<string, string> | undefined;
+      return { result: "ERROR", msg: errors ? KIV.TM.validationErrorToString(errors) : t("Something Went Wrong") };
+    },
+    onKnown({ state, answer, now }) {
+      const id = now?.id ?? (answer && newPersonId(answer));
+      if (state !== "made") return;
+      forgetDraft(KIV, NEW_RELATIVE);
+      if (id) KIV.updateLoggedUserDataParents(id, fields);
+    },
+    show({ state, answer, now }, alert) {
+      if (state !== "made") {
+        KIV.changePage("profile", "profile/family/new", { alert });
+        return;
+      }
+      // The appointment that is being booked is for the person who wanted to register.
+      const id = now?.id ?? (answer && newPersonId(answer));
+      if (id && bookingWaits(KIV)) {
+        const { page, route } = wayBack(KIV);
+        setWayBack(KIV, { page, route: routeForUser(route, id) });
+      }
+      KIV.goToAnchorPage(alert, "profile");
+    },
+  });
 }

@@ -1,0 +1,56 @@
+import { type Id, itemsOf } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import type { ChangeKind, Look } from "../../../core/page/ledger.ts";
+import { t } from "../../../phrases/translator.ts";
+import { type Observation, sameText } from "./note.ts";
+import { fetchNotes } from "./requests.ts";
+
+/** What a doctor does to the notes of an appointment, for the ledger of changes. */
+
+interface Notes {
+  resid: Id;
+  memberid: Id | null;
+}
+
+interface Note extends Notes {
+  id: Id;
+  text: string;
+}
+
+async function findNote(
+  KIV: Kiv,
+  { resid, memberid }: Notes,
+  isIt: (note: Observation) => boolean,
+): Promise<Look<Observation> | undefined> {
+  const answer = await fetchNotes(KIV, resid, memberid, true);
+  if (answer.result !== "OK") return undefined;
+  const now = itemsOf(answer.return).find(isIt);
+  return { isMade: now !== undefined, now };
+}
+
+const words: ChangeKind<object>["words"] = (_KIV, _data, { state }) =>
+  state === "made" ? { msg: t("KIV Note Stored") } : {};
+
+export const newNote: ChangeKind<Notes & { text: string; known: string[] }, Observation> = {
+  name: "newNote",
+  isNew: true,
+  look: (KIV, data) =>
+    findNote(KIV, data, (note) => !data.known.includes(String(note.observationid)) && sameText(note.body, data.text)),
+  words,
+};
+
+export const changedNote: ChangeKind<Note, Observation> = {
+  name: "changedNote",
+  look: (KIV, data) =>
+    findNote(KIV, data, (note) => String(note.observationid) === String(data.id) && sameText(note.body, data.text)),
+  words,
+};
+
+export const removedNote: ChangeKind<Notes & { id: Id }, Observation> = {
+  name: "removedNote",
+  async look(KIV, data) {
+    const found = await findNote(KIV, data, ({ observationid }) => String(observationid) === String(data.id));
+    return found && { isMade: !found.isMade };
+  },
+  words,
+};
