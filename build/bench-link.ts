@@ -7,33 +7,12 @@ import { cp, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
-import type { Browser } from "playwright-core";
 import { builtApp, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { noteFirstDrawn } from "./first-drawn.ts";
+import { visitOnPhone } from "./phone-page.ts";
 
 const rounds = 7;
 const limit = 1.25;
-const slowPhone = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
-
-/** From the tap on a link until its page shows what was looked for, with nothing kept from before. */
-async function waitFor(browser: Browser, address: string, selector: string): Promise<{ time: number; bytes: number }> {
-  const context = await browser.newContext({ viewport: { width: 360, height: 740 } });
-  const page = await context.newPage();
-  await noteFirstDrawn(page, selector);
-  const session = await context.newCDPSession(page);
-  await session.send("Network.enable");
-  await session.send("Network.emulateNetworkConditions", slowPhone);
-  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  let bytes = 0;
-  session.on("Network.loadingFinished", ({ encodedDataLength }) => {
-    bytes += encodedDataLength;
-  });
-  await page.goto(address, { waitUntil: "commit" });
-  const time = await page.evaluate(() => firstDrawn);
-  await context.close();
-  return { time, bytes };
-}
 
 const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
 await cp(builtApp, dist, { recursive: true });
@@ -53,8 +32,8 @@ try {
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
   let bytes = 0;
   for (let round = 0; round < rounds; round++) {
-    times.bare.push((await waitFor(browser, `${platform.url}/kiv/bare.html`, "button")).time);
-    const visit = await waitFor(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    times.bare.push((await visitOnPhone(browser, `${platform.url}/kiv/bare.html`, "button")).time);
+    const visit = await visitOnPhone(browser, link, "[data-e2eid=availabilities-slot-btn]");
     times.app.push(visit.time);
     bytes = visit.bytes;
   }

@@ -113,7 +113,7 @@ try {
   const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
   // The functions that run in the page come with calls of this helper, which only the script's own loader knows.
   await page.addInitScript("globalThis.__name = (named) => named");
-  await noteFirstDrawn(page, "[data-e2eid=availabilities-slot-btn]");
+  await page.addInitScript(noteFirstDrawn("[data-e2eid=availabilities-slot-btn]"));
   await page.goto(`${platform.url}/kiv/index.php#login`);
   await signIn(page);
 

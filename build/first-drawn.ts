@@ -1,12 +1,10 @@
-import type { Page } from "playwright-core";
-
 declare global {
   /** Milliseconds from the page's beginning until the first of what is waited for has been painted. */
   var firstDrawn: Promise<number>;
 }
 
-/** Every page opened from now on notes this by itself: whoever looks from outside sees it only now and then. */
-export const noteFirstDrawn = (page: Page, selector: string) => page.addInitScript(watch, selector);
+/** With this script a page notes that by itself: whoever looks from outside sees it only now and then. */
+export const noteFirstDrawn = (selector: string): string => `(${watch})(${JSON.stringify(selector)})`;
 
 /** Runs in the page. */
 function watch(selector: string): void {
