@@ -29,7 +29,7 @@ const sources = (...parts: string[]) => new RegExp(`/src/(${parts.join("|")})$`)
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
     // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
-    { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\// },
+    { ...importedBy(["main.ts"], "base", 7), test: /\/(node_modules|src\/(screen|utilities|bridge|phrases))\// },
     // What reads answers, the access tokens and what cares for the focus are small, and wanted by classic and newer pages alike.
     importedBy(["main.ts", "core/envelope.ts", "core/requests/token-service.ts", "core/page/focus.ts"], "app", 6),
     // So are the visit that a sign-in goes on with, and the relative who waits for it.
@@ -43,7 +43,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "kit",
       test: sources(
-        "kit/[^/]+.tsx",
+        "kit/([^/]+.tsx|window-form.ts)",
         "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
         "kit/overlays/(confirm-)?dialog.tsx",
         "kit/inputs/(label|field|form-field|text-input|text-area|toggle|checkbox).tsx",
@@ -59,6 +59,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
         "visit/.+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
+        "shell/list-place.ts",
         "core/session/store-factory.ts",
       ),
       minShareCount: 2,
@@ -66,7 +67,15 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
     {
       ...importedBy(
-        ["pages/search/index.ts", "records/reservation-payment.ts", "services/payments-under-way.ts"],
+        [
+          "pages/search/index.ts",
+          "records/reservation-payment.ts",
+          "services/payments-under-way.ts",
+          "records/about-visit.ts",
+          "records/moved-visit.ts",
+          "records/reservation-patient.ts",
+          "records/while-sent.ts",
+        ],
         "search-parts",
         2,
       ),

@@ -12,33 +12,34 @@ interface Styled {
  */
 const fetchEarly = (base: string, names: string[], frame: number[], pages: Record<string, number[] | undefined>) => {
   const page = location.hash.slice(1).split("/")[0] ?? "";
-  // The largest first: behind all the small ones it would be the one that everything waits for.
-  const waiting = [...new Set([...frame, ...(pages[page] ?? [])])]
-    .sort((one, other) => one - other)
-    .map((position) => names[position] ?? "");
-  const fetchNext = (isSmall = false) => {
-    const name = isSmall ? waiting.pop() : waiting.shift();
-    if (!name) return;
-    const kind = name.split(".").pop();
-    const link = document.createElement("link");
-    link.rel = kind === "js" ? "modulepreload" : "preload";
-    if (kind !== "js") link.as = kind === "css" ? "style" : "fetch";
-    link.crossOrigin = "";
-    link.fetchPriority = "low";
-    link.onload = link.onerror = () => fetchNext(isSmall);
-    link.href = base + name;
-    document.head.append(link);
+  const own = document.querySelectorAll<HTMLLinkElement>("link[rel=modulepreload]");
+  // Safari knows this from 17 on. Before, it takes what was fetched ahead as a script for a module, too.
+  const isKnown = document.createElement("link").relList.supports("modulepreload");
+  const fetchAhead = (link: HTMLLinkElement, kind: string) => {
+    link.rel = isKnown && kind === "script" ? "modulepreload" : "preload";
+    link.as = kind;
   };
-  // Each small file costs a wait, but takes next to nothing from the app's own code.
-  fetchNext(true);
-  // The smaller part of the app's code makes room for the page's largest file, or the line would idle until its first
-  // bytes arrive. A browser opens six lines to a server: that of the larger part is then free for what the app asks.
+  if (!isKnown) for (const link of own) fetchAhead(link, "script");
   const fetchAll = () => {
-    for (let line = 0; line < 4; line++) fetchNext();
+    const links = [...new Set([...frame, ...(pages[page] ?? [])])]
+      .sort((one, other) => one - other)
+      .map((position) => {
+        const name = names[position] ?? "";
+        const link = document.createElement("link");
+        fetchAhead(link, name.endsWith(".js") ? "script" : name.endsWith(".css") ? "style" : "fetch");
+        link.crossOrigin = "";
+        link.fetchPriority = "low";
+        link.href = base + name;
+        return link;
+      });
+    document.head.append(...links);
   };
-  const own = document.querySelector("link[rel=modulepreload][href*='/base-']");
-  if (own) own.addEventListener("load", fetchAll, { once: true });
+  // The smaller part of the app's code makes room for the rest, or the line would idle until its first bytes arrive.
+  const first = [...own].find(({ href }) => href.includes("/base-"));
+  if (first) first.addEventListener("load", fetchAll, { once: true });
   else fetchAll();
+  // A phone takes long over the first date that it writes, and has nothing else to do yet.
+  setTimeout(() => new Intl.DateTimeFormat("en-US").format());
 };
 
 /**
@@ -68,8 +69,8 @@ export function earlyPageCode(): Plugin {
         const first = filesOf(entry?.fileName ?? "");
         const sizeOf = (file: string) => {
           const output = bundle[file];
-          // The app asks for its texts, and the platform for free times, before anything else.
-          if (/\.json$|early-search-/.test(file)) return Number.MAX_VALUE;
+          // The app asks for its texts, its frame, and the platform for free times, before anything else.
+          if (/\.json$|\/(early-search|frame)-/.test(file)) return Number.MAX_VALUE;
           return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
         };
         // English stands in for whatever another language lacks, so it is always needed.

@@ -72,3 +72,30 @@ test("and the keyboard stays in a phone's open menu", async () => {
     expect(await page.evaluate(() => document.activeElement?.closest("#main-wrapper-content-region"))).toBeNull();
   }
 });
+
+/** Runs in the page. */
+const forgetModulePreload = () => {
+  const { supports } = DOMTokenList.prototype;
+  DOMTokenList.prototype.supports = function (token) {
+    return token !== "modulepreload" && supports.call(this, token);
+  };
+  Object.defineProperty(HTMLLinkElement.prototype, "rel", {
+    set(value) {
+      this.setAttribute("rel", value === "modulepreload" ? "unknown" : value);
+    },
+  });
+};
+
+test("a page's code is fetched ahead, and once, where the browser knows no way of its own for modules", async () => {
+  const page = await run.open("", phone);
+  await page.addInitScript(forgetModulePreload);
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
+  await page.goto("about:blank");
+  await page.goto(`${run.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+  const ahead = asked.slice(0, asked.indexOf("/json.php")).join(" ");
+  expect(ahead).toMatch(/\/availabilities-\S+\.js /);
+  const code = asked.filter((address) => address.endsWith(".js"));
+  expect(code).toEqual([...new Set(code)]);
+});

@@ -111,7 +111,8 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(KIV), KIV.log);
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
-  KIV.TM.scrollTop();
+  // At once, it would have the browser lay out a page that is not there yet.
+  requestAnimationFrame(() => KIV.TM.scrollTop());
   if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });
   KIV.BCKGM.start();
   KIV.showCloseButtonLauncherEmbedded();

@@ -2,7 +2,6 @@ import Backbone from "backbone";
 import { extendPhrases, loadPhrases, phraseLanguage, t } from "../../phrases/translator.ts";
 import { empty, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
-import { toInstanceClock } from "../formats/date-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
 import { dropFromAddress, endedBefore, endOfLink, followHistory, tidyRoute } from "../navigation/page-address.ts";
@@ -104,8 +103,6 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   // Not before: opening the first page takes an alert away.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();
-  // A phone takes long over a zone's first use, and has nothing else to do while the page's code arrives.
-  setTimeout(() => toInstanceClock(KIV, new Date()));
   // Nobody uses anything before there is a page.
   import("../page/watch-use.ts").then(({ watchUse }) => watchUse(KIV), KIV.log);
   if (KIV.Utilities.isMobileApp()) startDevice(KIV);

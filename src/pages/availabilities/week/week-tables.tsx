@@ -13,19 +13,19 @@ interface WeekTableProps {
   header: ListHeader;
 }
 
-/** As many as fit on a large screen. */
-const FIRST_ROWS = 4;
+/** As many as fit on a large screen, and on a phone's. */
+const FIRST_ROWS = { desktop: 4, mobile: 3 };
 
 const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
 
 function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
   const isWhole = useSecondFrame();
-  const rows = isWhole ? data : data.slice(0, FIRST_ROWS);
+  const rows = isWhole ? data : data.slice(0, FIRST_ROWS.desktop);
   return rows.map((row) => <DesktopResourceRow key={rowKey(row)} row={row} isWhole={isWhole} />);
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
-  const rows = useSecondFrame() ? data : data.slice(0, FIRST_ROWS);
+  const rows = useSecondFrame() ? data : data.slice(0, FIRST_ROWS.mobile);
   return rows.map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
 }
 
