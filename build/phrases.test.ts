@@ -82,7 +82,7 @@ const english = new Map(
 );
 const common = english.get(".") ?? {};
 
-const placeholders = (text = "") => (text.match(/%\{\d+\}/g) ?? []).sort().join(" ");
+const placeholders = (text = "") => (text.match(/%\{\w+\}/g) ?? []).sort().join(" ");
 
 it("says in other languages only what English says, with the same details", () => {
   const strays = files.flatMap((file) => {
@@ -92,6 +92,20 @@ it("says in other languages only what English says, with the same details", () =
       .map(([key]) => `${key} (${file})`);
   });
   expect(strays).toEqual([]);
+});
+
+/** One leads to the contact page by a link, the other writes the number as a link. */
+const WITHOUT_NUMBER = ["Center Contact For Password", "Delay Call"];
+
+it("gives the clinic's number wherever a patient is asked to call", () => {
+  const silent = [...english].flatMap(([, phrases]) =>
+    Object.entries(phrases)
+      .filter(
+        ([key, text]) => /(call|contact) (the|your) clinic(?!%\{phone\})/i.test(text) && !WITHOUT_NUMBER.includes(key),
+      )
+      .map(([key]) => key),
+  );
+  expect(silent).toEqual([]);
 });
 
 it("words each text once: what everybody has is not said anew by a page", () => {

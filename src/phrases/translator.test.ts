@@ -24,6 +24,13 @@ test.each([
   expect(await loadPhrases({ lang, defaultLang })).toEqual({ Price: said });
 });
 
+test("texts name the clinic's number where it is known", () => {
+  extendPhrases({ Late: "%{0}: call the clinic%{phone}." });
+  expect(t("Late", ["Today"])).toBe("Today: call the clinic.");
+  extendPhrases({ "%{phone}": " (045 1)" });
+  expect(t("Late", ["Today"])).toBe("Today: call the clinic (045 1).");
+});
+
 test("one of something has a text of its own", () => {
   extendPhrases({ Days: "%{0} days", "Days One": "one day", Hours: "%{0} h" });
   expect([0, 1, "1", 2].map((count) => t("Days", [count]))).toEqual(["0 days", "one day", "one day", "2 days"]);

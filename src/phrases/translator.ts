@@ -28,13 +28,14 @@ export function extendPhrases(more: Phrases | undefined | null): void {
 
 /**
  * The text of a key, or the key itself when there is none: callers learn from that whether a text exists. What counts
- * something may have a text for one of it, under the key with " One" behind it.
+ * something may have a text for one of it, under the key with " One" behind it. A detail that many texts name, such as
+ * `%{phone}`, is a phrase itself.
  */
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;
   const one = Number(values[0]) === 1 ? phrases.get(`${key} One`) : undefined;
-  return (one ?? phrases.get(key) ?? key).replace(/%\{(\d+)\}/g, (_, position: string) =>
-    String(values[position] ?? ""),
+  return (one ?? phrases.get(key) ?? key).replace(/%\{(\w+)\}/g, (place, name: string) =>
+    String(values[name] ?? phrases.get(place) ?? ""),
   );
 }
 

@@ -120,14 +120,17 @@ export function humanDateLongFormat(
   return [weekDay, day, month, year].filter(Boolean).join(" ");
 }
 
+const namedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
+  humanDateLongFormat(KIV, t(weekDays[date.getDay()] ?? ""), date.getDate(), t(MONTHS[date.getMonth()] ?? ""), year);
+
 const nearDay = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
-  humanDateLongFormat(
-    KIV,
-    t(weekDays[date.getDay()] ?? ""),
-    date.getDate(),
-    t(MONTHS[date.getMonth()] ?? ""),
-    yearIfFar(date),
-  );
+  namedDay(KIV, date, weekDays, yearIfFar(date));
+
+/** "Wednesday 4 February 2026", for what is kept. A text that is no date stays as it is. */
+export function formatFullDay(KIV: Kiv, text: string): string {
+  const date = humanDateToDateObj(KIV, text);
+  return Number.isNaN(date.getTime()) ? text : namedDay(KIV, date, WEEK_DAYS, date.getFullYear());
+}
 
 /** "Wednesday 4 February", with the year only where it is needed. */
 export const formatNearDay = (KIV: Kiv, text: string): string => nearDay(KIV, humanDateToDateObj(KIV, text), WEEK_DAYS);

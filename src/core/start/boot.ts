@@ -109,6 +109,9 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   KIV.addBeforeLeavingHandler();
 }
 
+/** Texts stand in markup as well as by themselves. */
+const phoneInText = (phone: unknown): string => (empty(phone) ? "" : ` (${String(phone).replace(/[<>&]/g, "")})`);
+
 async function loadTexts(KIV: Kiv): Promise<void> {
   const { config } = KIV;
   const request = {
@@ -119,6 +122,7 @@ async function loadTexts(KIV: Kiv): Promise<void> {
   const phrases = await KIV.retryLoad(() => loadPhrases(request));
   extendPhrases(phrases);
   extendPhrases(config.get("instance")?.spec_lang);
+  extendPhrases({ "%{phone}": phoneInText(config.getInstanceConfig("adminPhone")) });
   document.documentElement.lang = phraseLanguage(config.get("lang"));
   document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }

@@ -32,7 +32,7 @@ const tags = {
   APPOINTMENT_STATUS_TAG_CHECKED_OUT: done("Checked-out"),
   APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN: done("Paid", "Checkin Status Checkedin"),
   APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN: done("Kiv Manual Payment Status", "Checkin Status Checkedin"),
-  APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT: done("KIV Confirmed by patient"),
+  APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT: done("Confirmed"),
   APPOINTMENT_STATUS_TAG_CONFIRMED: done("Confirmed"),
   APPOINTMENT_TAG_REMOTE: look("medium_purple", "anti_flash_white")("Online"),
 };

@@ -124,6 +124,8 @@ test.each([
   const { ends, requests } = endsWith(requestEnds, { payment_status: 0 });
   expect(ends.refused(refused(exception))).toBe(outcome !== undefined);
   expect(requests[0]?.[2]).toBe(outcome);
+  // Whoever opens it once more is not asked to pay what cannot be paid.
+  expect(ends.turnsAway(provider)).toBe(outcome !== undefined);
 });
 
 test("waits for a payment request until its state changes", () => {

@@ -1,7 +1,7 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isPaymentKnown } from "../../../records/reservation-status.ts";
-import { rememberFinalRefusal } from "../refused-requests.ts";
+import { finalRefusal, rememberFinalRefusal } from "../refused-requests.ts";
 import { danger, type EndsOf, hasOtherState, showToOpener, success } from "./ends.ts";
 
 /** No other attempt can mend these. */
@@ -16,7 +16,10 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
   return {
     turnsAway() {
       if (isPaymentKnown(entity)) toOutcome(success(t("Request Already Paid")));
-      return isPaymentKnown(entity);
+      // Its record does not tell that it can no longer be paid.
+      else if (finalRefusal(KIV, id) !== undefined) toFailure(null);
+      else return false;
+      return true;
     },
     paid: (msg) => toOutcome(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {

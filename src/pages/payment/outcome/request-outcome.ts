@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
+import { formatFullDay } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
@@ -23,7 +24,7 @@ import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } fr
 export type RequestResponse = "success" | "failed";
 
 const dateAndTime = (KIV: Kiv, seconds: number) =>
-  `${formatInstanceDate(KIV, new Date(seconds * 1000))} - ${formatTimeFromTimestamp(KIV, seconds)}`;
+  `${formatFullDay(KIV, formatInstanceDate(KIV, new Date(seconds * 1000)))}, ${formatTimeFromTimestamp(KIV, seconds)}`;
 
 interface KnownHere {
   pay: () => void;
@@ -49,13 +50,13 @@ export function outcomeView(
   const details: PaidRequest = {
     item,
     price: showPrice(KIV, price),
-    created,
+    created: empty(created) ? "" : dateAndTime(KIV, Number(created)),
     paymentid,
     payment_date: empty(payment_timestamp) ? "" : dateAndTime(KIV, Number(payment_timestamp)),
     verified,
     refunded: isPaymentReturned(request),
   };
-  return new ResponseSuccess(KIV, details);
+  return new ResponseSuccess(details);
 }
 
 /** Shows how the payment of a request stands, and its confirmation as soon as it comes. */

@@ -1,6 +1,4 @@
 import { faCircleXmark } from "@fortawesome/free-solid-svg-icons";
-import { formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
-import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Digits } from "../../../records/reservation-fields.ts";
 import { View } from "../../../screen/index.ts";
@@ -16,8 +14,7 @@ registerIcons({ "times-circle": faCircleXmark });
 export interface PaidRequest {
   item?: string;
   price?: Digits | null;
-  /** Unix seconds. */
-  created?: Digits | null;
+  created: string;
   paymentid?: Digits | null;
   payment_date: string;
   verified: boolean;
@@ -36,20 +33,16 @@ const frame = (look: keyof typeof looks, title: string) => ({ icon: looks[look],
 export class ResponseSuccess extends View {
   override template = "payment-response-success";
 
-  constructor(
-    private readonly KIV: Kiv,
-    private readonly request: PaidRequest,
-  ) {
+  constructor(private readonly request: PaidRequest) {
     super();
   }
 
   override data() {
-    const { verified, refunded, created } = this.request;
+    const { verified, refunded } = this.request;
     const title = verified ? t("KIV Payment Request Success") : t("KIV Payment Request Pending");
     return {
       ...frame(verified || refunded ? "success" : "warning", refunded ? t("KIV Payment Request Refunded") : title),
       ...this.request,
-      payment_hour: formatTimeFromTimestamp(this.KIV, Number(created)),
     };
   }
 }

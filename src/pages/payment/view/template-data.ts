@@ -7,7 +7,11 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
-import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
+import {
+  isOnSiteReservation,
+  isRemoteMeetingReservation,
+  isReservationResourceVisible,
+} from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { readVisit } from "../../../visit/visit.ts";
@@ -74,18 +78,12 @@ function discount(KIV: Kiv, entity: PaymentEntity) {
 }
 
 /** Whoever pays from the clinic's own booking page has not seen the service by the name that it has here. */
-function kez111Label(KIV: Kiv, { isHiddenArea, areaTitle }: PaymentEntity): string | undefined {
+function kez111Label(KIV: Kiv, entity: PaymentEntity): string | undefined {
   if (!KIV.isFromKEZ111()) return undefined;
-  switch (wholeNumber(isHiddenArea)) {
-    case constants.ACTIVITY_NOT_REMOTE:
-      return t("KIV KEZ111 Payment Title Not Remote", [areaTitle]);
-    case constants.ACTIVITY_REMOTE_BASE:
-      return t("KIV KEZ111 Payment Title Remote Base");
-    case constants.ACTIVITY_REMOTE_MEETING:
-      return t("KIV KEZ111 Payment Title Remote Meeting");
-    default:
-      return undefined;
-  }
+  if (isOnSiteReservation(entity)) return t("KIV KEZ111 Payment Title Not Remote", [entity.areaTitle]);
+  return isRemoteMeetingReservation(entity)
+    ? t("KIV KEZ111 Payment Title Remote Meeting")
+    : t("KIV KEZ111 Payment Title Remote Base");
 }
 
 const visitTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>

@@ -69,6 +69,16 @@ test("a price that is made of parts is shown with them", () => {
   expect(shown({}).showDiscountSurcharges).toBe(false);
 });
 
+test.each([
+  ["at its place", {}, "at Centro"],
+  ["by video", { isHiddenArea: "2" }, "KIV KEZ111 Payment Title Remote Meeting"],
+  ["by telephone", { isHiddenArea: 1 }, "KIV KEZ111 Payment Title Remote Base"],
+])("whoever comes from the clinic's own booking page pays for a visit %s", (_case, fields, label) => {
+  extendPhrases({ "KIV KEZ111 Payment Title Not Remote": "at %{0}" });
+  const data = shown({ areaTitle: "Centro", ...fields }, { isFromKEZ111: () => true });
+  expect(data.kez111ReservationLabel).toBe(label);
+});
+
 test("terms of the clinic's own cannot run anything", () => {
   expect(shown({ textPaymentTerm: '<b onclick="x()">Terms</b><script>x()</script>' }).textPaymentTerm).toBe(
     "<b>Terms</b>",

@@ -21,11 +21,7 @@ export const cancel: AppointmentAction = {
       ask();
       return;
     }
-    const phone = KIV.config.getInstanceConfig("adminPhone");
-    KIV.execute("KIV:alert", {
-      type: "danger",
-      msg: t("Appointment Undeletable", [cancellationNotice(KIV), phone]),
-    });
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [cancellationNotice(KIV)]) });
   },
   Dialog: CancelDialog,
 };

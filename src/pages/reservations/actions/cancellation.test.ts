@@ -78,7 +78,7 @@ it.each([
 ])(
   "with %s hours of notice, an appointment on %s at %s can be cancelled: %s",
   (advance, start_date, startTime, can) => {
-    settings = { ...settings, resCancelMinAdvance: advance, adminPhone: "045 1" };
+    settings = { ...settings, resCancelMinAdvance: advance };
     const ask = vi.fn();
     cancel.run?.({ KIV, reservation: { start_date, startTime }, ask } as never);
     expect([ask.mock.calls.length, alert.mock.calls.length]).toEqual(can ? [1, 0] : [0, 1]);

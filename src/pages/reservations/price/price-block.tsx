@@ -11,7 +11,7 @@ export function PriceBlock({ reservation }: { reservation: ReservationFields }) 
   useLatePayment(reservation);
   const showsPrice = isPriceVisible(KIV, reservation);
   if (!showsPrice && !isPayButtonVisible(KIV, reservation)) return null;
-  const rows = showsPrice ? [...priceRows(KIV, reservation), ...paymentRows(reservation)] : [];
+  const rows = showsPrice ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [];
   return (
     <>
       <UiDivider />

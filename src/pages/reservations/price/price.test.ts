@@ -58,10 +58,16 @@ test.each<[string, ReservationFields, string[]]>([
   [
     "an invoice in instalments",
     { ...paid, payment_info: info({ info: { invoiceid: 7, installments: 3 } }) },
-    ["KIV Print Reservation Invoice ID: 7", "KIV Print Reservation Installments: 3", "Transaction: P1, 3/2/2026"],
+    [
+      "KIV Print Reservation Invoice ID: 7",
+      "KIV Print Reservation Installments: 3",
+      "Transaction: P1, Tuesday 3 February 2026",
+    ],
   ],
-  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, 3/2/2026"]],
+  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, Tuesday 3 February 2026"]],
   ["a payment that is not sure yet", { ...paid, payment_status: 1, payment_info: info({}) }, []],
   ["cash", { ...paid, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
   ["details that cannot be read", { ...paid, payment_info: "{" }, []],
-])("the payment rows of %s", (_case, reservation, rows) => expect(paymentRows(reservation).map(line)).toEqual(rows));
+])("the payment rows of %s", (_case, reservation, rows) =>
+  expect(paymentRows(KIV, reservation).map(line)).toEqual(rows),
+);

@@ -1,3 +1,4 @@
+import { formatFullDay } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -11,7 +12,7 @@ export const priceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] 
   rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Kiv Price Total") });
 
 /** How an online payment can be found again. A payment at the desk has its own receipt. */
-export function paymentRows(reservation: ReservationFields): PriceRow[] {
+export function paymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
   const { payment_info_date, paymentid } = reservation;
   const payment = paymentDetails(reservation);
   if (!payment || paymentid === "cash" || !isPaymentSettled(reservation)) return [];
@@ -19,7 +20,7 @@ export function paymentRows(reservation: ReservationFields): PriceRow[] {
   const rows: [string, unknown, string?][] = [
     [t("KIV Print Reservation Invoice ID"), invoiceid],
     [t("KIV Print Reservation Installments"), installments],
-    [t("Transaction"), paymentid, payment_info_date ?? ""],
+    [t("Transaction"), paymentid, payment_info_date ? formatFullDay(KIV, payment_info_date) : ""],
   ];
   return rows
     .filter(([, value]) => !empty(value))

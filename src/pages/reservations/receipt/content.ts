@@ -1,9 +1,4 @@
-import {
-  formatClockTime,
-  humanDateLongFormat,
-  humanDateToDateObjDate,
-  humanDateToDateObjYear,
-} from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatFullDay } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
@@ -25,14 +20,6 @@ declare module "../../../core/config/instance-settings.ts" {
     /** Address of the clinic's logo on paper. */
     headerLogo: string;
   }
-}
-
-function fullDate(KIV: Kiv, reservation: ReservationFields): string {
-  const { start_date, start_date_day_week, start_date_month, startTime } = reservation;
-  const [day = "", year = ""] = [humanDateToDateObjDate, humanDateToDateObjYear].map((part) =>
-    part(KIV, start_date ?? ""),
-  );
-  return `${humanDateLongFormat(KIV, start_date_day_week ?? "", day, start_date_month ?? "", year)} - ${formatClockTime(KIV, startTime)}`;
 }
 
 function appointmentLines(KIV: Kiv, reservation: ReservationFields): string[] {
@@ -69,10 +56,10 @@ export async function receiptContent(
     accent: accentColor(config.getInstanceConfig("kiv_buttonBckgnd")),
     logo,
     patient: getPatientCompleteName(reservation).trim(),
-    date: fullDate(KIV, reservation),
+    date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     status: statusTagLook(getReservationStatusTag(KIV, reservation).new_status),
     lines: appointmentLines(KIV, reservation),
-    prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(reservation)] : [],
+    prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
       : undefined,
