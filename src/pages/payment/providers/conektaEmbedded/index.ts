@@ -96,7 +96,7 @@ class ConektaView extends FormPostView {
           onCreateTokenError: () => {
             if (this.isDestroyed) return;
             this.closeIframe();
-            KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Provider Error") });
+            KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Card Not Read") });
           },
           onGetInfoSuccess: () => {},
         },

@@ -1,3 +1,4 @@
+import { phraseKeys } from "../../../../phrases/translator.ts";
 import type { Paymill, TokenRequest } from "./sdk.ts";
 
 export interface TypedCard {
@@ -21,6 +22,19 @@ export function readExpiry(expiry: string): [month: string, year: string] {
 /** Sets the slash after the month while it is typed; whoever deletes it does not get it back. */
 export const withSlash = (value: string, before: string): string =>
   /^\d{2}$/.test(value) && value.length > before.length ? `${value}/` : value;
+
+const fields = phraseKeys({
+  number: "Pay Invalid Number",
+  holder: "Pay Invalid Name",
+  exp: "Pay Invalid Expire",
+  cvc: "Pay Invalid Cvc",
+} as const);
+
+/** The text about the field that the provider's code names; its other codes tell a patient nothing. */
+export function refusalText(code = ""): string {
+  const [, field = ""] = /^field_invalid_card_(number|holder|exp|cvc)/.exec(code) ?? [];
+  return field in fields ? fields[field as keyof typeof fields] : "Kiv Card Refused By Provider";
+}
 
 /** What the provider is asked, or the text that says what is wrong with the card. */
 export function tokenRequest(

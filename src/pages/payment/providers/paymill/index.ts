@@ -5,7 +5,7 @@ import { cardUtilities } from "../cards/card-utilities.ts";
 import { CardView } from "../cards/card-view.ts";
 import { namedFields } from "../cards/named-fields.ts";
 import { cardBrand } from "./card-brand.ts";
-import { tokenRequest, withSlash } from "./card-entry.ts";
+import { refusalText, tokenRequest, withSlash } from "./card-entry.ts";
 import { type CardToken, paymill, type TokenRequest } from "./sdk.ts";
 import "../cards/card_submit.hbs";
 import "./paymill_form.hbs";
@@ -109,9 +109,7 @@ class PaymillView extends CardView {
       if (typeof request === "string") return t(request);
       return await new Promise<CardToken | string>((resolve) => {
         provider.createToken(request satisfies TokenRequest, (error, card) => {
-          if (!error) resolve(card ?? {});
-          else if (error.apierror === "field_invalid_card_cvc") resolve(t("Pay Invalid Cvc"));
-          else resolve(t("Kiv Card Refused By Provider", [error.apierror ?? ""]));
+          resolve(error ? t(refusalText(error.apierror)) : (card ?? {}));
         });
       });
     } finally {
