@@ -68,6 +68,7 @@ export class SummaryDeferred extends View {
   override events() {
     return {
       "click .submit": () => this.confirm(),
+      "click .js-change-search": () => this.KIV.trigger("search:change"),
       // The browser would load the page anew, with the answers in its address.
       "submit form": (event: Event) => event.preventDefault(),
       "input form": () => this.trigger("form:changed", this.answers()),

@@ -27,7 +27,7 @@ beforeEach(() => {
 test.each(screens)("%s shows what is asked for and for whom", (name) => {
   const page = draw({ allowFamilies: true, showPrice: true, price: 40 })(name);
   expect(page.textContent).toContain("Laser <b>treatment</b>");
-  expect(page.textContent).toMatch(/40 ?€/);
+  expect(page.textContent).toMatch(/€\s40/);
   const people = [...page.querySelectorAll("label[data-trigger-param]")];
   expect(people.map((row) => [row.textContent?.trim(), row.classList.contains("active")])).toEqual([
     ["Anna", true],
