@@ -1,3 +1,4 @@
+import { countryName } from "../../core/formats/countries.ts";
 import { translateIDType } from "../../core/formats/identity-documents.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { UiIconName } from "../../kit/index.ts";
@@ -109,7 +110,7 @@ const address = (KIV: Kiv, user: UserFields): CardEntry[] =>
     entry(t("City"), user.city),
     entry(t("Kiv Card Province"), user.province),
     entry(t("Region"), user.region),
-    entry(t("Country"), user.country),
+    entry(t("Country"), countryName(user.country ?? "")),
   ]);
 
 /** The clinic's own questions: consents stand with the others of their kind. */

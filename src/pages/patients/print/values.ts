@@ -1,5 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
+import { countryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -81,7 +82,7 @@ function customButtons(KIV: Kiv, reservation: ReservationFields) {
 
 function place(KIV: Kiv, reservation: ReservationFields) {
   const { address, city, region, country } = reservation;
-  const parts = [address, city, region, country && t(country)].filter((part) => part && !empty(part));
+  const parts = [address, city, region, country && countryName(t(country))].filter((part) => part && !empty(part));
   const howItIsHeld = isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
   // The patient takes the page home: an address on it is one to go to.
   const isRemote = !isOnSiteReservation(reservation) && empty(KIV.config.getInstanceConfig("alwaysShowAreaDetails"));

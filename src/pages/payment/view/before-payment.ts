@@ -21,7 +21,8 @@ const danger = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "dang
 function typed(name: string): string {
   const fields = document.getElementsByName(name) as NodeListOf<HTMLInputElement>;
   const field = [...fields].find(({ type, checked }) => type !== "radio" || checked);
-  return field?.value.trim() ?? "";
+  const isKept = field?.dataset.stored && field.value === field.defaultValue;
+  return (isKept ? field.dataset.stored : field?.value.trim()) ?? "";
 }
 
 /** Stores the billing address that the page asks for. False when it told what is wrong, and nothing may be paid. */

@@ -1,3 +1,4 @@
+import { countryName } from "../../../core/formats/countries.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import type { SuggestedPlace } from "../../../core/page/dom.ts";
@@ -42,6 +43,8 @@ interface BillingField {
   name: string;
   id: string;
   value: unknown;
+  /** As the record has it, where people read something else. */
+  stored?: string;
   label: string;
   placeholder: string;
   /** Kinds of address part that a suggested address writes here. */
@@ -94,7 +97,8 @@ export function billingFields(KIV: Kiv, user: UserFields): BillingField[] {
     ...(known[name] as (typeof known)[string]),
     name,
     id: name === "address" && suggests ? "google_autocomplete" : `billing_${name}`,
-    value: user[name] ?? "",
+    value: name === "country" ? countryName(user.country ?? "") : (user[name] ?? ""),
+    stored: name === "country" ? (user.country ?? "") : undefined,
   }));
 }
 

@@ -265,6 +265,14 @@ describe("what is sent", () => {
     expect(changes).toEqual({ city: "Verona", custom_2: "null" });
   });
 
+  it("is a country's code for as long as nobody changes its name", () => {
+    const situation: Situation = { variant: "patient", user: { ...user, country: "IT" } };
+    const context = contextOf(situation);
+    expect(startValues(context, formFields(context)).country).toBe("Italy");
+    expect(send(situation, {}).values.country).toBe("IT");
+    expect(send(situation, { country: "France" }).values.country).toBe("France");
+  });
+
   it("holds a document's type and number together", () => {
     expect(send({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
     expect(send({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });

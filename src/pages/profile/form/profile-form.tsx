@@ -223,6 +223,7 @@ export function ProfileForm(props: ProfileFormProps) {
       <Buttons form={form} props={props} />
       <Known form={form} isInherited={false} />
       <Known form={form} isInherited />
+      {slots.end}
     </form>
   );
 }

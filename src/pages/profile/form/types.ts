@@ -99,7 +99,7 @@ export type FormVariant =
   | "invitation";
 
 /** Places in the form for what only one screen shows there, such as links. */
-export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons";
+export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons" | "end";
 
 /** What makes the form this screen's form. The clinic's policies decide the rest. */
 export interface FormSettings {

@@ -1,3 +1,4 @@
+import { countryName } from "../../../core/formats/countries.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { twoDigits } from "../../../utilities/numbers.ts";
 import { channelsOf } from "../communication.ts";
@@ -28,6 +29,12 @@ export function inheritedText({ settings, user }: Pick<FormContext, "settings" |
 
 const TICKED_BY_THE_CLINIC: FormVariant[] = ["newPatient", "patient"];
 
+function knownText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
+  const record: Record<string, unknown> = { ...user };
+  const proposed: Record<string, unknown> = { ...settings.proposed };
+  return plainText(record[name]) || inheritedText({ settings, user }, name) || plainText(proposed[name]);
+}
+
 function startValue({ settings, user }: FormContext, field: FormField): FormValue {
   const record: Record<string, unknown> = { ...user };
   const channels: Record<string, boolean | undefined> = channelsOf(user);
@@ -36,9 +43,8 @@ function startValue({ settings, user }: FormContext, field: FormField): FormValu
   // The front desk has the patient's signature.
   if (field.name === "privacy" && TICKED_BY_THE_CLINIC.includes(settings.variant)) return true;
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
-  const proposed: Record<string, unknown> = { ...settings.proposed };
-  const text =
-    plainText(record[field.name]) || inheritedText({ settings, user }, field.name) || plainText(proposed[field.name]);
+  const text = knownText({ settings, user }, field.name);
+  if (field.name === "country") return countryName(text);
   if (field.name === "gender") return knownGender(text);
   return field.kind === "date" ? dateText(text, field.dateParts ?? []) : text;
 }
@@ -77,6 +83,7 @@ export function submission(
     const typed = values[field.name] ?? "";
     // Phones put a blank behind a word that they complete, and the same name must be found again without it.
     const value = typeof typed === "string" ? typed.trim() : typed;
+    if (field.name === "country" && value === startValue(context, field)) return knownText(context, "country");
     return clearsByNull && field.name.startsWith("custom_") && isBlank(value) ? "null" : value;
   };
   const document = documentOf(context, values);

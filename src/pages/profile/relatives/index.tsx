@@ -104,19 +104,19 @@ function RelativeForm({ relative }: { relative?: UserFields }) {
             {relative ? `${relative.fname ?? ""} ${relative.lname ?? ""}` : t("Kiv New Relative")}
           </h1>
         ),
+        end: mayRemove && (
+          <div className="qv-profile__apart">
+            <button
+              type="button"
+              id="profile_deleteParent"
+              className="qv-button qv-button--danger qv-button--quiet"
+              onClick={() => void removeRelative(KIV, relative)}
+            >
+              {t("Delete")}
+            </button>
+          </div>
+        ),
       }}
-      buttons={
-        mayRemove && (
-          <button
-            type="button"
-            id="profile_deleteParent"
-            className="qv-button qv-button--danger qv-button--quiet"
-            onClick={() => void removeRelative(KIV, relative)}
-          >
-            {t("Delete")}
-          </button>
-        )
-      }
     />
   );
 }

@@ -108,7 +108,7 @@ export async function saveRelative(
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
-  const choice = await askQuestion(KIV, t("Delete Account"), [
+  const choice = await askQuestion(KIV, t("Delete Account", [fullName(relative).trim()]), [
     { action: "keep", label: t("Clear") },
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);

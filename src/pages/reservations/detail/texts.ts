@@ -1,3 +1,4 @@
+import { countryName } from "../../../core/formats/countries.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
@@ -25,7 +26,7 @@ export const siteName = (reservation: ReservationFields): string =>
 export function areaAddress(KIV: Kiv, reservation: ReservationFields): string {
   const { address, city, region, country } = reservation;
   if (!isAddressVisible(KIV, reservation)) return "";
-  return [address, city, region, country && t(country)].filter((part) => !empty(part)).join(", ");
+  return [address, city, region, country && countryName(t(country))].filter((part) => !empty(part)).join(", ");
 }
 
 /** What somebody on the way needs, on one line of a phone. */

@@ -85,9 +85,10 @@ export class ActivityView extends ViewBase<Activities> {
   private showCaption(): void {
     const { collection, typologies } = this.options;
     const group = typologies.selected;
-    if (this.typed) this.dropdown?.setCaption(this.typed);
-    else if (collection.selected) this.dropdown?.setCaption(this.textOf(collection.selected));
+    if (collection.selected) this.dropdown?.setCaption(this.textOf(collection.selected));
     else if (group) this.dropdown?.setCaption(`${t("KIV Select Group")}: ${group.get("typologyTitle")}`);
+    // The list of what was found has no entry for "nothing chosen".
+    else if (this.typed) this.dropdown?.setCaption(t("Select"));
   }
 
   /* What the list holds */
