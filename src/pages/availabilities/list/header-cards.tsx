@@ -6,6 +6,7 @@ import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   handleBackButton,
+  hasSearchFailed,
   isRescheduling,
   SPONSORED_ENABLED,
   setToggle,
@@ -82,7 +83,9 @@ export function SearchAgainButton({ isNextStep = false }) {
   const searchAgain = useStoreAction(handleBackButton);
   const isMobileForm = useMobileForm();
   const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
-  if ((isMobileForm && !isNextStep) || KIV.isFromKEZ111()) return null;
+  // There the next step is another try.
+  const hasFailed = useAvailabilities(hasSearchFailed);
+  if ((isMobileForm && (!isNextStep || (hasFailed && !kept))) || KIV.isFromKEZ111()) return null;
   if (!isNextStep) {
     return (
       <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
@@ -93,7 +96,9 @@ export function SearchAgainButton({ isNextStep = false }) {
   return (
     <div className="qv-search-again">
       <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {kept ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, kept)]) : t("Search Again")}
+        {kept
+          ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, kept)])
+          : t(hasFailed ? "KIV Change Search" : "Search Again")}
       </button>
     </div>
   );

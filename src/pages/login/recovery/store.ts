@@ -179,7 +179,9 @@ export const forgotPassword =
         changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV), isUnsure: false, unanswered: "" }),
       );
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
-      outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
+      // The next step says by itself that a first code was sent.
+      if (name === undefined) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
+      else if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("Kiv Forgot Code Sent") });
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
       const view = refusedViews[answer?.exception ?? ""];

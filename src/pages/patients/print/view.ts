@@ -16,6 +16,7 @@ import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
+import { watchHeaderHeight } from "../../../staff/header-height.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../module.ts";
@@ -62,6 +63,8 @@ export class PrintView extends View {
     Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
     reservation.on("change", this.redraw);
   }
+
+  private endWatch: (() => void) | undefined;
 
   private readonly redraw = () => void this.render();
 
@@ -113,6 +116,7 @@ export class PrintView extends View {
     const { KIV } = this;
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
+    this.endWatch = watchHeaderHeight();
     KIV.on("reservations:checkin:done", this.markCheckedIn, this);
     KIV.on("data:changed", this.follow, this);
     this.complete();
@@ -120,6 +124,7 @@ export class PrintView extends View {
   }
 
   override onDestroy(): void {
+    this.endWatch?.();
     this.reservation.off("change", this.redraw);
     this.KIV.off("reservations:checkin:done", undefined, this);
     this.KIV.off("data:changed", undefined, this);
