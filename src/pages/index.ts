@@ -405,7 +405,7 @@ export const pages: PageTable = {
     ],
     backTitle: "App Title Home",
   },
-  first_availability: { load: () => import("./first_availability/index.ts"), backTitle: "First Availability" },
+  first_availability: { load: () => import("./first_availability/index.ts"), backTitle: "Go Back" },
   login: {
     load: () => import("./login/index.ts"),
     links: [
@@ -445,7 +445,7 @@ export const pages: PageTable = {
       { config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true },
       { isDue: missesProfile, menus: ["phone"], place: 111, label: "Messages", icon: "qv-icon-envelope" },
     ],
-    backTitle: "App Title Inbox",
+    backTitle: "Back To Profile",
   },
   payment: {
     load: () => import("./payment/index.ts"),

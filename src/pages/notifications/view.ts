@@ -83,9 +83,11 @@ export class Notifications extends View {
   }
 
   override onShow() {
-    // A page opened directly is the first of the browser's history, which counts it.
-    const back = () => (window.history.length > 1 ? window.history.back() : this.KIV.changePage("home"));
-    this.KIV.trigger("showBack", true, back);
-    this.KIV.trigger("clearUnreadNotifications");
+    const { KIV } = this;
+    // Without a profile the messages stand in the menu, which is at hand.
+    const hasProfile = KIV.TM.isMenuPageVisibileForUserRole("profile");
+    const back = () => (KIV.getLastPage() === "profile" ? KIV.navigateBack() : KIV.changePage("profile"));
+    KIV.trigger("showBack", hasProfile, back);
+    KIV.trigger("clearUnreadNotifications");
   }
 }

@@ -72,7 +72,10 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const factor = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = !empty(config.getInstanceConfig("idnumberKivRegistration"));
   const titleKey = panelTitleKey(wayBack(KIV), config.allowFamilies());
-  const either = (one: string, other: string) => (acceptsIdNumber ? `${t(one)} ${t("Or")} ${t(other)}` : t(one));
+  // Within the sentence a label that stands alone elsewhere begins small, but not "ID number".
+  const within = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
+  const either = (one: string, other: string) =>
+    acceptsIdNumber ? `${t(one)} ${t("Or")} ${within(t(other))}` : t(one);
   const otherWays = waysIn(KIV);
   return {
     ...otherWays,

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { UiDivider, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
+import { UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -50,7 +50,7 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
       {future.length > 0 && <h2 className="qv-patient-list__title">{t("Kiv To Come")}</h2>}
       <Rows reservations={future}>{children}</Rows>
       {empty(app.listQuery?.pastRes) && <UiText color="text_light">{t("Kiv Past Left Out")}</UiText>}
-      {past.length > 0 && <UiDivider>{t("Past")}</UiDivider>}
+      {past.length > 0 && <h2 className="qv-patient-list__title">{t("Past")}</h2>}
       <Rows reservations={past} isPast>
         {children}
       </Rows>

@@ -67,10 +67,10 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
     <>
       <UiDivider />
       <div className="qv-appointment__receipt">
-        <ActionList place="receipt" reservation={reservation} />
-        <UiText size="small" color="text_light">
+        <UiText size="medium" color="text_light">
           {t("KIV Consider The Environment")}
         </UiText>
+        <ActionList place="receipt" reservation={reservation} />
       </div>
     </>
   );
@@ -86,11 +86,6 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
     <section className="qv-appointment__options">
       <UiDivider />
       <h2 className="qv-appointment__heading">{t("Kiv Appointment Options Title")}</h2>
-      {changes.length > 0 && (
-        <div className="qv-appointment__changes">
-          <ActionList place="changes" reservation={reservation} />
-        </div>
-      )}
       <UiText size="medium" color="text_light">
         {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
       </UiText>
@@ -98,6 +93,11 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
         <UiText size="medium" color="text_light">
           {t("Kiv Appointment Options Cannot Cancel")}
         </UiText>
+      )}
+      {changes.length > 0 && (
+        <div className="qv-appointment__changes">
+          <ActionList place="changes" reservation={reservation} />
+        </div>
       )}
     </section>
   );
