@@ -144,6 +144,11 @@ test("without a position and without a map every place is there, by name", async
   await page.getByText("In alphabetical order").waitFor();
   expect(await page.locator("#list_areas a").allInnerTexts()).toHaveLength(4);
   await expectNoBarriers(page);
+  // A clinic without a key for maps has none, at any moment.
+  run.platform.control({ settings: { mapsScript: {} } });
+  await page.reload();
+  await page.getByText("In alphabetical order").waitFor();
+  expect(await page.getByText("The map cannot be shown").count()).toBe(0);
 });
 
 test.each(sizes)(

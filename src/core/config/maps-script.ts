@@ -23,6 +23,10 @@ function scriptAddress({ config }: Kiv, key: unknown): string | undefined {
   return config.isLocalHost() ? config.getInstanceConfig("mapsScript")?.src : undefined;
 }
 
+/** Without a key a clinic has no maps, which is no failure. */
+export const hasMaps = (KIV: Kiv): boolean =>
+  areMapsLoaded() || Boolean(scriptAddress(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
+
 function loadMaps(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
   // The service's name is there before its parts have arrived.
   if (pending) return pending;

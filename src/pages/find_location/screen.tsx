@@ -1,6 +1,6 @@
 import { faList } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useMemo, useRef, useState } from "react";
-import { loadGoogleAPI } from "../../core/config/maps-script.ts";
+import { hasMaps, loadGoogleAPI } from "../../core/config/maps-script.ts";
 import { UiEntityPicture, UiEntryList, UiEntryRow, UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { keepListPlace, keptListPlace, useKeptPlace } from "../../shell/list-place.ts";
@@ -46,7 +46,11 @@ export function PlacesScreen(props: PlacesScreenProps) {
     const dialog = KIV.Common?.Views.view_functions.loadingAppDialog(note);
     if (dialog) KIV.execute("KIV:dialog:show", dialog);
   }, [KIV, isEmpty]);
-  return type === "map" ? <PlacesMap {...props} shown={shown} /> : <PlacesPage {...props} shown={shown} />;
+  return type === "map" && hasMaps(KIV) ? (
+    <PlacesMap {...props} shown={shown} />
+  ) : (
+    <PlacesPage {...props} shown={shown} />
+  );
 }
 
 interface ShownProps extends PlacesScreenProps {
@@ -176,12 +180,15 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
   );
 }
 
-const PlacesPage = ({ shown, onShowAll }: ShownProps) => (
-  <div id="list_view" className="qv-page-stack qv-places">
-    <PlaceList shown={shown} />
-    <SwitchView to="map" onShowAll={onShowAll} />
-  </div>
-);
+function PlacesPage({ shown, onShowAll }: ShownProps) {
+  const KIV = useKiv();
+  return (
+    <div id="list_view" className="qv-page-stack qv-places">
+      <PlaceList shown={shown} />
+      {hasMaps(KIV) && <SwitchView to="map" onShowAll={onShowAll} />}
+    </div>
+  );
+}
 
 function PlaceList({ shown }: Pick<ShownProps, "shown">) {
   const KIV = useKiv();
