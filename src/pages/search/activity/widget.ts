@@ -147,8 +147,8 @@ export class TypologyActivity extends EntityBase<Activities> {
     return true;
   }
 
-  override resetWidget(isLeft = false): void {
-    super.resetWidget(isLeft);
+  override resetWidget(): void {
+    super.resetWidget();
     this.typologies.selected?.deselect();
     this.typologies.reset();
   }

@@ -78,8 +78,7 @@ export abstract class Base extends SearchAccess {
   /** Shows what is chosen once more, after a choice that could not be taken. */
   redraw(): void {}
 
-  /** `true` when the whole page goes. */
-  resetWidget(_isLeft?: boolean): void {}
+  resetWidget(): void {}
 
   emptyWidget(): void {
     this.abandon();
@@ -90,7 +89,7 @@ export abstract class Base extends SearchAccess {
 
   destroy(): void {
     this.abandon();
-    this.resetWidget(true);
+    this.resetWidget();
   }
 
   /* Its answer */

@@ -314,6 +314,9 @@ test.each(orders)(
       names.map((name) => [fieldOf[name], widget(KIV, name).collection.selected?.id ?? ""]),
     );
     expect(shown).toEqual(chosen(KIV));
+    // The first question can be answered anew, whatever was chosen after it.
+    const first = ({ activity: "TypologyActivity", area: "Area", resource: "Resource" } as const)[entity];
+    expect(listed(KIV, first)).toEqual(offered(fieldOf[first], { insuranceid: chosen(KIV).insuranceid }));
     if (entity === "activity" && shown.activityid) {
       expect(listed(KIV, "Area")).toEqual(offered("areaid", { ...chosen(KIV), areaid: "" }));
     }

@@ -68,8 +68,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return {};
   }
 
-  override resetWidget(isLeft = false): void {
-    super.resetWidget(isLeft);
+  override resetWidget(): void {
+    super.resetWidget();
     this.collection.selected?.deselect();
     this.collection.reset();
     if (!this.isRefilling) this.region.reset();

@@ -174,8 +174,8 @@ export class AreaLocalization extends Base {
     return true;
   }
 
-  override resetWidget(isLeft = false): void {
-    super.resetWidget(isLeft);
+  override resetWidget(): void {
+    super.resetWidget();
     this.selectedLocalization = "";
     this.region.reset();
   }

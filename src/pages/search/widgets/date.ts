@@ -129,8 +129,8 @@ export class DateWidget extends Base {
     this.view.showDate();
   }
 
-  override resetWidget(isLeft = false): void {
-    super.resetWidget(isLeft);
+  override resetWidget(): void {
+    super.resetWidget();
     this.selectedDate = null;
     this.region.reset();
   }

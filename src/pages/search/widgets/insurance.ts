@@ -81,6 +81,11 @@ export class Insurance extends EntityBase<Insurances> {
     return this.KIV.SearchApp.entity === "resource" ? { insurance_showResources: 1 } : {};
   }
 
+  protected override chooseAfterFill(): void {
+    super.chooseAfterFill();
+    if (!this.collection.selected) this.KIV.insuranceDeferredSelected = null;
+  }
+
   override select(insurance: Item, byUser = false): boolean {
     const { KIV } = this;
     const isChanged = super.select(insurance, byUser);
