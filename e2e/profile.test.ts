@@ -246,3 +246,11 @@ test("whoever opens the profile by the menu can go back", async () => {
   await page.goBack();
   await page.getByRole("article").first().waitFor();
 });
+
+test("a double tap on 'Family Members' opens them, and nothing that comes up there", async () => {
+  const page = await openAs("patient", "profile/edit", phone);
+  await page.getByRole("button", { name: "Family Members" }).dblclick();
+  await page.getByRole("heading", { name: "My family" }).waitFor();
+  await page.getByRole("button", { name: "Add a family member" }).waitFor();
+  expect(await page.evaluate(() => location.hash)).toBe("#profile/family/list");
+});

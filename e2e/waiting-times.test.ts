@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -25,6 +25,7 @@ test("the chosen centre opens again at the next visit", async () => {
   const page = await app.open("#find_instances", phone);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).waitFor();
   await expectNoBarriers(page);
+  expect(await hook(page, "menu-bottom-bar").count()).toBe(0);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).click();
   await page.waitForURL(/dbName=demo-padova.*#search/);
   await page.goto(`${app.platform.url}/kiv/index.php`);

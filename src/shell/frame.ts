@@ -5,11 +5,17 @@ import { registerFooter } from "./footer/index.ts";
 import { registerHeader } from "./header/index.ts";
 import { startSessionTimeouts } from "./timeouts/index.ts";
 
+/** A link without a target only runs something, also in the clinics' own texts: the page keeps its address. */
+function keepAddress(event: Event): void {
+  if (event.target instanceof Element && event.target.closest('a[href="#"]')) event.preventDefault();
+}
+
 /** Puts what stands around every page in place: colours, layout, header and footer. */
 export function startFrame(KIV: Kiv): void {
   const { classList } = document.documentElement;
   classList.toggle("qv-embedded", KIV.config.getInclusionType(KIV) === constants.KIV_LOCATION_EMBEDDED);
   applyAccent(KIV);
+  document.addEventListener("click", keepAddress, true);
   registerHeader(KIV);
   registerFooter(KIV);
   startSessionTimeouts(KIV);

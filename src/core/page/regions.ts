@@ -135,6 +135,10 @@ class MainRegion extends Region {
     return this;
   }
 
+  protected override onShow({ standsFor }: View): void {
+    if (!standsFor) shieldFromSecondTap(this.el);
+  }
+
   private releaseOther(): void {
     if (this.sharedWith?.currentView) this.sharedWith.reset();
   }

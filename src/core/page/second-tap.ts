@@ -33,13 +33,13 @@ export function afterSecondTap(run: () => void): () => void {
   };
 }
 
-/** Whoever taps twice to open a dialog means neither to close it nor to press what has come up under the finger. */
-export function shieldFromSecondTap(dialog: HTMLElement): void {
+/** Whoever taps twice to open a dialog or a page means neither to close it nor to press what has come up under the finger. */
+export function shieldFromSecondTap(opened: HTMLElement): void {
   const place = secondTapPlace();
   if (!place) return;
   const shield = document.createElement("div");
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
   shield.style.cssText = `position: fixed; z-index: 1000; ${box.join("; ")}`;
-  dialog.append(shield);
+  opened.append(shield);
   afterSecondTap(() => shield.remove());
 }

@@ -1,3 +1,6 @@
+import { empty } from "../../utilities/emptiness.ts";
+import type { Kiv } from "../kiv.ts";
+
 /** What a back-office user may do. The platform names it beside the user, to whose record it belongs. */
 export const staffRights = [
   "is_operator_allowed_view_resource_agenda",
@@ -24,3 +27,7 @@ export const staffRights = [
 ] as const;
 
 export type StaffRight = (typeof staffRights)[number];
+
+/** Staff may leave out what patients must answer, unless the clinic wants the same from them. */
+export const mustAnswer = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));

@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
+import { mustAnswer } from "../../core/session/staff-rights.ts";
 import { wholeNumber } from "../../records/reservation-fields.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -43,10 +44,6 @@ export function withClientIds(
   });
 }
 
-/** Staff may leave out what patients must fill in, unless the clinic wants the same from them. */
-const followsPatientRules = (KIV: Kiv) =>
-  !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
-
 async function prefilledAnswers(KIV: Kiv): Promise<Record<string, unknown>> {
   const id = KIV.querystring.booking_requestid;
   if (empty(id)) return {};
@@ -69,7 +66,7 @@ function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unkn
     if (!isAsked || !res_custom_policy?.includes(key)) continue;
     if (surveyid === undefined && (isSurvey || (type === CUSTOM_FIELD_UPLOAD && !mayUpload))) continue;
     fields[key] = makeBookingField(surveyid === undefined ? (answers[key] ?? null) : null, {
-      required: followsPatientRules(KIV) && policy === FIELD_COMPULSORY,
+      required: mustAnswer(KIV) && policy === FIELD_COMPULSORY,
       type,
       options: surveyid === undefined ? {} : { surveyid },
     });
@@ -123,7 +120,7 @@ function waitingListField(
 function insuranceCardField(KIV: Kiv, slot: Availability): BookingField {
   const digits = wholeNumber(slot.insurance_card_auth_digit_number);
   return makeBookingField("", {
-    required: followsPatientRules(KIV),
+    required: mustAnswer(KIV),
     ...(digits > 0 && { validation: { type: "length", rule: "=", value: digits } }),
   });
 }

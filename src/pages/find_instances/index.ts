@@ -7,7 +7,7 @@ import "./find-instances.css";
 
 registerIcons({ "chevron-right": faChevronRight });
 
-const HEADER_CONTROLS = [".navbar-toggle", "#changeSearch", "#changeSearchNested"];
+const HEADER_CONTROLS = ["#changeSearch", "#changeSearchNested"];
 
 const byName = ({ name: a = "" }: { name?: string }, { name: b = "" }: { name?: string }) =>
   Number(a > b) - Number(a < b);
@@ -42,6 +42,8 @@ class FindInstances extends View {
   override onShow(): void {
     for (const control of HEADER_CONTROLS) this.KIV.TM.hide(control);
     this.KIV.trigger("showBack", false);
+    // The menu is that of the centre before.
+    this.KIV.trigger("hideBottomBar", true);
     // The header names each page after it is shown.
     setTimeout(() => {
       const title = document.getElementById("pageTitle");

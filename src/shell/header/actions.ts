@@ -17,7 +17,7 @@ export interface HeaderActions {
   setShowSideMenu(open: boolean): void;
 }
 
-const startsHidden = (KIV: Kiv): boolean =>
+export const startsHidden = (KIV: Kiv): boolean =>
   (KIV.config.isLoginFirst() && !KIV.isLoggedIn()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
 
 export const signedInUser = (KIV: Kiv): UserFields | null => KIV.getLoggedUserData() || null;
@@ -71,8 +71,7 @@ export function headerActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderAction
 
     reload(user) {
       actions.setDisabled(KIV.isUserHeld());
-      if (KIV.config.isMobile()) actions.setHideBottomBar(startsHidden(KIV));
-      else actions.setHideHeader(startsHidden(KIV));
+      if (!KIV.config.isMobile()) actions.setHideHeader(startsHidden(KIV));
       actions.setLoggedUser(user);
     },
   };

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBack } from "../../core/navigation/navigation.ts";
 import { history, type View } from "../../screen/index.ts";
-import { type HeaderActions, signedInUser } from "./actions.ts";
+import { type HeaderActions, signedInUser, startsHidden } from "./actions.ts";
 import type { HeaderStore } from "./state.ts";
 
 type BackAction = () => void;
@@ -26,19 +26,16 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   });
 
   let backActions: BackAction[] = [];
-  /** While a way back or a page keeps the bottom bar hidden, the keyboard must not bring it back. */
-  let isHeld = store.getState().hideBottomBar;
-
-  const hideBottomBar = (hide: boolean) => {
-    isHeld = hide;
-    actions.setHideBottomBar(hide);
-  };
+  let isHiddenAtFirst = store.getState().hideBottomBar;
+  let isHiddenByPage = false;
+  /** Each reason keeps the bottom bar away by itself; neither the keyboard nor another reason brings it back. */
+  const isKeptAway = () => isHiddenAtFirst || isHiddenByPage || (isMobile && backActions.length > 0);
+  const updateBottomBar = () => actions.setHideBottomBar(isKeptAway());
 
   const takeBackAction = (): BackAction | undefined => {
     const action = backActions.pop();
-    const isLeft = backActions.length > 0;
-    actions.updateShowback(isLeft);
-    hideBottomBar(isLeft);
+    actions.updateShowback(backActions.length > 0);
+    updateBottomBar();
     return action;
   };
 
@@ -47,17 +44,22 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     (show, callback, context) => {
       if (!show) backActions = [];
       else backActions.push(callback ? () => callback.call(context) : () => goBack(KIV));
-      const hasWayBack = backActions.length > 0;
+      isHiddenAtFirst = false;
       KIV.HeaderApp.showBackCallback = () => {
         if (backActions.length > 0) takeBackAction()?.();
       };
-      actions.updateShowback(hasWayBack);
-      if (isMobile) hideBottomBar(hasWayBack);
+      actions.updateShowback(backActions.length > 0);
+      updateBottomBar();
     },
     view,
   );
   KIV.on("popCallback", () => void takeBackAction(), view);
-  KIV.on("hideBottomBar", hideBottomBar, view);
+  const hideForPage = (hide: boolean) => {
+    isHiddenByPage = hide;
+    updateBottomBar();
+  };
+  KIV.on("hideBottomBar", hideForPage, view);
+  KIV.on("route:action", () => hideForPage(false), view);
   KIV.on("hideHeader", actions.setHideHeader, view);
   KIV.on("setDisabled", actions.setDisabled, view);
   KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
@@ -77,7 +79,8 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   const followUser = () => {
     const user = KIV.isLoggedIn() ? signedInUser(KIV) : null;
     actions.reload(user);
-    if (isMobile) hideBottomBar(store.getState().hideBottomBar || backActions.length > 0);
+    isHiddenAtFirst = startsHidden(KIV);
+    updateBottomBar();
     if (user && KIV.isOneTimeUser()) KIV.startCountdownKillSession();
     KIV.clearResponseCacheItemsByJsonFn("start_new_kiv");
     if (loggedUser.hasChanged("sessionid")) {
@@ -98,7 +101,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   const followFocus = ({ target }: Event) => {
     if (!isTextField(target)) return;
     setTimeout(() => {
-      if (!isHeld && !signal.aborted) actions.setHideBottomBar(isTextField(document.activeElement));
+      if (!isKeptAway() && !signal.aborted) actions.setHideBottomBar(isTextField(document.activeElement));
     });
   };
   document.addEventListener("focusin", followFocus, { signal });
@@ -111,7 +114,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     const fullHeight = fullHeights.get(innerWidth);
     if (innerHeight < (fullHeight ?? 0)) return;
     fullHeights.set(innerWidth, innerHeight);
-    if (fullHeight && !isHeld) actions.setHideBottomBar(false);
+    if (fullHeight && !isKeptAway()) actions.setHideBottomBar(false);
   };
   window.addEventListener("resize", followKeyboard, { signal });
 }

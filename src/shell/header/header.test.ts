@@ -146,6 +146,20 @@ test("the bottom bar makes room for the keyboard, unless a page has hidden it", 
   expect([focus("#text"), focus("#tick")]).toEqual([false, false]);
 });
 
+test("the bottom bar stays away as long as a page wants it so, whatever else changes", () => {
+  const { KIV, loggedUser } = show({ sessionid: "s", userid: 5 });
+  KIV.trigger("hideBottomBar", true);
+  // A list within the page, such as that of the regions, has a way back of its own.
+  KIV.trigger("showBack", true);
+  KIV.trigger("popCallback");
+  expect(bottomBar()).toBeNull();
+  loggedUser.set({ parents: { 6: "Leo" } });
+  KIV.trigger("showBack", false);
+  expect(bottomBar()).toBeNull();
+  KIV.trigger("route:action");
+  expect(bottomBar()).not.toBeNull();
+});
+
 test("a keyboard that closes brings the bar back, also on a phone that was turned over it", () => {
   show(undefined);
   const text = find("#text");

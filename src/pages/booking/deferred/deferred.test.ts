@@ -34,6 +34,15 @@ test("hidden and disabled questions are not asked", () => {
   expect(Object.keys(fields)).toEqual(["c"]);
 });
 
+test.each([
+  ["a patient", {}, true],
+  ["staff", operator, false],
+  ["staff who follow the patients' rules", { ...operator, getLoggedUserDataField: () => 1 }, true],
+])("a question is marked as required for %s only where it has to be answered", (_, members, required) => {
+  const { KIV } = bookingKiv({}, members);
+  expect(buildCustomFields(KIV, { a: question(0) }, {}, 2)).toMatchObject({ a: { required } });
+});
+
 const prescription = { kivSummary: 1, kivPriority: 2, kivDoctor: "1", kivCode: 2 };
 test.each([
   ["in the order of the prescription", {}, {}, "code doctor priority summary"],

@@ -1,6 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
+import { mustAnswer } from "../../../core/session/staff-rights.ts";
 import { wholeNumber } from "../../../records/reservation-fields.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import type { AreaConfiguration } from "../../../visit/area-configuration.ts";
@@ -51,7 +52,7 @@ export function buildCustomFields(
     const surveyid = surveyids[key];
     if (!isAsked || !kinds.has(type)) continue;
     if ((type === CUSTOM_FIELD_UPLOAD && !mayUpload) || (type === CUSTOM_FIELD_SURVEY && !surveyid)) continue;
-    const required = policy === KIV.constants.FIELD_COMPULSORY;
+    const required = policy === KIV.constants.FIELD_COMPULSORY && mustAnswer(KIV);
     fields[key] = { required, value: null, error: null, type, definition, ...(surveyid && { surveyid }) };
   }
   return fields;

@@ -41,36 +41,30 @@ import {
 const filesOf = ({ uploadDocument }: DeferredState, key: string) =>
   uploadDocument.documents.data.filter(({ id }) => id === key);
 
-/** Staff may leave out what patients must answer, unless the clinic wants the same from them. */
-const answersQuestions = (KIV: Kiv) =>
-  !KIV.isAdminLoggedIn() || !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
-
 /** Marks what is missing; true when the request is complete. */
-const validateRequest =
-  (KIV: Kiv): DeferredAction<boolean> =>
-  (dispatch, getState) => {
-    const state = getState();
-    const { data } = state.requestFields;
-    if (!data) return false;
-    const missing = (fields: FieldSet) =>
-      Object.entries(fields)
-        .filter(([key, { required, type, value }]) => {
-          if (!required) return false;
-          if (type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return filesOf(state, key).length === 0;
-          if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(value);
-          return realEmpty(typeof value === "string" ? value.trim() : value);
-        })
-        .map(([key]) => ({ key, error: t("Kiv Field Mandatory") }));
-    const contacts = missing(data.communicationFields);
-    const questions = answersQuestions(KIV) ? missing(data.customFields) : [];
-    const prescription = missing(data.prescriptionPolicyFields);
-    dispatch(setCommunicationFieldsErrors(contacts));
-    dispatch(setCustomFieldsErrors(questions));
-    dispatch(setPrescriptionPolicyFieldsErrors(prescription));
-    const [first] = [...contacts, ...questions, ...prescription];
-    if (first) showField(first.key);
-    return !first;
-  };
+const validateRequest = (): DeferredAction<boolean> => (dispatch, getState) => {
+  const state = getState();
+  const { data } = state.requestFields;
+  if (!data) return false;
+  const missing = (fields: FieldSet) =>
+    Object.entries(fields)
+      .filter(([key, { required, type, value }]) => {
+        if (!required) return false;
+        if (type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return filesOf(state, key).length === 0;
+        if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(value);
+        return realEmpty(typeof value === "string" ? value.trim() : value);
+      })
+      .map(([key]) => ({ key, error: t("Kiv Field Mandatory") }));
+  const contacts = missing(data.communicationFields);
+  const questions = missing(data.customFields);
+  const prescription = missing(data.prescriptionPolicyFields);
+  dispatch(setCommunicationFieldsErrors(contacts));
+  dispatch(setCustomFieldsErrors(questions));
+  dispatch(setPrescriptionPolicyFieldsErrors(prescription));
+  const [first] = [...contacts, ...questions, ...prescription];
+  if (first) showField(first.key);
+  return !first;
+};
 
 const postAppRequestDocument = (KIV: Kiv, document: object, requestid: Id) =>
   answerOrNothing(KIV, {
@@ -108,7 +102,7 @@ export const bookDeferred =
     const { deferredObject: request, bookDeferredApi } = state.global;
     const { selectedUser: person } = state.userSelect;
     const { data } = state.requestFields;
-    if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequest(KIV))) return;
+    if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequest())) return;
     if (!person) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
       return;

@@ -41,7 +41,7 @@ const factsOf: Record<EpisodeKind, Fact[]> = {
   result: ["price"],
   result2: ["service", "doctor", "place", "price"],
   clinic: ["price"],
-  email: ["price"],
+  email: ["service", "doctor", "price"],
   video: ["service", "doctor", "duration", "price"],
 };
 

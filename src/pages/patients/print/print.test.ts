@@ -152,6 +152,15 @@ it.each<[string, Clinic["settings"], ReservationFields, boolean]>([
   if (isShown) expect(values.checkinPicture).toContain("checkin_code=A%267&");
 });
 
+it.each([
+  ["hidden from a patient", true, 1, false],
+  ["open to a patient", true, 0, true],
+  ["hidden, but known to staff", false, 1, true],
+])("the map goes with the address that is %s", (_, isPatient, isHiddenArea, isShown) => {
+  const values = valuesOf(clinic({ isPatient }).KIV, { isHiddenArea });
+  expect([values.isAddressVisible, values.showMap]).toEqual([isShown, isShown]);
+});
+
 it("a patient's note cannot act on the page, while the clinic's own texts keep their links", () => {
   const markup = '<a id="goToLogin" class="x" data-a="1" href="https://clinic.example">Link</a>';
   const values = valuesOf(clinic().KIV, { summary: `${markup}<iframe src="x"></iframe>`, notice: markup });

@@ -86,10 +86,11 @@ function place(KIV: Kiv, reservation: ReservationFields) {
   const howItIsHeld = isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
   // The patient takes the page home: an address on it is one to go to.
   const isRemote = !isOnSiteReservation(reservation) && empty(KIV.config.getInstanceConfig("alwaysShowAreaDetails"));
+  const hasAddress = isAddressVisible(KIV, reservation);
   return {
     howItIsHeld: isRemote ? howItIsHeld : "",
-    isAddressVisible: isAddressVisible(KIV, reservation),
-    showMap: empty(KIV.config.getInstanceConfig("kivPrintPageHideMap")),
+    isAddressVisible: hasAddress,
+    showMap: hasAddress && empty(KIV.config.getInstanceConfig("kivPrintPageHideMap")),
     isAreaEntityVisible: KIV.isSearchEntitiesVisible("areas"),
     addressLine: parts.join(", "),
   };

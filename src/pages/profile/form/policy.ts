@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { fieldPolicy } from "../../../core/navigation/profile-check.ts";
+import { mustAnswer } from "../../../core/session/staff-rights.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -69,8 +70,7 @@ function isOfThisScreen(context: FormContext, key: string): boolean {
 
 /** Back-office users may lack a patient's data, unless the clinic binds them to the patients' rules. */
 export function bindsBackOffice(context: FormContext): boolean {
-  const { KIV } = context;
-  return isBackOfficeForm(context) && !empty(KIV.getLoggedUserDataField("is_operator_use_same_compulsory_rules"));
+  return isBackOfficeForm(context) && mustAnswer(context.KIV);
 }
 
 function isDemanded(context: FormContext, key: string): boolean {

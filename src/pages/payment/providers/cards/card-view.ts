@@ -128,8 +128,6 @@ export abstract class CardView extends Pay {
 
   hideForm(): void {
     this.KIV.trigger("showBack", false);
-    // Without the way back the phone's menu would return, and lead away in the middle of a payment.
-    this.KIV.trigger("hideBottomBar", true);
     this.switchForm(false);
     // A card that could not be stored has taken the button away, also from the card that pays without it.
     if (this.oneTime || this.stored) this.enableSubmitButton();
