@@ -90,6 +90,9 @@ export const entriesOf = <Item>(list: Item[] | null | undefined): Item[] => Obje
 /** 0/1 as number or text; read with the shared emptiness test. */
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 
+/** A number that may arrive as a text; read with `wholeNumber`. */
+export type Digits = number | string;
+
 export type Id = string | number;
 
 /** Id of a person who has just been created: the platform answers with the bare id, or with a record that holds it. */

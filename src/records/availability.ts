@@ -1,6 +1,4 @@
-import type { Flag, Id } from "../core/envelope.ts";
-
-type Digits = number | string;
+import type { Digits, Flag, Id } from "../core/envelope.ts";
 
 export interface Surcharge {
   label: string;

@@ -3,8 +3,8 @@ import { itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { wholeOrZero } from "../utilities/numbers.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { type CancellationReason, getCancellationReasons } from "./reservation-requests.ts";
 
 /** Only the clinic itself cancels such an appointment. */

@@ -1,7 +1,9 @@
 import { constants } from "../core/constants.ts";
+import type { Digits } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
 import { isCancellationOpen } from "./visit-matter.ts";
 

@@ -1,9 +1,8 @@
-import type { Flag, Id } from "../core/envelope.ts";
+import type { Digits, Flag, Id } from "../core/envelope.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
-import type { Digits } from "./reservation-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {

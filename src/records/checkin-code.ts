@@ -1,9 +1,10 @@
 import { constants } from "../core/constants.ts";
-import type { Flag } from "../core/envelope.ts";
+import type { Digits, Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { type Digits, type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { isPayButtonVisible } from "./reservation-payment.ts";
 import { isPaymentMade } from "./reservation-status.ts";
 

@@ -1,7 +1,7 @@
 import { constants } from "../core/constants.ts";
+import type { Digits } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { findUnderWay } from "../services/payments-under-way.ts";
-import type { Digits } from "./reservation-fields.ts";
 import { isPaymentOpen } from "./reservation-status.ts";
 
 /**

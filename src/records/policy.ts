@@ -1,16 +1,14 @@
-import type { Flag, Id } from "../core/envelope.ts";
+import type { Digits, Flag, Id } from "../core/envelope.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { orderArrayByProperty } from "../utilities/lists.ts";
 import { wholeOrZero } from "../utilities/numbers.ts";
 
-type Digits = number | string | null;
-
 /** What an insurer wants to know of a patient's card. */
 interface CardRules {
   /** Exact length of the card's number; 0 is any. */
-  card_auth_digit_number?: Digits;
+  card_auth_digit_number?: Digits | null;
   /** Photos of the card: 0 none, 2 required, else optional. */
-  card_auth_image_upload?: Digits;
+  card_auth_image_upload?: Digits | null;
 }
 
 /** An insurer that asks for the card. */

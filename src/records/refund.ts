@@ -6,7 +6,8 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isPaymentTaken } from "./reservation-status.ts";
 
 declare module "../core/config/instance-settings.ts" {

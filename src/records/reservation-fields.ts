@@ -1,9 +1,4 @@
-import type { Flag, Id } from "../core/envelope.ts";
-
-export { wholeNumber } from "../utilities/numbers.ts";
-
-/** A number that may arrive as a text of digits. */
-export type Digits = number | string;
+import type { Digits, Flag, Id } from "../core/envelope.ts";
 
 type Text =
   | "fname"

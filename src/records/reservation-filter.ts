@@ -1,9 +1,8 @@
-import type { Id } from "../core/envelope.ts";
+import type { Digits, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodeFormData } from "../utilities/query.ts";
-import type { Digits } from "./reservation-fields.ts";
 
 export interface ReservationFilterFields {
   orderWay: "ASC" | "DESC";

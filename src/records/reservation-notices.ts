@@ -1,7 +1,8 @@
 import type { Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 
 /** What the clinic tells about an appointment. Texts that do not apply are empty; those that do may hold markup. */
 

@@ -3,8 +3,9 @@ import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { isBlockAllowed } from "./embedded-blocks.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import {
   isPaymentCompulsory,
   isPaymentOpen,

@@ -3,7 +3,8 @@ import { isFree, type Price, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { isPaymentOpen, isPaymentTaken } from "./reservation-status.ts";
 
 /** A line of the price list, ready to be read. */

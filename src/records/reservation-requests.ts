@@ -3,9 +3,10 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import type { Reservations } from "./reservation.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 
 /** Single requests about appointments. Each resolves with the platform's answer, also with a refusal. */
 

@@ -4,8 +4,8 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { wholeOrZero } from "../utilities/numbers.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { isCancellationOpen } from "./visit-matter.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */

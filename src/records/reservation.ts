@@ -4,10 +4,11 @@ import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import { t } from "../phrases/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
-import { type ReservationFields, wholeNumber } from "./reservation-fields.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { type ChangeOptions, reservationPath } from "./reservation-requests.ts";
 import {
   getReservationStartDate,

@@ -1,7 +1,7 @@
 import { translateIDType } from "../core/formats/identity-documents.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { wholeNumber } from "./reservation-fields.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 
 /** An input that asks a person for one more datum, as proof of who is asking. */
 export interface UserInfoField {

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 
 type Right = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
 

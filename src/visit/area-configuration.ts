@@ -1,4 +1,4 @@
-import type { Id } from "../core/envelope.ts";
+import type { Digits, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { CustomReservationField } from "../shell/custom-fields/field-settings.ts";
 
@@ -10,8 +10,6 @@ export interface AreaConfiguration {
   /** Only the first time of a day can be booked. */
   showOnlyFirstAvailability: Digits;
 }
-
-type Digits = number | string;
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {

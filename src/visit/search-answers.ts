@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
-import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import "./search-settings.ts";
 import type { SlotAnswer } from "./slot.ts";
 import type { AreaSearchState, RetryBudget } from "./store/state.ts";

@@ -2,8 +2,8 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { prescribedFor } from "../records/prescribed.ts";
-import { wholeNumber } from "../records/reservation-fields.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { wholeNumber } from "../utilities/numbers.ts";
 import { givenFields, omitKeys } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {

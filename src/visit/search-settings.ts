@@ -1,6 +1,4 @@
-import type { Flag } from "../core/envelope.ts";
-
-type Digits = number | string;
+import type { Digits, Flag } from "../core/envelope.ts";
 
 export interface RetryRule {
   enableRetryClient?: Flag;

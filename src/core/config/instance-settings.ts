@@ -1,7 +1,4 @@
-import type { Flag } from "../envelope.ts";
-
-/** A number that arrives as a number or as a text of digits. */
-type Digits = number | string;
+import type { Digits, Flag } from "../envelope.ts";
 
 export interface SearchWidgetSetting {
   visibility?: Flag;

@@ -4,9 +4,10 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import type { WindowValues } from "../../core/session/remembered.ts";
-import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Availability } from "../../visit/slot.ts";
 

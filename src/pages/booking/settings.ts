@@ -1,6 +1,4 @@
-import type { Flag } from "../../core/envelope.ts";
-
-type Digits = number | string;
+import type { Digits, Flag } from "../../core/envelope.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -1,11 +1,9 @@
 import type { CSSProperties } from "react";
-import type { Flag } from "../../core/envelope.ts";
+import type { Digits, Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { readable } from "../../kit/theme/contrast.ts";
 import { accentColor } from "../../utilities/accent-color.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
-
-type Digits = number | string;
 
 export interface HomeSettings {
   /** By kind. */

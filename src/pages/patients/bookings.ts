@@ -1,9 +1,10 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
-import { type ReservationFields, wholeNumber } from "../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { changePageFromList, keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import { startVisit } from "../../visit/visit.ts";
 import type { PatientCard } from "./card.ts";

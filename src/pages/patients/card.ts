@@ -4,10 +4,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { UiIconName } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { hidesContacts } from "../../records/patient-contacts.ts";
-import { wholeNumber } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { mayCallPatients } from "../../staff/voice-call.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 
 export interface CardEntry {
   title: string;

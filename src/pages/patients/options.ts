@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { wholeNumber } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 
 const ONLY_FUTURE = "kiv-admin-show-only-future-toggle";
 const CANCELLED_TOO = "kiv-admin-show-cancel-reservation-toggle";

@@ -1,11 +1,10 @@
-import type { Id } from "../../core/envelope.ts";
+import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
-import type { Digits } from "../../records/reservation-fields.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";

@@ -1,5 +1,5 @@
-import type { Flag, Id } from "../../core/envelope.ts";
-import type { Digits, ReservationFields } from "../../records/reservation-fields.ts";
+import type { Digits, Flag, Id } from "../../core/envelope.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { StoredPayment } from "../../records/user-fields.ts";
 
 /** What a patient can pay: an appointment, a document of the health record, a payment that the clinic asks for. */

@@ -1,8 +1,7 @@
-import type { Id } from "../../core/envelope.ts";
+import type { Digits, Id } from "../../core/envelope.ts";
 import { isFree } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import type { Digits } from "../../records/reservation-fields.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
 import { paymentKey } from "../../services/payments-under-way.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";

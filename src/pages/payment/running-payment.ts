@@ -1,7 +1,6 @@
-import type { Id } from "../../core/envelope.ts";
+import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
-import type { Digits } from "../../records/reservation-fields.ts";
 import { isPaymentKnown } from "../../records/reservation-status.ts";
 import { findUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";

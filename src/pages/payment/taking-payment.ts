@@ -1,6 +1,6 @@
+import type { Digits } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import type { Digits } from "../../records/reservation-fields.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import {
   alone,

@@ -1,9 +1,9 @@
-import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
+import type { Digits, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import type { RequestMethod } from "../../core/requests/request-types.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
-import type { Digits, ReservationFields } from "../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
   ReservationFilter,
   type ReservationFilterFields,

@@ -1,5 +1,4 @@
-import type { Flag } from "../../core/envelope.ts";
-import type { Digits } from "../../records/reservation-fields.ts";
+import type { Digits, Flag } from "../../core/envelope.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -1,9 +1,8 @@
+import type { Digits } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../../utilities/numbers.ts";
-
-type Digits = number | string;
 
 export interface CustomFieldProperties {
   /** One of `fieldTypes`. */

@@ -1,7 +1,6 @@
+import type { Digits } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { wholeNumber } from "../../records/reservation-fields.ts";
-
-type Digits = number | string;
+import { wholeNumber } from "../../utilities/numbers.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {

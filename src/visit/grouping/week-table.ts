@@ -1,9 +1,8 @@
 import { getMonthsArray, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { wholeNumber } from "../../records/reservation-fields.ts";
 import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { twoDigits } from "../../utilities/numbers.ts";
+import { twoDigits, wholeNumber } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, isHiddenResource, rowKeyFor } from "../slot.ts";
 import { groupOf, inKeyOrder } from "./key-order.ts";

@@ -1,9 +1,9 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
-import { wholeNumber } from "../../records/reservation-fields.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { findService } from "../deferred/service.ts";
 import { startDeferredRequest } from "../deferred/starting.ts";

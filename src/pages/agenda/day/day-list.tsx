@@ -5,7 +5,7 @@ import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
   isOnSiteReservation,
@@ -15,6 +15,7 @@ import { FailedCard, StateCard } from "../../../shell/components/index.ts";
 import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { useWindowReturn } from "../window-return.ts";
 import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";

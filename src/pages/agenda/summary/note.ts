@@ -1,9 +1,10 @@
 import { constants } from "../../../core/constants.ts";
-import type { Id } from "../../../core/envelope.ts";
+import type { Digits, Id } from "../../../core/envelope.ts";
 import { formatLongDateFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
-import { type Digits, type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 export interface ResourceNote {
   /** May hold markup. */

@@ -3,7 +3,7 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiDialog, type UiOption, UiOptionList, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
   isRemoteMeetingReservation,
@@ -13,6 +13,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { isWebAddress } from "../../../utilities/app-scheme.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { useOperations, useReservation } from "./context.ts";
 import { patientInWindow } from "./patient.ts";
 

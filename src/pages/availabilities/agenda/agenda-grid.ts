@@ -1,12 +1,10 @@
-import type { Id } from "../../../core/envelope.ts";
+import type { Digits, Id } from "../../../core/envelope.ts";
 import { formatDurationBetweenTimes, timeToMinutes } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-
-type Digits = number | string;
 
 /** Minutes after midnight. */
 export interface WorkingTime {

@@ -1,7 +1,7 @@
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 interface AvailabilityPriceProps {
   activityPrice?: number | string | null;

@@ -9,8 +9,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiChip, UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
   type AvailabilitiesState,
   currentSearch,

@@ -4,8 +4,8 @@ import type { Id } from "../../../core/envelope.ts";
 import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { selectAvailability, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { UiFormField, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
 

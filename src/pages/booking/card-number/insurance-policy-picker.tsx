@@ -7,8 +7,8 @@ import {
   setPolicyView,
   setShowDialog,
 } from "../../../records/policies-state.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import type { InsurancePolicyDialog } from "../policies/dialog.tsx";
 import { FieldButton } from "../policies/field-button.tsx";

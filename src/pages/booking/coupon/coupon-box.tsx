@@ -2,9 +2,9 @@ import { useState } from "react";
 import { showPrice, toCents } from "../../../core/formats/money.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
   setCouponError,
   useAvailabilities,

@@ -1,5 +1,5 @@
 import { useKiv } from "../../../kit/index.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { setCustomFields, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";

@@ -2,9 +2,9 @@ import type { Id } from "../../../core/envelope.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { type CustomReservationField, choices } from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 /** What a question of the clinic is drawn from, by its kind. The texts called description are markup. */
 

@@ -12,11 +12,11 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { BookingField } from "../../../visit/store/index.ts";
 import { errorOf } from "../summary/field-texts.tsx";
 import {

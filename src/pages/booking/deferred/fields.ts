@@ -2,8 +2,8 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { mustAnswer } from "../../../core/session/staff-rights.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { AreaConfiguration } from "../../../visit/area-configuration.ts";
 import type { BookingField } from "../../../visit/store/index.ts";
 

@@ -1,5 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { prescriptionComponents, prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { componentsByKind } from "../custom-fields/fields.tsx";
 import { ContactsSection } from "../patient/contacts.tsx";

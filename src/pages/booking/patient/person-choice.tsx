@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { UiActionRow, UiDivider, UiIcon, UiOptionList, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { BookableUser } from "../../../visit/store/index.ts";
 
 /** From this number of people on, the others wait in a dialog. */

@@ -1,7 +1,7 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { type AvailabilitiesState, useAvailabilities } from "../../../visit/store/index.ts";
 import { SummaryLoadingAdvertising } from "./loading-advertising.tsx";
 import { SummaryPage, UntrustedSummaryPage } from "./pages.tsx";

@@ -1,10 +1,11 @@
 import type { Id } from "../../../core/envelope.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { AppointmentItem } from "../appointments.ts";
 
 interface AppointmentRowProps {

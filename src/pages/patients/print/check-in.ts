@@ -1,9 +1,10 @@
 import { constants } from "../../../core/constants.ts";
+import type { Digits } from "../../../core/envelope.ts";
 import { toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
-import { type Digits, type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationEndDate,
   isOnSiteReservation,
@@ -13,6 +14,7 @@ import {
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

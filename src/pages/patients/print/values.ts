@@ -9,7 +9,7 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import type { Reservation } from "../../../records/reservation.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   activityNotice,
   isAddressVisible,
@@ -21,6 +21,7 @@ import {
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
 import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { checkinValues } from "./check-in.ts";
 
 declare module "../../../core/config/instance-settings.ts" {

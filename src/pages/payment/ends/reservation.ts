@@ -1,7 +1,6 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import {
   isPaymentKnown,
   isPaymentReturned,
@@ -11,6 +10,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentEntity } from "../model.ts";
 import { amountOf } from "../payment-model.ts";

@@ -1,6 +1,6 @@
 import { faCircleXmark } from "@fortawesome/free-solid-svg-icons";
+import type { Digits } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { Digits } from "../../../records/reservation-fields.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import "../view/pay-view.css";

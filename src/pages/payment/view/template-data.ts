@@ -5,7 +5,6 @@ import { isFree, type Price, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../records/reservation-fields.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import {
   isOnSiteReservation,
@@ -13,7 +12,7 @@ import {
   isReservationResourceVisible,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
 import { amountOf, keepsCards } from "../payment-model.ts";

@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import type { Digits } from "../../../core/envelope.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
 import { isAnswerable, isConsentQuestion } from "../../../core/navigation/profile-fields.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
@@ -7,8 +8,6 @@ import { externalLinkProtocolValidator } from "../../../services/form-posting.ts
 import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
 import { asksOwnQuestionsOnly, bindsBackOffice, type FormContext, isBackOfficeForm } from "./policy.ts";
 import type { ConsentLink, FieldKind, FormField } from "./types.ts";
-
-type Digits = number | string;
 
 /** A question of the clinic's own about its patients. */
 export interface OwnQuestion {

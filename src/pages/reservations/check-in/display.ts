@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { type CheckinCodeInfo, type CheckinConfiguration, getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,
@@ -10,6 +10,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { ReservationsState } from "../store.ts";
 
 export interface CheckinDisplay {

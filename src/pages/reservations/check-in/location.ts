@@ -1,8 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 const isGranted = (status: string) => status === "granted" || status === "granted-in-use";
 

@@ -2,8 +2,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
-import { type ReservationFields, wholeNumber } from "../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 
 /** What the clinic lets this person do with the appointment's files. */
 export function documentRights(KIV: Kiv): { showUploadButton: boolean; showDocuments: boolean } {

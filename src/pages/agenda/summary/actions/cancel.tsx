@@ -14,9 +14,10 @@ import {
 } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { mayStaffCancel } from "../../../../records/cancelling.ts";
-import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
 import { staffRefund } from "../../../../staff/cancellation.ts";
+import { wholeNumber } from "../../../../utilities/numbers.ts";
 import { useOperations, useReservation } from "../context.ts";
 
 export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>

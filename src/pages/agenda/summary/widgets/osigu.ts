@@ -1,9 +1,10 @@
 import { toIsoDate } from "../../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { type ReservationFields, wholeNumber } from "../../../../records/reservation-fields.ts";
+import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
 import { accentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../../utilities/numbers.ts";
 import type { PrescriptionAccess } from "../settings.ts";
 import { openPanel, panelContent } from "./panel.ts";
 
