@@ -12,7 +12,7 @@ import { registerWidgetCommands } from "./engine/commands.ts";
 import { SearchRun } from "./engine/run.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
-import { sendWaitingRequest } from "./thanks.ts";
+import { goOnWithRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
@@ -107,11 +107,11 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       "search(/)": () => open(),
-      "search/deferred": () => sendWaitingRequest(KIV, known(null)),
+      "search/deferred": () => goOnWithRequest(KIV, known(null)),
       "search/:entity(/)": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
       "search/:entity/thanks(/:autoRequest)": (entity, autoRequest) =>
-        autoRequest ? sendWaitingRequest(KIV, known(entity)) : showSummary(),
+        autoRequest ? goOnWithRequest(KIV, known(entity)) : showSummary(),
       "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
       "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
       ...entityRoutes("activity"),

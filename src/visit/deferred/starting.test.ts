@@ -69,6 +69,7 @@ test.each([
 
 test("the clinic's own form opens at once for whoever is signed in", async () => {
   const { KIV } = open();
+  vi.spyOn(window, "open").mockReturnValue({} as Window);
   expect(await startDeferredRequest(KIV, { deferredObject: ownForm, showSummary: 0 })).toBe(true);
   expect(posted).toEqual(["https://clinic.example/form"]);
 });

@@ -6,7 +6,7 @@ import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
 import { deferredContext } from "./request.ts";
 import { withoutAsked } from "./rest.ts";
-import { sendWaitingRequest } from "./waiting-request.ts";
+import { goOnWithRequest } from "./waiting-request.ts";
 
 const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
 const veneto = { id: "veneto", title: "Veneto" };
@@ -85,7 +85,7 @@ test("a request that somebody else may have left at a kiosk is shown, and not se
     deferredAutoRequestRoute: "search/query/abc",
     requestAskedAt: Date.now() / 1000,
   });
-  await sendWaitingRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
+  await goOnWithRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
   expect(changePage.mock.calls).toEqual([["availabilities", "deferred/query/abc", { replace: true }]]);
   expect([ajaxRest.mock.calls.length, localStorage.has("deferredObject")]).toEqual([0, true]);
 });
@@ -108,7 +108,7 @@ test("a request that the platform refuses after the sign-in leads back to the se
     getLoggedUserId: () => "5",
     ajaxRest: async () => ({ result: "EXCEPTION", exception: "VELQUIN_ANY", msg: "Our nurse is away." }),
   };
-  await sendWaitingRequest(fakeKiv(members));
+  await goOnWithRequest(fakeKiv(members));
   const alert = { type: "danger", msg: "Our nurse is away." };
   expect(changePage.mock.calls).toEqual([["search", "search/query/abc", { alert, replace: true }]]);
 });
