@@ -2,10 +2,11 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { changePageFromList, keepListPlace } from "../../shell/list-place.ts";
+import { keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { encodeFormData } from "../../utilities/query.ts";
+import { beginMove } from "../../visit/begin-move.ts";
 import { startVisit } from "../../visit/visit.ts";
 import type { PatientCard } from "./card.ts";
 
@@ -82,16 +83,12 @@ export async function bookAgainForPatient(
   if (isSignedOut) leaveTo(KIV.getKivPageUrl({ page: "search", route }, {}, SESSION_PARAMETERS));
 }
 
-/** The free times show what is being moved, and find it by its id. */
 export function moveAppointment(
   KIV: Kiv,
   userid: Id,
   reservation: ReservationFields,
   card: Partial<PatientCard> = {},
 ): void {
-  KIV.localStorage.set("rescheduleReservation", reservation);
-  for (const key of ["rescheduleReservation", "last_reservation_modified"] as const) KIV.setLocalStorageDisposable(key);
   const plan = isSet(KIV, "forceKivPatientSearchOnLegacy") ? planFields(card) : {};
-  const query = encodeFormData({ reservationid: reservation.resid, userid, ...plan });
-  void changePageFromList(KIV, "availabilities", `query/${query}`, { anchor: here(KIV) });
+  beginMove(KIV, reservation, { userid, ...plan }, { anchor: here(KIV) });
 }

@@ -2,8 +2,8 @@ import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { isCancellationOpen } from "../../../records/visit-matter.ts";
-import { changePageFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { beginMove } from "../../../visit/begin-move.ts";
 import type { AppointmentAction } from "./action.ts";
 
 export const reschedule: AppointmentAction = {
@@ -22,15 +22,10 @@ export const reschedule: AppointmentAction = {
   /** The free slots show what is being moved, and come back here with what came along with it. */
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();
-    KIV.localStorage.set("rescheduleReservation", reservation);
-    // The free times leave the moved appointment under the other name.
-    for (const key of ["rescheduleReservation", "last_reservation_modified"] as const)
-      KIV.setLocalStorageDisposable(key);
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
     // A portal's list is one person's, whose id there is not the clinic's; elsewhere it is the whole family's.
     const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
-    const route = `query/reservationid=${reservation.resid}&userid=${patient ?? ""}`;
-    void changePageFromList(KIV, "availabilities", route);
+    beginMove(KIV, reservation, { userid: patient ?? "" });
   },
 };
