@@ -80,3 +80,53 @@ test("the front desk registers a new patient once, though the platform went away
   const named = [...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Zorzi");
   expect(named).toHaveLength(1);
 });
+
+test("the front desk books for the next caller while nobody knows of the booking before", async () => {
+  const times = (userid: string) => `availabilities/query/activityid%3D102%26userid%3D${userid}`;
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  const choose = async (userid: string, name: string) => {
+    await page.evaluate((route) => window.location.assign(`#${route}`), times(userid));
+    await page.waitForURL((url) => url.hash.includes(userid));
+    await hook(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+    await hook(page, "summary-patient").getByText(name).waitFor();
+  };
+  await choose("1001", "Anna Rinaldi");
+  await page.route(/api\/v3\/.*\/reservations\?/, async (route) => {
+    if (route.request().method() === "POST") await route.fetch();
+    await route.abort("connectionreset");
+  });
+  await hook(page, "summary-book-btn").click();
+  await hook(page, "summary-look-again").waitFor();
+  await choose("1017", "Petra Lenz");
+  await page.unrouteAll();
+  await page.getByText(/^Anna Rinaldi.*Follow-up visit.*: Your appointment is booked\.$/).waitFor();
+  await hook(page, "summary-patient").getByText("Petra Lenz").waitFor();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
+});
+
+test("a refusal that is read on another page is still there in another language", async () => {
+  const page = await app.open("#reservations/print/7003");
+  await app.signIn(page);
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(/reservations\/7003\?/, async (route) => {
+    if (route.request().method() === "DELETE") await held;
+    await route.fallback();
+  });
+  const answer = { result: "ERROR", exception: "", msg: "The clinic says no." };
+  app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });
+  await cancelOpenVisit(page);
+  await hook(page, "goto-search").first().click();
+  await page.waitForURL(/#search/);
+  letGo();
+  const refusal = page.getByText(/: The clinic says no\.$/);
+  await refusal.waitFor();
+  await hook(page, "language-menu").click();
+  await hook(page, "language-menu-it").click();
+  await page.locator("html[lang=it]").waitFor();
+  await refusal.waitFor();
+});

@@ -24,6 +24,7 @@ const KIV = assembleKiv({
   shell: async (KIV) => {
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
+    for (const alert of KIV.localStorage.get("unread") ?? []) KIV.execute("KIV:alert", alert);
     // The page was loaded anew while the outcome of a change was open.
     if (!KIV.localStorage.get("changes")) return;
     import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);

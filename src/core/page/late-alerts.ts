@@ -1,7 +1,7 @@
 import type { View } from "../../screen/index.ts";
 import { findSeenPart } from "../../utilities/seen-part.ts";
 import type { Kiv } from "../kiv.ts";
-import { AlertRegion } from "./regions.ts";
+import { AlertRegion, alertOf } from "./regions.ts";
 
 /** How far down the messages reach that have their place on the page: what comes later hides none of them. */
 function endOfMessages(KIV: Kiv): number {
@@ -29,6 +29,15 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   KIV.vent.on("session:set", forget).on("session:reset", forget);
   KIV.on("route:action", () => {
     if (above.firstChild) KIV.alertRegion.el.before(...above.children);
+  });
+
+  // Another language starts the app anew, and what nobody has closed is still to be read.
+  window.addEventListener("pagehide", () => {
+    const unread = shown.flatMap((region) => alertOf(region) ?? []);
+    KIV.localStorage.set(
+      "unread",
+      unread.filter(({ action }) => !action),
+    );
   });
 
   const show = (alert: View) => {

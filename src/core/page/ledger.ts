@@ -59,9 +59,11 @@ interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" 
   onKnown?(result: Result<Found>): void;
   /** Whoever has stayed sees on the page what was made. */
   isSeen?: boolean;
+  /** Goes on by itself with what is known, wherever the person is. Answers whether it does, so that nothing is told. */
+  takeOver?(result: Result<Found>): boolean;
 }
 
-type Page<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen">;
+type Page<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen" | "takeOver">;
 
 interface Change<Data extends object, Found> extends Page<Found> {
   KIV: Kiv;
@@ -127,6 +129,7 @@ function note<Data extends object, Found>(
   const result: Result<Found> = { state, answer, now };
   if (state === "made") kind.onMade?.(KIV, entry.data);
   if (state !== "unknown") onKnown?.(result);
+  if (change.takeOver?.(result)) return result;
   // What is unknown may yet arrive.
   if (state !== "refused" && kind.touches) announceChange(KIV, kind.touches);
   // A later change to the same matter speaks for itself.
@@ -252,6 +255,23 @@ export async function findEarlier<Data extends object, Found>(
   const found = await kind.look(KIV, earlier.data as Data).catch(() => undefined);
   if (found) return found.isMade ? found : undefined;
   return isOpen(earlier) ? "unknown" : undefined;
+}
+
+/** Looks for a change of which its own page says that nobody can tell yet. */
+export function watchChange<Data extends object, Found>(
+  KIV: Kiv,
+  kind: ChangeKind<Data, Found>,
+  { matter, about, whom, data, ...page }: Omit<Wanted<Data, Found>, "send">,
+): void {
+  const entry = { matter, about, whom, data, kind: kind.name, ownerid: KIV.getLoggedUserId(), at: Date.now() };
+  void follow(begin(KIV, kind, { ...entry, state: "unknown" }, page));
+}
+
+/** The page that has sent it knows more by now. */
+export function forgetChange(KIV: Kiv, matter: string): void {
+  latest.delete(matter);
+  const entry = openEntries(KIV).find((one) => one.matter === matter);
+  if (entry) keepEntry(KIV, { ...entry, state: "made" });
 }
 
 export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;

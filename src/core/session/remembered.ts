@@ -85,6 +85,8 @@ export interface WindowValues extends Record<`${string}ForcedVisibility`, unknow
   rescheduleReservation: ReservationFields;
   /** Without a known outcome. */
   changes: Entry[];
+  /** Messages about left pages that stood there when the app was left. */
+  unread: AlertOptions[];
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;

@@ -66,12 +66,17 @@ function untilFree({ dispatch, getState, subscribe }: AvailabilitiesStore): Prom
   });
 }
 
+/** Whether staff book for another caller by now: the ledger tells what has become of the one before. */
+const isOfOther = (KIV: Kiv, sentFor: unknown, patient: Id | null): boolean =>
+  KIV.isAdminLoggedIn() && !empty(sentFor) && String(sentFor) !== String(patient ?? "");
+
 /**
  * After a reload in the middle of a booking, or another search after the connection broke: whether that appointment
  * exists is known before any other form is shown, or the patient books a second visit.
  */
-async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<void> {
+async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, patient: Id | null): Promise<void> {
   const sent = findSent(KIV);
+  if (isOfOther(KIV, Object.values(sent?.requests ?? {})[0]?.userid, patient)) return;
   if (!sent || (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests)))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
@@ -163,13 +168,16 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
   const step = () => store.getState().bookingStep;
   const wasBooked = step() === "booked";
-  awaitEarlierBooking(isShown);
+  const patient = KIV.isAdminLoggedIn() ? await patientToBookFor(KIV, querystring_obj, []) : null;
+  const isNextCaller = step() !== "form" && isOfOther(KIV, store.getState().bookingData.userid, patient);
+  if (isNextCaller && step() === "unknown") store.dispatch(advance("leave"));
+  awaitEarlierBooking(() => !isNextCaller && isShown());
   await untilFree(store);
   await untilSettled(KIV);
   awaitEarlierBooking(() => false);
   if (!isShown()) return;
   // A booking that was still under way leads on to its appointment.
-  if (step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
+  if (!isNextCaller && step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
   const before = store.getState();
   // Whoever comes back by the browser's button may find the list in another week than the slot's.
@@ -186,7 +194,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     store.dispatch(handOffToLogin(KIV, id, isFromList));
     return;
   }
-  await settleSent(KIV, store, id);
+  await settleSent(KIV, store, id, patient);
   if (!isShown() || step() === "booked") return;
   const booked = slots.length === 0 ? findBooked(KIV, id) : undefined;
   if (booked) {

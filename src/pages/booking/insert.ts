@@ -1,12 +1,10 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
+import { forgetChange, watchChange } from "../../core/page/ledger.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
-import { patientOf } from "../../records/reservation-patient.ts";
-import { isReservationActive } from "../../records/reservation-status.ts";
-import { startsWith } from "../../utilities/clock.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { SLOT_IS_GONE } from "../../visit/slot.ts";
 import {
@@ -17,12 +15,12 @@ import {
   setLoader,
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
+import { findBooked, isWithColleague, sentBooking } from "./finding.ts";
 import { findSent, forgetSent, rememberSent } from "./kept-booking.ts";
-import { bookingOutcome } from "./outcome.ts";
+import { bookingInLedger, bookingOutcome } from "./outcome.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
   type BookedReservation,
-  findReservations,
   type InsertAnswer,
   postReservation,
   postReservations,
@@ -136,37 +134,12 @@ export const cancelRetry =
     KIV.goToLastPage();
   };
 
-/** The list may hold the visits of the whole family. */
-const isBookedAs = (KIV: Kiv, request: ReservationRequest, found: BookedReservation): boolean =>
-  isReservationActive(found) &&
-  startsWith(found, request) &&
-  String(patientOf(KIV, found)) === String(request.userid) &&
-  (["activityid", "resourceid"] as const).every((name) => String(found[name]) === String(request[name]));
-
-/** Doctors may book with colleagues, whose appointments no list shows them. */
-export const isWithColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
-  KIV.isResourceLoggedIn() &&
-  Object.values(requests ?? {}).some(({ resourceid }) => String(resourceid) !== String(KIV.getLoggedUserId()));
-
-/** The appointments that the requests have led to; empty unless each has, nothing when the platform cannot be asked. */
-async function findBooked(
-  KIV: Kiv,
-  requests: Record<string, ReservationRequest>,
-): Promise<[slotId: string, BookedReservation][] | undefined> {
-  const found: [string, BookedReservation][] = [];
-  for (const [slotId, request] of Object.entries(requests)) {
-    const list = await findReservations(KIV, request.userid as Id, String(request.start_date));
-    if (!list) return undefined;
-    const booked = list.find((one) => isBookedAs(KIV, request, one));
-    if (!booked) return [];
-    found.push([slotId, booked]);
-  }
-  return found;
-}
-
 /** Files do not outlast a reload of the page. */
 function answerFrom(found: [string, BookedReservation][], areFilesLost: boolean): InsertAnswer {
-  const msg = [t("Kiv Booking Found"), ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : [])].join(" ");
+  const msg = [
+    t(found.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found"),
+    ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : []),
+  ].join(" ");
   const reservations = found.map(([, one]) => [one.resid, { ...one, msg }]);
   return {
     result: "OK",
@@ -200,6 +173,8 @@ export const findOut =
     const outcome = earlier ?? bookingOutcome(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
     const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
+    const ledgerName = bookingInLedger(KIV, booking);
+    forgetChange(KIV, ledgerName.matter);
     lookUp?.abort();
     lookUp = new AbortController();
     const { signal } = lookUp;
@@ -215,11 +190,20 @@ export const findOut =
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
-      // The summary looks again by itself; whoever leaves it without a connection hears of the booking all the same.
-      const lookAgain = () => {
-        if (!outcome.isHere() && isSignedIn() && findSent(KIV)) void dispatch(findOut(KIV, refusal, outcome));
-      };
-      if (!isUnseen) window.addEventListener("online", lookAgain, { once: true, signal });
+      const isOpen = () => getState().requests === requests && getState().bookingStep === "unknown";
+      if (!isUnseen)
+        watchChange(KIV, sentBooking, {
+          ...ledgerName,
+          data: { requests },
+          takeOver({ state, now }) {
+            if (isOpen()) void dispatch(findOut(KIV, refusal, outcome));
+            // The next caller's booking stands there by now.
+            else if (state === "made" && now)
+              void dispatch(afterBooking(KIV, booking, answerFrom(now, false), outcome));
+            else return false;
+            return true;
+          },
+        });
       if (!outcome.isHere())
         outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {

@@ -7,7 +7,7 @@ import type { KeptForm } from "../../visit/visit.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { findOut, leaveUnknown } from "./insert.ts";
-import { findSent, forgetSent } from "./kept-booking.ts";
+import { findSent, forgetSent, keepOpenForm } from "./kept-booking.ts";
 import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
@@ -90,6 +90,18 @@ describe("a connection that breaks while the booking is sent", () => {
     await app.open({ activityid: "12", userid: "6" });
     await app.book();
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
+  });
+
+  it("keeps what was written to the clinic until it is known that nothing was booked", async () => {
+    const app = await opened();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    app.store.dispatch(keepOpenForm(app.KIV));
+    app.replies["GET reservations"] = list();
+    const back = (await app.comeBack()).getState();
+    expect([back.bookingStep, back.bookingData.summary?.["412"]?.data]).toEqual(["form", "Allergic to penicillin"]);
   });
 
   it("does not keep a phone waiting that has no connection left", async () => {

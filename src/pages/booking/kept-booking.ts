@@ -79,12 +79,15 @@ const saveSummaryBookingData =
     changeVisit(KIV, { form: { id, ownerid, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
   };
 
-/** For whoever goes back to the slots and finds that this one was right. */
+/**
+ * For whoever goes back to the slots and finds that this one was right, or leaves a booking of which nobody knows yet
+ * whether it was made.
+ */
 export const keepOpenForm =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingStep, selectedAvailabilities } = getState();
-    const isFilledIn = bookingStep === "form" && selectedAvailabilities.length > 0;
+    const isFilledIn = ["form", "unknown"].includes(bookingStep) && selectedAvailabilities.length > 0;
     if (isFilledIn && KIV.isLoggedIn()) dispatch(saveSummaryBookingData(KIV));
   };
 

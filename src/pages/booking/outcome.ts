@@ -25,9 +25,15 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
   return aboutVisit(KIV, { memberid, fname, birthday, activityTitle, start_date, startTime });
 }
 
+/** Another try may be at another time. */
+export const bookingInLedger = (KIV: Kiv, booking: Booking) => ({
+  matter: `booking:${booking.bookingData.userid}`,
+  about: aboutBooking(KIV, booking),
+});
+
 /** Taken before a booking is sent. Whoever waits for it on another summary is led on from there. */
 export function bookingOutcome(KIV: Kiv, booking: Booking): Outcome {
-  const outcome = awaitOutcome(KIV, { about: aboutBooking(KIV, booking) });
+  const outcome = awaitOutcome(KIV, bookingInLedger(KIV, booking));
   const ownerid = KIV.getLoggedUserId();
   const waits = () => isAwaited() && KIV.getLoggedUserId() === ownerid;
   return { ...outcome, isHere: () => outcome.isHere() || waits() };

@@ -3,7 +3,8 @@ import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
-import { findOut, isBookingUnderWay, isWithColleague, leaveUnknown } from "./insert.ts";
+import { isWithColleague } from "./finding.ts";
+import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";
 import { returnToAvailabilities } from "./rules.ts";
@@ -43,12 +44,6 @@ function UnansweredBooking() {
   const lookAgain = useStoreAction(findOut);
   const leave = useStoreAction(leaveUnknown);
   const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
-  // Before the notice is seen: the connection may be back at that very moment, and says so only once.
-  useLayoutEffect(() => {
-    const look = () => void lookAgain();
-    window.addEventListener("online", look);
-    return () => window.removeEventListener("online", look);
-  }, [lookAgain]);
   return (
     <div className="qv-summary">
       <UiNotice type="warning">{t(isUnseen ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered")}</UiNotice>

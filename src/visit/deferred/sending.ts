@@ -109,7 +109,8 @@ export function goOnAfterRequest(
   }
   // The page of the request has done its work: going back to it would only lead here again.
   if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
-  else KIV.changePage("search", route, { alert, replace: true });
+  // What that page has to say must not take its place.
+  else KIV.changePage("search", route, { alert: alert && { ...alert, isOfLeftPage: true }, replace: true });
 }
 
 /**
