@@ -32,6 +32,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
       isInIFrame: () => false,
     },
     log: () => {},
+    navigate: () => {},
     getDbName: () => "demo",
     isLoggedIn: () => true,
     isAdminLoggedIn: () => false,
