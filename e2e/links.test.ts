@@ -84,6 +84,21 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   expect(new URL(page.url()).hash).toBe("#profile/edit");
 });
 
+test("as long as nobody knows who has signed on, nobody's data are shown", async () => {
+  const sessionid = await sessionOfPatient();
+  const page = await app.open("#login", phone);
+  await app.signIn(page, "petra.lenz");
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+
+  app.platform.control({ fail: [{ match: "POST login", drop: true }] });
+  await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
+  const again = page.getByRole("button", { name: "Try again now" });
+  await again.waitFor();
+  expect(await page.textContent("body")).not.toMatch(/Petra|Lenz/);
+  await again.click();
+  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+});
+
 test("a link into the phone app signs in its own person in place of another", async () => {
   const sessionid = await sessionOfPatient();
   const page = await app.open(`${PHONE_APP}#login`, phone);

@@ -63,7 +63,6 @@ test.each([
     getLoggedUserId: () => "201",
     isAdminLoggedIn: () => true,
     localStorage: { get: () => undefined, set: () => {} },
-    setLocalStorageDisposable: () => {},
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),

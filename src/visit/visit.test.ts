@@ -74,7 +74,6 @@ test.each([
     {
       isAdminLoggedIn: () => is_admin > 0,
       isKioskKiv: () => false,
-      setLocalStorageDisposable: () => {},
     },
   );
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });

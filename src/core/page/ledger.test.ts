@@ -50,7 +50,6 @@ describe("the ledger", () => {
       isLoggedIn: () => userid !== "",
       isKioskKiv: () => false,
       clearResponseCacheItemsByJsonFn: () => {},
-      setLocalStorageDisposable: () => {},
       localStorage: {
         get: (key: string) => session[key],
         set: (key: string, value: unknown) => void Object.assign(session, { [key]: value }),

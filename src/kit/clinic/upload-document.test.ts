@@ -21,7 +21,6 @@ function page(mode: "online" | "offline") {
   const KIV = fakeKiv({
     ajaxRest,
     getLoggedUserId: () => 7,
-    setLocalStorageDisposable: () => {},
     clearResponseCacheItemsByJsonFn: () => {},
     localStorage: new StorageModel({ id: `documents-${Math.random()}`, type: "sessionStorage" }),
     constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },

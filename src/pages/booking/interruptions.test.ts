@@ -221,9 +221,9 @@ describe("a booking with a file whose answer was lost", () => {
 
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
-    const { id = null, ownerid, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
+    const { id = null, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
     forgetSent(app.KIV);
-    app.KIV.localStorage.set("booking_without_answer", { id, ownerid, requests, hasFiles });
+    app.KIV.localStorage.set("booking_without_answer", { id, requests, hasFiles });
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = found;
     await app.open("s1");

@@ -89,7 +89,6 @@ export function moveAppointment(
   card: Partial<PatientCard> = {},
 ): void {
   KIV.localStorage.set("rescheduleReservation", reservation);
-  for (const key of ["rescheduleReservation", "last_reservation_modified"] as const) KIV.setLocalStorageDisposable(key);
   const plan = isSet(KIV, "forceKivPatientSearchOnLegacy") ? planFields(card) : {};
   const query = encodeFormData({ reservationid: reservation.resid, userid, ...plan });
   void changePageFromList(KIV, "availabilities", `query/${query}`, { anchor: here(KIV) });

@@ -1,14 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
-import {
-  alertOf,
-  goOnAfterRequest,
-  isSent,
-  mayWaitFor,
-  sendRequest,
-  tellOutcome,
-} from "../../visit/deferred/sending.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest, tellOutcome } from "../../visit/deferred/sending.ts";
 import { isAskedBySender } from "../../visit/deferred/waiting.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
@@ -34,7 +27,7 @@ export async function sendWaitingRequest(KIV: Kiv, entity: string): Promise<void
     return;
   }
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
-  if (outcome.kind !== "unanswered" && mayWaitFor(KIV, ownerid)) changeVisit(KIV, { request: outcome.left ?? request });
+  if (outcome.kind !== "unanswered") changeVisit(KIV, { request: outcome.left ?? request }, ownerid);
   // The sign-in leads back here.
   if (outcome.kind === "told") return;
   if (!outcome.sender?.isHere()) {

@@ -42,7 +42,6 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
   if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...now, resid };
   KIV.localStorage.set("rescheduleReservation", prevReservation);
-  for (const key of ["rescheduleReservation", "last_reservation_modified"] as const) KIV.setLocalStorageDisposable(key);
   const { store } = KIV.AvailabilitiesApp;
   const isShown = String(store?.getState().querystring.reservationid) === String(resid);
   if (isShown) store?.dispatch(changeRescheduling({ prevReservation }));

@@ -112,7 +112,6 @@ const openView =
       return;
     }
     const { username, additionalField, isSentBySms, resendAt, isUnsure } = getState();
-    KIV.setLocalStorageDisposable(KEPT);
     KIV.localStorage.set(KEPT, {
       view,
       username,

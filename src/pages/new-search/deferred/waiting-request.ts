@@ -4,7 +4,6 @@ import {
   alertOf,
   goOnAfterRequest,
   isSent,
-  mayWaitFor,
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
@@ -40,8 +39,7 @@ export async function sendWaitingRequest(KIV: Kiv): Promise<void> {
   if (isSent(outcome)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   // The sign-in leads back here.
   else if (outcome.kind === "told") {
-    if (mayWaitFor(KIV, ownerid))
-      changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined });
+    changeVisit(KIV, { request: outcome.left ?? request, requestRoute: route ?? undefined }, ownerid);
   } else if (!outcome.sender?.isHere()) tellOutcome(KIV, outcome);
   else goOn(alertOf(outcome));
 }

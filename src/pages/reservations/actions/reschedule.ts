@@ -23,9 +23,6 @@ export const reschedule: AppointmentAction = {
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();
     KIV.localStorage.set("rescheduleReservation", reservation);
-    // The free times leave the moved appointment under the other name.
-    for (const key of ["rescheduleReservation", "last_reservation_modified"] as const)
-      KIV.setLocalStorageDisposable(key);
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
     // A portal's list is one person's, whose id there is not the clinic's; elsewhere it is the whole family's.
