@@ -200,6 +200,20 @@ test("a link that signs in somebody else leaves them nothing of the person befor
   expect(mainRegion.reset).toHaveBeenCalledOnce();
 });
 
+test("while nobody knows whom a link has signed in, the page of the person before is gone", async () => {
+  const answers: Parameters<typeof sessionKiv>[0] = { answers: {} };
+  const { KIV, signIn } = sessionKiv(answers);
+  const asked: (() => void)[] = [];
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void (alert?.tryAgain && asked.push(alert.tryAgain)) });
+  signIn({ userid: 99 }, "s0");
+  const coming = KIV.LM.doLogin({ sessionid: "s1" }, null, null, true);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  expect(KIV.mainRegion.reset).toHaveBeenCalled();
+  Object.assign(answers.answers ?? {}, accepted());
+  asked[0]?.();
+  expect([await coming, KIV.getLoggedUserId()]).toEqual([true, 7]);
+});
+
 test("the late answer to a sign-out does not sign out who has signed in since", async () => {
   const { KIV, signIn } = sessionKiv({ answers: { logout: { result: "OK" } } });
   signIn({ userid: 99 }, "s0");
@@ -215,13 +229,12 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.setLastPage("search", "search");
   done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
   done.KIV.localStorage.set("last_availabilities_searched", []);
-  done.KIV.localStorage.set({ contactToConfirm: "email" });
   keepDraft(done.KIV, "contact", { message: "My allergy" });
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(done.changePage.mock.lastCall).toEqual(["login", null, { alert: { type: "info" }, force: true }]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
-  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"] as const) {
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"] as const) {
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");

@@ -94,7 +94,6 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   unwrittenAtRestart: Drafts;
 
   // Sign-in and registration.
-  contactToConfirm: "email" | "phone";
   fromRegister: string;
   forgotPasswordOptions: SignInParameters;
   passwordRecovery: KeptRecovery;
@@ -153,6 +152,8 @@ interface SessionValues {
   loginCodePending: true | number;
   /** What the phone app signs in with. */
   login_data: LoginData;
+  /** Where the code for it has gone. */
+  contactToConfirm: "email" | "phone";
   /** As JSON, like `dossierAuth`. */
   timeouts: string;
   dossierAuth: string;
