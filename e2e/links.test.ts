@@ -102,11 +102,13 @@ test("as long as nobody knows who has signed on, nobody's data are shown", async
   await app.signIn(page, "petra.lenz");
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
 
-  app.platform.control({ fail: [{ match: "POST login", drop: true }] });
+  const signIn = /fn=login/;
+  await page.route(signIn, (route) => route.abort());
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
   const again = page.getByRole("button", { name: "Try again now" });
   await again.waitFor();
   expect(await page.textContent("body")).not.toMatch(/Petra|Lenz/);
+  await page.unroute(signIn);
   await again.click();
   await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
 });

@@ -377,5 +377,8 @@ test("somebody of another language stays signed in without a session in the addr
     await hook(beside, "logout-button").click();
     await hook(beside, "goto-login").waitFor();
     await beside.close();
+    // Nor does the next person read hers.
+    await expect.poll(addresses).not.toContain("lang=it");
+    await place.locator("#inputUserAddress").waitFor();
   }
 });

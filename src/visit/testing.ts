@@ -59,7 +59,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     constants,
     querystring: {},
     TM: { scrollTop: () => {} },
-    localStorage: windowStore(),
+    localStorage: windowStore({}, "5"),
     log: () => {},
     getDbName: () => "demo",
     isAdminLoggedIn: () => false,

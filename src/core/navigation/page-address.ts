@@ -47,7 +47,7 @@ export function dropFromAddress(name: string): void {
 export function markPage({ localStorage: { whose } }: Kiv): boolean {
   const { state } = window.history;
   const isOthers = Boolean(state?.whose) && state.whose !== whose;
-  window.history.replaceState({ ...(!isOthers && state), whose }, "", isOthers ? "#" : undefined);
+  window.history.replaceState({ ...(!isOthers && state), whose }, "", isOthers ? "#search" : undefined);
   return isOthers;
 }
 

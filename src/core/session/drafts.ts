@@ -35,7 +35,7 @@ export function takeDraftsBack({ localStorage }: Kiv): void {
 }
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
-export function keepDraft(KIV: Kiv, name: string, values: Values, owner: Id | undefined = KIV.getLoggedUserId()): void {
+export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): void {
   if (KIV.isKioskKiv()) return;
   const store = KIV.localStorage.of(owner);
   const place = placeOf(name);
