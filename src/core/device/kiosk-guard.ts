@@ -6,7 +6,6 @@ import { reloadPage } from "../navigation/leave-page.ts";
  * and its forms suggest nothing that was typed.
  */
 export function guardKiosk(KIV: Kiv): void {
-  if (!KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
   // Browsers keep a page that the app has left for another language as it stood.
   window.addEventListener("pageshow", ({ persisted }) => persisted && reloadPage());
   document.addEventListener("focusin", ({ target }) => {

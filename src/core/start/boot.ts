@@ -130,6 +130,7 @@ function leaveOthersPage(KIV: Kiv): void {
   const route = window.location.hash.slice(1);
   const [page = ""] = route.split("/");
   const owner = window.history.state?.whose;
+  if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
   if (!markPage(KIV)) return;
   endOfPersonalLink(KIV);
   const awaited = KIV.localStorage.of(owner);
