@@ -1,11 +1,10 @@
-import type { Kiv } from "../kiv.ts";
 import { reloadPage } from "../navigation/leave-page.ts";
 
 /**
  * One person after another uses a kiosk, all in one window. The browser's buttons lead to no page of the person before,
  * and its forms suggest nothing that was typed.
  */
-export function guardKiosk(KIV: Kiv): void {
+export function guardKiosk(): void {
   // Browsers keep a page that the app has left for another language as it stood.
   window.addEventListener("pageshow", ({ persisted }) => persisted && reloadPage());
   document.addEventListener("focusin", ({ target }) => {

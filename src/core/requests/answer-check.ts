@@ -73,7 +73,8 @@ function askToSignIn(KIV: Kiv): void {
   const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
   if (KIV.isLoggedIn()) {
     endSession(KIV);
-    return KIV.changePage("login", null, { alert });
+    KIV.changePage("login", null, { alert });
+    return;
   }
   const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;
   if (anchor) keepWayBackBehind(KIV);

@@ -40,6 +40,7 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     TM: { init: vi.fn(), unblockLoading: vi.fn() },
     MAM: { init: vi.fn() },
     localStorage: windowStore(),
+    isKioskKiv: () => false,
     Utilities: { isMobileApp: () => Boolean(window.KIV_globals?.fromMobileApp), isAppleDevice: () => false },
     ...members,
   });

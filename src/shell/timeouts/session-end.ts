@@ -45,10 +45,10 @@ export function sessionEnd(KIV: Kiv) {
     /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const [sessionid, userid] = [KIV.getSessionid(), KIV.getLoggedUserId()];
-      if (!sessionid) return KIV.localStorage.forgetOthers(personOfDevice(KIV));
+      if (!sessionid) KIV.localStorage.forgetOthers(personOfDevice(KIV));
       const isOwn = (store?: Record<string, unknown>) =>
         store?.sessionid && (store.sessionid === sessionid || String(store.userid) === String(userid));
-      if (ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
+      if (!sessionid || ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
       // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
       const store = KIV.permanentLocalStorage.attributes;
       if (store.sessionid) isOwn(store) ? reloadPage() : giveWay(KIV, store);

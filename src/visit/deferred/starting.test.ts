@@ -23,6 +23,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
   const alerts: { type?: string; msg?: string }[] = [];
   const KIV = fakeKiv({
     localStorage: windowStore(),
+    navigate: () => {},
     config: {
       isOtuPost: () => false,
       get: () => "en",
