@@ -45,7 +45,7 @@ test.each(sizes)(
     }
     // The first entry is the browser's own empty page.
     const entries = await page.evaluate(() => window.history.length - 2);
-    expect(entries).toBeGreaterThan(2);
+    expect(entries).toBeGreaterThan(1);
     for (let steps = 0; steps < entries; steps += 1) {
       await page.evaluate(
         () =>

@@ -84,6 +84,35 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   expect(new URL(page.url()).hash).toBe("#profile/edit");
 });
 
+test("whoever comes by a link stays, and the other window of the person before says so", async () => {
+  const sessionid = await sessionOfPatient();
+  const before = await app.open("#login");
+  await app.signIn(before, "petra.lenz");
+  await before.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  const page = await app.openBeside(before, `?oauthSession=${sessionid}#profile/edit`);
+  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+  await before.getByText("Somebody else has signed in").waitFor();
+  await page.reload();
+  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+});
+
+test("as long as nobody knows who has signed on, nobody's data are shown", async () => {
+  const sessionid = await sessionOfPatient();
+  const page = await app.open("#login", phone);
+  await app.signIn(page, "petra.lenz");
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+
+  const signIn = /fn=login/;
+  await page.route(signIn, (route) => route.abort());
+  await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
+  const again = page.getByRole("button", { name: "Try again now" });
+  await again.waitFor();
+  expect(await page.textContent("body")).not.toMatch(/Petra|Lenz/);
+  await page.unroute(signIn);
+  await again.click();
+  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+});
+
 test("a link into the phone app signs in its own person in place of another", async () => {
   const sessionid = await sessionOfPatient();
   const page = await app.open(`${PHONE_APP}#login`, phone);

@@ -78,3 +78,23 @@ test("when somebody else signs in in another window, nothing of the person befor
   await hook(second, "logout-button").click();
   await signInForm(first).waitFor();
 });
+
+test.each([
+  ["its person goes on where they were", "patient", true],
+  ["somebody else starts afresh", "petra.lenz", false],
+])("after a night the window tells nobody what was open in it: %s", async (_, who, isTheirs) => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").waitFor();
+  const service = page.getByRole("main").getByText("Follow-up visit").first();
+  await page.context().clearCookies();
+  app.platform.control({ advance: 9 * 3600 });
+  await page.reload();
+  await signInForm(page).waitFor();
+  expect([await service.count(), new URL(page.url()).hash]).toEqual([0, "#login"]);
+  await app.signIn(page, who);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  expect(page.url().includes("/summary/")).toBe(isTheirs);
+});

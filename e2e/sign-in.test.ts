@@ -195,7 +195,7 @@ test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, vie
   await heading(page, "Appointments");
 });
 
-test("the code page names the email address where the code went, also after a reload", async () => {
+test("the code page names the email address where the code went, also after a reload and in another window", async () => {
   app.platform.control({ people: { "1005": { code_receiver: "email" } } });
   const page = await app.open("#login", phone);
   await signInAs(page, "carla.neri");
@@ -204,6 +204,8 @@ test("the code page names the email address where the code went, also after a re
   await page.reload();
   await receiver.waitFor();
   expect(await byName(page, "Correct it").isVisible()).toBe(false);
+  const beside = await app.openBeside(page, "#login/vcode");
+  await beside.locator("#vcode_phone", { hasText: "carla.neri@demo.example" }).waitFor();
 });
 
 test("a code that is asked for too early can be asked for again later", async () => {
@@ -375,5 +377,8 @@ test("somebody of another language stays signed in without a session in the addr
     await hook(beside, "logout-button").click();
     await hook(beside, "goto-login").waitFor();
     await beside.close();
+    // Nor does the next person read hers.
+    await expect.poll(addresses).not.toContain("lang=it");
+    await place.locator("#inputUserAddress").waitFor();
   }
 });

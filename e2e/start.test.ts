@@ -108,16 +108,12 @@ test("a session from elsewhere signs in, and still owes the clinic's code", asyn
   await other.getByRole("main").getByRole("heading").first().waitFor();
 });
 
-test("what was to be said before a reload is said after it", async () => {
+test("what was to be said before a reload is said after it, also when a new version has come meanwhile", async () => {
   const page = await run.open("#login");
   await page.locator("input[type=password]").waitFor();
-  // At the very end, since the running app keeps this record to itself and would write over it.
   await page.evaluate(() => {
-    window.addEventListener("pagehide", () => {
-      const key = Object.keys(sessionStorage).find((name) => name.startsWith("KIV.demo.")) ?? "";
-      const alert = { type: "warning", msg: "Your language has changed" };
-      sessionStorage.setItem(key, JSON.stringify({ ...JSON.parse(sessionStorage.getItem(key) ?? "{}"), alert }));
-    });
+    const alert = { type: "warning", msg: "Your language has changed" };
+    sessionStorage.setItem("KIV.demo.guest", JSON.stringify({ id: "KIV.demo.guest", alert }));
   });
   await page.goto(`${run.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");

@@ -22,10 +22,11 @@ import type { WidgetMembers } from "./page/widgets.ts";
 import type { AnswerCheckMembers } from "./requests/answer-check.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
 import type { LoginModule } from "./session/login.ts";
-import type { SharedValues, WindowValues } from "./session/remembered.ts";
+import type { SharedValues } from "./session/remembered.ts";
 import type { SessionMembers } from "./session/sessions.ts";
 import type { SessionStorage, StorageModel } from "./session/storage.ts";
 import type { StoreMembers } from "./session/stores.ts";
+import type { WindowStore } from "./session/window-store.ts";
 import type { BackgroundModule } from "./start/background.ts";
 import type { StartMembers } from "./start/start.ts";
 
@@ -75,6 +76,9 @@ export interface AppEvents {
 
 export interface VentEvents {
   "session:set": [];
+  /** Whoever is signed in goes, and what stands on the page can still be kept for them. */
+  "session:ending": [];
+  /** They have gone. */
   "session:reset": [];
   "view:mobile": [];
   "view:desktop": [];
@@ -115,7 +119,7 @@ export interface AppMembers extends Regions {
   environment: string;
   querystring: Record<string, string>;
   queryStringSchemaUrl: PendingLink;
-  localStorage: StorageModel<WindowValues>;
+  localStorage: WindowStore;
   permanentLocalStorage: StorageModel<SharedValues>;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };

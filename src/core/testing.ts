@@ -1,4 +1,7 @@
 import { createApplication, type Kiv } from "./kiv.ts";
+import type { WindowValues } from "./session/remembered.ts";
+import { StorageModel } from "./session/storage.ts";
+import { type Sections, WindowStore } from "./session/window-store.ts";
 
 /**
  * An application object for tests: real buses, and of the other members only the given ones, so that a test shows what
@@ -7,3 +10,9 @@ import { createApplication, type Kiv } from "./kiv.ts";
 export function fakeKiv(members: { [Name in keyof Kiv]?: unknown } = {}): Kiv {
   return Object.assign(createApplication(), members) as Kiv;
 }
+
+/** What one window keeps, as `owner` finds it; a visitor, unless somebody is named. */
+export const windowStore = (values: Partial<WindowValues> = {}, owner = ""): WindowStore =>
+  new WindowStore(
+    new StorageModel<Sections>({ id: `window-${Math.random()}`, type: "sessionStorage" }, { here: { owner, values } }),
+  );

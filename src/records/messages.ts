@@ -31,15 +31,9 @@ export async function getUserMessages(KIV: Kiv, userid: Id, bypassCheck = false)
 export const filterMessagesByChannel = (messages: UserMessage[], channels?: string | readonly string[]) =>
   channels === undefined ? messages : messages.filter(({ channel }) => channel && [channels].flat().includes(channel));
 
-const READ = "notificationsRead";
-const READER = "notificationsReadBy";
+/** How many messages to the phone this person has seen. */
+export const countReadNotifications = ({ permanentLocalStorage }: Kiv): number =>
+  permanentLocalStorage.get("notificationsRead") ?? 0;
 
-/** How many messages to the phone this person has seen; one who was never noted down takes over what is known. */
-export function countReadNotifications(KIV: Kiv): number {
-  const reader = KIV.permanentLocalStorage.get(READER);
-  const isOther = reader !== undefined && String(reader) !== String(KIV.getLoggedUserId());
-  return isOther ? 0 : Number(KIV.permanentLocalStorage.get(READ)) || 0;
-}
-
-export const noteReadNotifications = (KIV: Kiv, count: number): void =>
-  void KIV.permanentLocalStorage.set({ [READ]: count, [READER]: KIV.getLoggedUserId() });
+export const noteReadNotifications = ({ permanentLocalStorage }: Kiv, count: number): void =>
+  void permanentLocalStorage.set("notificationsRead", count);

@@ -1,6 +1,5 @@
 import { expect, it } from "vitest";
-import { StorageModel } from "../core/session/storage.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { leaveOthersPrescription, prescribedPatient } from "./prescribed-patient.ts";
 import { isPrescriptionKept, setPrescriptionSearch } from "./prescription-search.ts";
 
@@ -16,8 +15,7 @@ it.each<[string, string, Record<string, unknown>, string | null | undefined, boo
   ["none", "", { idnumber: "ANNA1", ...relatives }, undefined, true],
 ])("a prescription with an identity number that is %s", async (_, typed, own, expected, isKept) => {
   const KIV = fakeKiv({
-    localStorage: new StorageModel({ id: `prescribed-${typed}-${expected}`, type: "sessionStorage" }),
-    setLocalStorageDisposable: () => {},
+    localStorage: windowStore(),
     isLoggedIn: () => true,
     isAdminLoggedIn: () => false,
     isOneTimeUser: () => false,

@@ -1,13 +1,11 @@
 import { beforeEach, expect, it } from "vitest";
-import { StorageModel } from "../core/session/storage.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { notePrescribed, prescribedFor } from "./prescribed.ts";
 import { prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
 
-const localStorage = new StorageModel({ id: "prescription", type: "sessionStorage" });
+const localStorage = windowStore();
 const KIV = fakeKiv({
   localStorage,
-  setLocalStorageDisposable: () => {},
   getLoggedUserId: () => "5",
   getLoggedUserDataField: (name: string) => (name === "idnumber" ? "a" : undefined),
 });

@@ -60,7 +60,6 @@ export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | und
   KIV.localStorage.unset(KEY, FOUND_PRESCRIPTION);
   if (!search) return;
   KIV.localStorage.set(KEY, search);
-  KIV.setLocalStorageDisposable(KEY);
 }
 
 export const isBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);

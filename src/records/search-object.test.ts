@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { StorageModel } from "../core/session/storage.ts";
+import { windowStore } from "../core/testing.ts";
 import { SearchObject } from "./search-object.ts";
 import { SearchObjectList } from "./search-object-list.ts";
 
@@ -61,7 +61,7 @@ test("the query texts", () => {
 });
 
 test("a booking of several appointments is stored, and grouped by service", () => {
-  const app = { localStorage: new StorageModel({ id: "test", type: "sessionStorage" }) };
+  const app = { localStorage: windowStore() };
   const list = new SearchObjectList();
   expect(list.getQuerystringParams()).toEqual({});
   list.load([search({ activityid: "7", resourceid: "1", areaid: "4", minTime: "480", maxTime: "600" })]);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
 import { StorageModel } from "../core/session/storage.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { handleSchemaUrl } from "./deep-links.ts";
 
 const clinicApp = (members: Record<string, unknown> = {}) => {
@@ -19,7 +19,7 @@ const clinicApp = (members: Record<string, unknown> = {}) => {
     config: {},
     isLoggedIn: () => false,
     currentApp: {},
-    localStorage: new StorageModel({ id: "link", type: "sessionStorage" }),
+    localStorage: windowStore(),
     permanentLocalStorage: new StorageModel({ id: "links", type: "localStorage" }),
     LM: { doLogin: calls.doLogin },
     TM: { blockLoading: vi.fn(), unblockLoading: calls.unblockLoading },

@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { loadGoogleAPI, loadGooglePlacesAPI } from "../core/config/maps-script.ts";
 import { disconnectAlertInformation } from "../core/device/offline-dialog.ts";
 import { getDeviceLanguage } from "../core/start/device-language.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { isAppleDevice, isIE, isMobileApp } from "../utilities/browser.ts";
 import { loadjscssfile } from "../utilities/page-elements.ts";
 import { getDeviceEventsFromCalendar } from "./device-calendar.ts";
@@ -53,7 +53,7 @@ describe("the maps service", () => {
   const clinic = (key: string) =>
     fakeKiv({
       config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key, isLocalHost: () => false },
-      localStorage: { get: () => "token" },
+      localStorage: windowStore({ GoogleMapAPISessionToken: "token" }),
     });
 
   it("rejects without a key and asks nobody", async () => {

@@ -1,6 +1,4 @@
 import type { Kiv } from "../core/kiv.ts";
-import { forgetDrafts } from "../core/session/drafts.ts";
-import { forgetAllUnderWay } from "../services/payments-under-way.ts";
 
 /** Longest wait for the platform's word on the end of the session. */
 const PATIENCE = 5000;
@@ -28,10 +26,5 @@ async function makeRoom(KIV: Kiv, isStillTheirs: () => boolean): Promise<void> {
   KIV.resetSession();
   KIV.resetSessionCookies();
   KIV.resetResponseCache();
-  forgetDrafts();
-  forgetAllUnderWay(KIV);
-  KIV.localStorage.attributes = {};
   KIV.changePage("search", null, { force: true });
-  // Changing the page remembers the one before.
-  KIV.localStorage.attributes = {};
 }

@@ -1,8 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/session/remembered.ts";
-import { StorageModel } from "../core/session/storage.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
 import { templateModule } from "./page-helpers.ts";
 
@@ -19,7 +18,7 @@ export interface ShellState {
 export function shellKiv({ settings = {}, config = {}, stored = {}, members = {} }: ShellState = {}) {
   const told: { fn: string; value?: unknown; resp?: { x: number; y: number } }[] = [];
   const no = () => false;
-  const store = new StorageModel({ id: `shell-${Math.random()}`, type: "sessionStorage" }, stored);
+  const store = windowStore(stored);
   const KIV = fakeKiv({
     config: {
       isMobile: no,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NO_ANSWER } from "../core/requests/requests.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { extendPhrases } from "../phrases/translator.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelForPatient, staffCancellationTexts } from "./cancellation.ts";
@@ -62,8 +62,7 @@ test.each([
     isLoggedIn: () => true,
     getLoggedUserId: () => "201",
     isAdminLoggedIn: () => true,
-    localStorage: { get: () => undefined, set: () => {} },
-    setLocalStorageDisposable: () => {},
+    localStorage: windowStore(),
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_ANSWER }) }) }),
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),

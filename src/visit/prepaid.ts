@@ -16,7 +16,6 @@ const KEY = "kiosk_prepaid";
 
 export function notePrepaid(KIV: Kiv, prepaid: Prepaid | undefined): void {
   KIV.localStorage.set(KEY, prepaid);
-  KIV.setLocalStorageDisposable(KEY);
 }
 
 export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.get(KEY);

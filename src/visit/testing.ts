@@ -3,8 +3,7 @@ import { constants } from "../core/constants.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
-import { StorageModel } from "../core/session/storage.ts";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import { register } from "../pages/availabilities/index.ts";
 import type { Availability, SlotAnswer } from "./slot.ts";
 
@@ -60,7 +59,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     constants,
     querystring: {},
     TM: { scrollTop: () => {} },
-    localStorage: new StorageModel({ id: `slots-${Math.random()}`, type: "sessionStorage" }),
+    localStorage: windowStore({}, "5"),
     log: () => {},
     getDbName: () => "demo",
     isAdminLoggedIn: () => false,
@@ -75,7 +74,6 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     pages: { availabilities: { backTitle: "KIV Change Search" } },
     checkAjaxResponse: (answer: unknown) => answer,
     clearResponseCacheItemsByJsonFn: () => {},
-    setLocalStorageDisposable: () => {},
     navigate: () => {},
     changePage: (...visit: unknown[]) => visits.push(visit),
     goToPrintReservation: (...visit: unknown[]) => visits.push(visit),

@@ -5,19 +5,14 @@ import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
 
 const time = { id: "9", answers: [], areaStates: {}, lang: "en" };
 
-test("a visitor's choice goes on with whoever signs in, and is nobody else's after that", () => {
-  let userid: string | undefined;
-  const { KIV } = slotKiv({}, { getLoggedUserId: () => userid });
-  changeVisit(KIV, { time });
-  userid = "5";
-  expect(readVisit(KIV, "time")).toEqual(time);
-  changeVisit(KIV, { time });
-  // The clinic has ended the session: the same person finds the time again, the next one does not.
-  userid = undefined;
-  changeVisit(KIV, { time });
-  expect(readVisit(KIV, "time")).toEqual(time);
-  userid = "6";
-  expect(readVisit(KIV, "time")).toBeUndefined();
+test("a choice that comes late is kept for its person, also once their session has ended, and for nobody else", () => {
+  const { KIV } = slotKiv();
+  KIV.localStorage.passOn("", true);
+  changeVisit(KIV, { time }, "5");
+  expect([readVisit(KIV, "time"), readVisit(KIV, "time", "5")]).toEqual([undefined, time]);
+  KIV.localStorage.passOn("6");
+  changeVisit(KIV, { time }, "5");
+  expect([readVisit(KIV, "time"), readVisit(KIV, "time", "5")]).toEqual([undefined, undefined]);
 });
 
 test("another page begins a visit with its answers, and with none of the visit before", () => {
@@ -74,7 +69,6 @@ test.each([
     {
       isAdminLoggedIn: () => is_admin > 0,
       isKioskKiv: () => false,
-      setLocalStorageDisposable: () => {},
     },
   );
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });

@@ -35,8 +35,6 @@ export interface ChosenTime {
 export interface KeptForm {
   /** Slot or solution. */
   id: Id | null;
-  /** Who was signed in: on a shared device the next person must not find or book it. */
-  ownerid: Id | undefined;
   bookingData: BookingData;
   bookingMode: BookingMode | null;
   /** The code of a coupon that was in use. What it takes off is asked anew, as other times may not allow it. */
@@ -84,44 +82,14 @@ const places = {
   requestForm: "deferredAnswers",
 } as const satisfies { [Part in keyof Visit]: keyof WindowValues };
 
-/** They tell of a person's health, so they go when that person signs out. */
-const typed: readonly (keyof Visit)[] = ["form", "requestForm"];
-
-interface Owned {
-  ownerid?: Id;
-  value: unknown;
-}
-
-/** These outlast a session that the clinic has ended, for the same person only; the rest is used up by the sign-in. */
-const owned: readonly (keyof Visit)[] = ["answers", "time"];
-
-function ownPart(KIV: Kiv, stored: Owned): unknown {
-  const userid = KIV.getLoggedUserId();
-  const isOthers = stored.ownerid !== undefined && userid !== undefined && String(stored.ownerid) !== String(userid);
-  return isOthers ? undefined : stored.value;
-}
-
-/** While nobody is signed in, the visit goes on being that of the person whose session has ended. */
-const ownerOf = (KIV: Kiv, part: keyof Visit): Id | undefined =>
-  KIV.getLoggedUserId() ?? (KIV.localStorage.get(places[part]) as Owned | undefined)?.ownerid;
-
-export function readVisit<Part extends keyof Visit>(KIV: Kiv, part: Part): Visit[Part] | undefined {
-  const stored: unknown = KIV.localStorage.get(places[part]) ?? undefined;
-  const value = stored && owned.includes(part) ? ownPart(KIV, stored as Owned) : stored;
-  return value as Visit[Part] | undefined;
-}
+/** `ownerid` is whose visit it is, where the session may have ended since. */
+export const readVisit = <Part extends keyof Visit>(KIV: Kiv, part: Part, ownerid?: Id): Visit[Part] | undefined =>
+  KIV.localStorage.of(ownerid)?.get(places[part]) as Visit[Part] | undefined;
 
 /** Replaces the named parts; one that is nothing is forgotten. */
-export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Part] | undefined }): void {
-  for (const [name, value] of Object.entries(change)) {
-    const part = name as keyof Visit;
-    if (value === undefined) KIV.localStorage.unset(places[part]);
-    else {
-      const kept = owned.includes(part) ? { ownerid: ownerOf(KIV, part), value } : value;
-      KIV.localStorage.set({ [places[part]]: kept });
-    }
-    if (value !== undefined && typed.includes(part)) KIV.setLocalStorageDisposable(places[part]);
-  }
+export function changeVisit(KIV: Kiv, change: { [Part in keyof Visit]?: Visit[Part] | undefined }, ownerid?: Id): void {
+  const changed = Object.entries(change).map(([part, value]) => [places[part as keyof Visit], value]);
+  KIV.localStorage.of(ownerid)?.set(Object.fromEntries(changed));
 }
 
 /** Notes what has happened to an answer, and tells what stands then. */
@@ -146,6 +114,10 @@ export function followAsWish<Fields extends object>(KIV: Kiv, criteria: Fields):
   const followed = followAddress(KIV, criteria);
   return withoutFilledIn(readVisit(KIV, "answers") ?? {}, followed);
 }
+
+/** What an account knows of its owner's earlier visits says nothing of a relative, nor of the patients of staff. */
+export const isForAccountOwner = (KIV: Kiv, userid: unknown): boolean =>
+  !KIV.isAdminLoggedIn() && (realEmpty(userid) || String(userid) === String(KIV.getLoggedUserId()));
 
 /** The visit is booked. */
 export const endVisit = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(places));

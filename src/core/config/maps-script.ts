@@ -1,4 +1,5 @@
 import { loadjscssfile } from "../../utilities/page-elements.ts";
+import { makeRandomID } from "../../utilities/text.ts";
 import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -47,7 +48,11 @@ function loadMaps(KIV: Kiv, callback: string, parameters: Record<string, unknown
   return pending;
 }
 
-const sessionToken = (KIV: Kiv) => KIV.localStorage.get("GoogleMapAPISessionToken");
+function sessionToken({ localStorage }: Kiv): string {
+  const token = localStorage.get("GoogleMapAPISessionToken") ?? makeRandomID(15);
+  localStorage.set("GoogleMapAPISessionToken", token);
+  return token;
+}
 
 export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);

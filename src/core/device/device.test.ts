@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { StorageModel } from "../session/storage.ts";
 import { backgroundModule } from "../start/background.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { checkinMembers } from "./checkin.ts";
 import { nearReservation } from "./checkin-banner.ts";
 import { deviceModule } from "./device.ts";
@@ -21,7 +21,7 @@ afterEach(() => {
 });
 
 const stores = () => ({
-  localStorage: new StorageModel({ id: "KIV.demo.1", type: "sessionStorage" }),
+  localStorage: windowStore(),
   permanentLocalStorage: new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" }),
 });
 

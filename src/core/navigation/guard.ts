@@ -64,7 +64,8 @@ declare module "../config/instance-settings.ts" {
 }
 
 function contactCode(KIV: Kiv): Visit["contactCode"] {
-  if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated()) return "none";
+  // The registration for one visit asks for none, nor may a reload on the way back from a payment.
+  if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated() || KIV.isOneTimeUser()) return "none";
   const required = wholeNumber(KIV.config.getInstanceConfig("validation_required"));
   if (required === 1) return "demanded";
   return required === 2 ? "ignored" : "reminded";

@@ -181,7 +181,7 @@ export function navigationMembers(KIV: Kiv): NavigationMembers {
       if (isAppScheme(scheme)) leaveTo(`${scheme}://`);
     },
     refreshKIV() {
-      handDraftsOver();
+      handDraftsOver(KIV);
       // In a frame too: the page around it knows only the address with which the app began.
       setTimeout(reloadPage, 1);
     },

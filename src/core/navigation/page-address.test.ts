@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { StorageModel } from "../session/storage.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { endedBefore, endOfLink, endOfRequest, followHistory, readAddressAs } from "./page-address.ts";
 
 test("what the link asked for is in force again for whoever goes back to before its end, and only there", async () => {
@@ -32,16 +31,13 @@ test("what the link asked for is in force again for whoever goes back to before 
 
 test("at a kiosk a link that has ended stays so through a reload, and begins again for the next person", () => {
   const link = { resourceid: "1", activityid: "2", kiosk: "7" };
-  const localStorage = new StorageModel({ id: "kiosk", type: "sessionStorage" });
-  const setLocalStorageDisposable = vi.fn();
-  const kiosk = () =>
-    fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage, setLocalStorageDisposable });
+  const localStorage = windowStore();
+  const kiosk = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
   const [before, reloaded] = [kiosk(), kiosk()];
   endOfLink(before, ["resourceid"]);
   endOfLink(before, ["activityid"]);
   endOfLink(reloaded, endedBefore(reloaded));
   expect(reloaded.querystring).toEqual({ kiosk: "7" });
-  expect(setLocalStorageDisposable).toHaveBeenCalled();
   reloaded.vent.trigger("session:reset");
   expect(reloaded.querystring).toEqual(link);
 });

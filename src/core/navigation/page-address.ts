@@ -13,6 +13,9 @@ export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
 
 /** What one patient has asked the clinic for, or who has called it. */
 const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
+/** What a link that names its patient asks for on their behalf. A place may stand for a clinic's branch. */
+const wishes =
+  /^(userid|user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
 /** Going back brings these into force no more. */
 const answered = new Set<string>();
 
@@ -40,12 +43,22 @@ export function dropFromAddress(name: string): void {
   leaveOut([name]);
 }
 
+/** Pages of the browser's history tell whose they are: nobody is led to one of the person before. True for such a page. */
+export function markPage({ localStorage: { whose } }: Kiv): boolean {
+  const { state } = window.history;
+  const isOthers = Boolean(state?.whose) && state.whose !== whose;
+  window.history.replaceState({ ...(!isOthers && state), whose }, "", isOthers ? "#search" : undefined);
+  return isOthers;
+}
+
 /**
  * Pages of before a link's end keep the address that they had, and whoever goes back there finds what it asks for in
  * force again. Between addresses that differ in more than their route, browsers go back without telling of a new route.
  */
 export function followHistory(KIV: Kiv): void {
   window.addEventListener("popstate", () => {
+    // Raised for each new page too.
+    if (KIV.localStorage) markPage(KIV);
     const { search } = window.location;
     if (search === shownQuery) return;
     for (const name in parseQueryString(shownQuery.slice(1))) delete KIV.querystring[name];
@@ -72,7 +85,6 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, before));
     KIV.localStorage.set(ENDED, [...endedBefore(KIV), ...names]);
-    KIV.setLocalStorageDisposable(ENDED);
     return;
   }
   leaveOut(names);
@@ -80,10 +92,19 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
 
 export const endedBefore = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED) ?? [];
 
+function endForGood(KIV: Kiv, names: readonly string[]): void {
+  for (const name of names) if (name in KIV.querystring) answered.add(name);
+  endOfLink(KIV, names);
+}
+
 /** One appointment answers a patient's request. The next one may be for something, or somebody, else. */
-export function endOfRequest(KIV: Kiv): void {
-  for (const name of personal) if (name in KIV.querystring) answered.add(name);
-  endOfLink(KIV, personal);
+export const endOfRequest = (KIV: Kiv): void => endForGood(KIV, personal);
+
+/** The next person has nothing to do with a link that was made for one patient. */
+export function endOfPersonalLink(KIV: Kiv): void {
+  const isPersonal = ["userid", "user_idnumber"].some((name) => KIV.querystring[name]);
+  const named = isPersonal ? Object.keys(KIV.querystring).filter((name) => wishes.test(name)) : [];
+  endForGood(KIV, [...personal, ...named]);
 }
 
 /**

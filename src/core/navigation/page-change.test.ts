@@ -3,10 +3,10 @@ import { addRoutes, history, Region, View } from "../../screen/index.ts";
 import { accessorMembers } from "../accessors.ts";
 import type { Kiv } from "../kiv.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
-import { forgetDrafts, keepDraft, UNWRITTEN } from "../session/drafts.ts";
+import { keepDraft, UNWRITTEN } from "../session/drafts.ts";
 import { StorageModel } from "../session/storage.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { watchLayout } from "./layout-watch.ts";
 import { leavePageFor, leaveTo, reloadPage } from "./leave-page.ts";
 import { navigationMembers } from "./navigation.ts";
@@ -61,7 +61,7 @@ function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {}
       areCookiesEnabled: () => true,
     },
     state: { networkReachability: true },
-    localStorage: new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" }),
+    localStorage: windowStore(),
     permanentLocalStorage: new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" }),
     SessionStorage: { removeItem: vi.fn() },
     TM: {
@@ -447,7 +447,6 @@ describe("changing the page", () => {
     expect(reloadPage).toHaveBeenCalledOnce();
     expect(window.location.hash).toBe("#home");
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
-    forgetDrafts();
   });
 
   test("a phone without connection stays on its page, unless the person there has just signed out", async () => {
@@ -517,7 +516,6 @@ describe("changing the page", () => {
     keepDraft(KIV, `${UNWRITTEN}support`, { message: "It hurts" });
     await vi.waitFor(() => expect(leavePageFor).toHaveBeenCalledWith(address));
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
-    forgetDrafts();
   });
 
   test("a page that opens in another browser leaves this one usable", async () => {

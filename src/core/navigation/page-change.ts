@@ -1,8 +1,9 @@
 import { speakAsPage } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
-import { keepKioskLanguage, takeKioskLanguage } from "../device/kiosk.ts";
+
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
+import { keepOwnLanguage, takeOwnLanguage } from "../device/own-language.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
@@ -175,7 +176,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     const store = KIV.localStorage;
     // The steps of a sign-in are no place to return to, nor is a payment that is done, but the page before them is.
     const page = KIV.getCurrentPage() ?? "";
-    if (!isSignInStep(page, KIV.getCurrentRoute()) && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
+    if (!isOwnerGone && !isSignInStep(page, KIV.getCurrentRoute()) && KIV.getCurrentRoute() !== FINISHED_PAYMENT) {
       // A typed address has gone on already, so that the page is known and its route no more.
       KIV.setLastPage(page, KIV.getPageFromRoute() === page ? (KIV.getCurrentRoute() ?? "") : "");
       store.set("lastPageUrl", window.location.href);
@@ -187,17 +188,19 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
     const options = namedOptions(given);
     const { leftOut = [], external = false, freshQuery = false, force = false } = options;
-    const kioskLanguage = isOwnerGone && !KIV.isLoggedIn() ? takeKioskLanguage(KIV) : undefined;
-    const language = kioskLanguage ?? options.language;
-    const replace = options.replace || Boolean(kioskLanguage);
+    // Whoever is awaited can still read why the session has ended.
+    const isFree = isOwnerGone && !KIV.isLoggedIn() && !KIV.permanentLocalStorage.has("isAwaited");
+    const ownLanguage = isFree ? takeOwnLanguage(KIV) : undefined;
+    const language = ownLanguage ?? options.language;
+    const replace = options.replace || Boolean(ownLanguage);
     // What stands on the page may be kept without a connection, but not for whoever comes after a sign-out.
     if (KIV.config.isMobileApp() && !KIV.state.networkReachability && !isOwnerGone) {
       disconnectAlertInformation(KIV);
       return;
     }
-    isOwnerGone = false;
     KIV.removeBeforeLeavingHandler();
     rememberWhereFrom(options);
+    isOwnerGone = false;
     const target = formatPageRoute(KIV, page, route);
     const parameters: QueryParameters = { ...options.parameters, ...(language && { lang: language }) };
     if (parameters.lang) KIV.SessionStorage.removeItem("templates");
@@ -215,9 +218,9 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       // After signing in, the way back must not lead to the sign-in.
       const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
-      if (language && !kioskLanguage) keepKioskLanguage(KIV);
+      if (language && !ownLanguage) keepOwnLanguage(KIV);
       setTimeout(() => {
-        handDraftsOver();
+        handDraftsOver(KIV);
         leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery));
       }, 1);
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {

@@ -93,9 +93,9 @@ export function showUnknownPage(KIV: Kiv, page: string): void {
 }
 
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
-function reloadAt(route: string): void {
+function reloadAt(KIV: Kiv, route: string): void {
   window.history.replaceState(window.history.state, "", `#${route}`);
-  handDraftsOver();
+  handDraftsOver(KIV);
   reloadPage();
 }
 
@@ -109,7 +109,7 @@ export const showFailedPage = (
   KIV: Kiv,
   page: string,
   route: string,
-  retry = () => reloadAt(route),
+  retry = () => reloadAt(KIV, route),
   texts = notLoaded(),
 ): void =>
   show(KIV, page, texts, [

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { StorageModel } from "../session/storage.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { frameScripts, parentFrameMembers } from "./parent-frame.ts";
 
 const clinic = { postMessage: vi.fn() };
@@ -13,7 +12,7 @@ beforeEach(() => {
 function framedKiv() {
   const KIV = fakeKiv({
     querystring: { parent_location: "https://clinic.example/book?lang=en" },
-    localStorage: new StorageModel({ id: "KIV.demo.1", type: "sessionStorage" }),
+    localStorage: windowStore(),
   });
   return Object.assign(KIV, parentFrameMembers(KIV));
 }

@@ -45,10 +45,12 @@ export function openEntries(KIV: Kiv): Entry[] {
 export function keepEntry(KIV: Kiv, entry: Entry, mayArrive = false): void {
   const { matter } = entry;
   openEntries(KIV);
-  if (isOpen(entry) || mayArrive) openChanges.set(matter, entry);
+  const isAwaited = isOpen(entry) || mayArrive;
+  if (isAwaited && isOwn(KIV, entry)) openChanges.set(matter, entry);
   else openChanges.delete(matter);
-  const open = [...openChanges.values()];
-  KIV.localStorage.set(CHANGES, open.length > 0 ? open : undefined);
-  KIV.setLocalStorageDisposable(CHANGES);
+  // The session may have ended since: then it waits for its person.
+  const store = KIV.localStorage.of(entry.ownerid);
+  const others = (store?.get(CHANGES) ?? []).filter((other) => other.matter !== matter);
+  store?.set(CHANGES, isAwaited ? [...others, entry] : others);
   KIV.trigger("change:state", matter);
 }

@@ -50,11 +50,11 @@ describe("the ledger", () => {
       isLoggedIn: () => userid !== "",
       isKioskKiv: () => false,
       clearResponseCacheItemsByJsonFn: () => {},
-      setLocalStorageDisposable: () => {},
       localStorage: {
         get: (key: string) => session[key],
         set: (key: string, value: unknown) => void Object.assign(session, { [key]: value }),
         unset: (key: string) => void delete session[key],
+        of: () => KIV.localStorage,
       },
     });
     KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert) });
@@ -99,7 +99,7 @@ describe("the ledger", () => {
     sign();
     await vi.advanceTimersByTimeAsync(name === "after a while" ? 60_000 : 1);
     expect(told.at(-1)).toMatchObject({ type: "success", matter: "note:1", ignoreTimeout: true });
-    expect(session).toEqual({});
+    expect(session).toEqual({ changes: [] });
   });
 
   it("tells a person who has gone on by its name, and nobody else", async () => {
@@ -155,6 +155,6 @@ describe("the ledger", () => {
     const { resumeChanges } = await import("./ledger.ts");
     await resumeChanges(KIV, { note: async () => kind });
     await vi.advanceTimersByTimeAsync(0);
-    expect([messages(), session]).toEqual([["Note A: Kiv Change Arrived"], {}]);
+    expect([messages(), session]).toEqual([["Note A: Kiv Change Arrived"], { changes: [] }]);
   });
 });

@@ -3,7 +3,8 @@ import { View } from "../../screen/view.ts";
 import { constants } from "../constants.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { fakeKiv } from "../testing.ts";
+import { setWayBack, wayBack } from "../navigation/way-back.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { answerCheckMembers, HandledException } from "./answer-check.ts";
 
 let KIV: Kiv;
@@ -25,8 +26,9 @@ beforeEach(() => {
     TM: { updateVisibility: vi.fn(), unblockLoading: step("unblock") },
     Common: { Views: { view_functions: { loadingAppDialog: (record: unknown) => record } } },
     mainRegion: { currentView: new View() },
-    localStorage: { get: () => undefined },
+    localStorage: windowStore(),
     getSessionid: () => "s1",
+    isLoggedIn: () => KIV.getSessionid() !== undefined,
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: step("resetSession"),
@@ -48,16 +50,8 @@ function check(answer: ResponseEnvelope) {
 
 const masksCleared = [["unblock", false]];
 const signIn = [
-  ["resetSession"],
-  [
-    "changePage",
-    "login",
-    null,
-    {
-      anchor: { page: "reservations", route: "reservations/print/5" },
-      alert: { type: "info", msg: "Kiv Absolute Timeout Expired" },
-    },
-  ],
+  ["resetSession", { isAwaited: true }],
+  ["changePage", "login", null, { alert: { type: "info", msg: "Kiv Absolute Timeout Expired" } }],
 ];
 const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
 
@@ -84,14 +78,16 @@ it.each([
   ["profile", "profile/update_privacy"],
 ])("keeps the way back when the session ends on a step of the sign-in: %s %s", (page, route) => {
   Object.assign(KIV, { getCurrentPage: () => page, getCurrentRoute: () => route });
+  setWayBack(KIV, { page: "search", route: "" });
   check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
-  expect(steps[1]?.[3]).toMatchObject({ anchor: undefined, alert: { type: "info" } });
+  expect(wayBack(KIV).page).toBe("search");
 });
 
 it("has nothing to tell a visitor whom the sign-in page tells why it is needed", () => {
   KIV.getSessionid = () => undefined;
   check({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
-  expect(steps[1]?.[3]).not.toHaveProperty("alert.msg");
+  const anchor = { page: "reservations", route: "reservations/print/5" };
+  expect(steps[0]).toEqual(["changePage", "login", null, { anchor }]);
 });
 
 it.each<ResponseEnvelope>([

@@ -7,6 +7,7 @@ import { isSignInStep } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
 import { keepWayBackBehind } from "../navigation/way-back.ts";
 import type { Outcome } from "../page/outcome.ts";
+import { endSession } from "../session/hand-over.ts";
 import { tellSender } from "./request-sender.ts";
 
 export interface AnswerCheckMembers {
@@ -70,7 +71,11 @@ function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
-  KIV.resetSession();
+  if (KIV.isLoggedIn()) {
+    endSession(KIV);
+    KIV.changePage("login", null, { alert });
+    return;
+  }
   const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;
   if (anchor) keepWayBackBehind(KIV);
   KIV.changePage("login", null, { anchor, alert });

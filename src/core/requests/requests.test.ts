@@ -9,7 +9,7 @@ import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { noteLeftPage } from "../page/left-page.ts";
 import { awaitOutcome } from "../page/outcome.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { answerCheckMembers, HandledException } from "./answer-check.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
 import { checked } from "./certain-answer.ts";
@@ -39,8 +39,9 @@ beforeEach(() => {
     state: { networkReachability: true },
     bridge: { dialogs: { confirm } },
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn(), updateVisibility: vi.fn() },
-    localStorage: { get: () => undefined },
+    localStorage: windowStore(),
     getSessionid: () => sessionid,
+    isLoggedIn: () => sessionid !== undefined,
     getLoggedUserId: () => userid,
     isAdminLoggedIn: () => isBackOfficeUser,
     isAuthModeEnabled: () => false,

@@ -74,6 +74,10 @@ export const responseCache = {
   clearItem(key: string): void {
     keep((other) => other !== key);
   },
+  /** Staff see hidden entries, and a patient's own lists name them. */
+  clearPersonal(): void {
+    keep((key) => !/ session:|[?&]userid=./.test(key));
+  },
   clear(): void {
     store.destroy();
   },

@@ -7,9 +7,9 @@ declare module "../kiv.ts" {
   }
 }
 
-/** The code page names the contact, also when it is there already, or after a reload. */
+/** The code page names the contact, also when it is there already, after a reload, or in another window. */
 export function noteCodeReceiver(KIV: Kiv, receiver?: string): void {
   if (!receiver) return;
-  KIV.localStorage.set("contactToConfirm", receiver.includes("@") ? "email" : "phone");
+  KIV.permanentLocalStorage.set("contactToConfirm", receiver.includes("@") ? "email" : "phone");
   KIV.trigger("code:sent", receiver);
 }

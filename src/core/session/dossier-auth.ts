@@ -53,15 +53,6 @@ export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
   return closed;
 }
 
-/** The session is over: the record closes for whichever front end comes next. */
-export function closeHealthRecord(KIV: Kiv): void {
-  const store = KIV.permanentLocalStorage;
-  store.unset("dossierOTPVerification", "dossierSubSession");
-  if (!store.has("dossierAuth")) return;
-  const closed = { otp_expiration: null, subsession_expiration: null, biometrics_active: 0 };
-  setDossierAuth(KIV, { ...readDossierAuth(KIV), ...closed });
-}
-
 /** Whether the phone's owner opens the health record with face or finger. */
 export const isDossierBiometricsActive = (KIV: Kiv): boolean =>
   readRecord(KIV.permanentLocalStorage.get("dossierAuth") ?? null)?.biometrics_active === 1;

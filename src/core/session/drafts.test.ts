@@ -1,53 +1,57 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
+import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
-import { forgetDrafts, handDraftsOver, keepDraft, readDraft, UNWRITTEN } from "./drafts.ts";
+import { forgetDraft, handDraftsOver, keepDraft, readDraft, takeDraftsBack, UNWRITTEN } from "./drafts.ts";
+import { StorageModel } from "./storage.ts";
+import { type Sections, WindowStore } from "./window-store.ts";
 
-const visit = (userid: string, isKiosk: string | false = false) =>
-  fakeKiv({ getDbName: () => "demo", getLoggedUserId: () => userid, isKioskKiv: () => isKiosk });
+/** The window as it is after a new start. */
+async function start(isKiosk: string | false = false): Promise<Kiv> {
+  const record = new StorageModel<Sections>({ id: "window", type: "sessionStorage" });
+  const KIV = fakeKiv({
+    isKioskKiv: () => isKiosk,
+    getLoggedUserId: () => undefined,
+    localStorage: new WindowStore(await record.fetch()),
+  });
+  takeDraftsBack(KIV);
+  return KIV;
+}
 
-afterEach(() => {
+beforeEach(() => {
   vi.useRealTimers();
-  forgetDrafts();
+  sessionStorage.clear();
 });
 
-it("keeps a form for who filled it in, and for an hour", () => {
+it("keeps a form for an hour, also through a reload", async () => {
   vi.useFakeTimers({ now: 0 });
-  keepDraft(visit("5"), "relative", { fname: "Leo" });
-  expect(readDraft(visit("6"), "relative")).toEqual({});
-  expect(readDraft(visit("5"), "other")).toEqual({});
+  keepDraft(await start(), "relative", { fname: "Leo" });
   vi.setSystemTime(3_599_000);
-  expect(readDraft(visit("5"), "relative")).toEqual({ fname: "Leo" });
+  const KIV = await start();
+  expect([readDraft(KIV, "relative"), readDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
   vi.setSystemTime(3_600_000);
-  expect(readDraft(visit("5"), "relative")).toEqual({});
+  expect(readDraft(KIV, "relative")).toEqual({});
 });
 
-it("keeps nothing after a sign-out, nor on a kiosk", () => {
-  keepDraft(visit("5"), "relative", { fname: "Leo" });
-  forgetDrafts();
-  expect(readDraft(visit("5"), "relative")).toEqual({});
-  keepDraft(visit("", "1"), "registration", { fname: "Ana" });
-  expect(readDraft(visit("", "1"), "registration")).toEqual({});
+it("keeps nothing of a form that was sent, nor on a kiosk", async () => {
+  const KIV = await start();
+  keepDraft(KIV, "relative", { fname: "Leo" });
+  forgetDraft(KIV, "relative");
+  expect(readDraft(KIV, "relative")).toEqual({});
+  const kiosk = await start("1");
+  keepDraft(kiosk, "registration", { fname: "Ana" });
+  expect(readDraft(kiosk, "registration")).toEqual({});
 });
 
-it("hands over to the next start what is written to no store otherwise, and leaves nothing behind", async () => {
-  keepDraft(visit("5"), `${UNWRITTEN}support`, { text: "It hurts" });
-  expect(sessionStorage).toHaveLength(0);
-  handDraftsOver();
-  vi.resetModules();
-  const next = await import("./drafts.ts");
-  expect(sessionStorage).toHaveLength(0);
-  expect(next.readDraft(visit("6"), `${UNWRITTEN}support`)).toEqual({});
-  expect(next.readDraft(visit("5"), `${UNWRITTEN}support`)).toEqual({ text: "It hurts" });
-});
+it("writes the words to a doctor to no store, save on the way to the next start", async () => {
+  const name = `${UNWRITTEN}support`;
+  const KIV = await start();
+  keepDraft(KIV, name, { text: "It hurts" });
+  expect(readDraft(KIV, name)).toEqual({ text: "It hurts" });
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("hurts");
+  expect(readDraft(await start(), name)).toEqual({});
 
-it("forgets what another window's sign-out leaves in this one", () => {
-  const told = vi.spyOn(Storage.prototype, "setItem");
-  forgetDrafts();
-  const [key = ""] = told.mock.lastCall ?? [];
-  told.mockRestore();
-  keepDraft(visit("5"), "relative", { fname: "Leo" });
-  window.dispatchEvent(new StorageEvent("storage", { key: "KIV.permanent.demo" }));
-  expect(readDraft(visit("5"), "relative")).toEqual({ fname: "Leo" });
-  window.dispatchEvent(new StorageEvent("storage", { key }));
-  expect(sessionStorage).toHaveLength(0);
+  handDraftsOver(KIV);
+  const next = await start();
+  expect(readDraft(next, name)).toEqual({ text: "It hurts" });
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("hurts");
 });

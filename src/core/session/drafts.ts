@@ -1,77 +1,54 @@
 import { getTimestamp } from "../../utilities/clock.ts";
+import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { readItem, readRecord, removeItem, removeItemsMatching, writeItem } from "./web-storage.ts";
 
 /**
- * What stands in a form that has not been sent. It outlasts a reload and a detour over the sign-in, in this tab only;
- * on a shared device the next person must not find it.
+ * What stands in a form that has not been sent. It outlasts a reload and a detour over the sign-in, in this window only,
+ * and belongs to whoever has typed it.
  */
 
 type Values = Record<string, string | boolean>;
+export type Drafts = Record<string, { at: number; values: Values }>;
 
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
 
-const PREFIX = "KIV-draft.";
 /** Seconds. */
 const LASTS = 3600;
 
-/** Stands in the store from the moment that one start of the app leaves until the next one begins. */
-const HANDED_OVER = `${PREFIX}handed-over`;
-
-function takeHandedOver(): Record<string, string> {
-  const drafts = readRecord(readItem("sessionStorage", HANDED_OVER)) as Record<string, string> | undefined;
-  removeItem("sessionStorage", HANDED_OVER);
-  return drafts ?? {};
-}
-
-/** To be called when the app is about to start anew by itself, as for another language. */
-export function handDraftsOver(): void {
-  if (unwritten.size > 0) writeItem("sessionStorage", HANDED_OVER, JSON.stringify(Object.fromEntries(unwritten)));
-}
-
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
-const unwritten = new Map<string, string>(Object.entries(takeHandedOver()));
 
-const isUnwritten = (name: string) => name.startsWith(UNWRITTEN);
+const unwritten = (drafts: Drafts): Drafts => Object.defineProperty(drafts, "toJSON", { value: () => undefined });
 
-const key = (KIV: Kiv, name: string) => `${PREFIX}${KIV.getDbName()}.${name}`;
-const ownerOf = (KIV: Kiv) => String(KIV.getLoggedUserId() || "");
+const placeOf = (name: string) => (name.startsWith(UNWRITTEN) ? "unwritten" : "drafts");
+
+const keptIn = (place: string, drafts: Drafts) => (place === "unwritten" ? unwritten(drafts) : drafts);
+
+/** To be called when the app is about to start anew by itself, as for another language. */
+export const handDraftsOver = ({ localStorage }: Kiv): void =>
+  void localStorage.set("unwrittenAtRestart", { ...localStorage.get("unwritten") });
+
+export function takeDraftsBack({ localStorage }: Kiv): void {
+  const drafts = localStorage.take("unwrittenAtRestart");
+  if (drafts) localStorage.set("unwritten", unwritten(drafts));
+}
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
-export function keepDraft(KIV: Kiv, name: string, values: Values, owner = ownerOf(KIV)): void {
+export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): void {
   if (KIV.isKioskKiv()) return;
-  const draft = JSON.stringify({ owner, at: getTimestamp(), values });
-  if (isUnwritten(name)) unwritten.set(key(KIV, name), draft);
-  else writeItem("sessionStorage", key(KIV, name), draft);
+  const store = KIV.localStorage.of(owner);
+  const place = placeOf(name);
+  store?.set(place, keptIn(place, { ...store.get(place), [name]: { at: getTimestamp(), values } }));
 }
 
-export function readDraft(KIV: Kiv, name: string): Values {
-  const kept = isUnwritten(name) ? unwritten.get(key(KIV, name)) : readItem("sessionStorage", key(KIV, name));
-  const draft = readRecord(kept ?? null);
-  const isFresh = getTimestamp() - Number(draft?.at) < LASTS;
-  return draft && isFresh && draft.owner === ownerOf(KIV) ? (draft.values as Values) : {};
+export function readDraft({ localStorage }: Kiv, name: string): Values {
+  const draft = localStorage.get(placeOf(name))?.[name];
+  return draft && getTimestamp() - draft.at < LASTS ? draft.values : {};
 }
 
-export function forgetDraft(KIV: Kiv, name: string): void {
-  unwritten.delete(key(KIV, name));
-  removeItem("sessionStorage", key(KIV, name));
-}
-
-/** Those of this window only. */
-export function forgetOwnDrafts(): void {
-  unwritten.clear();
-  removeItemsMatching(`^${PREFIX.replace(".", "\\.")}`);
-}
-
-/** Written for a moment only: the other windows hear of it, and have drafts of their own. */
-const FORGOTTEN = `${PREFIX}forgotten`;
-window.addEventListener("storage", ({ key }) => {
-  if (key === FORGOTTEN) forgetOwnDrafts();
-});
-
-export function forgetDrafts(): void {
-  writeItem("localStorage", FORGOTTEN, "1");
-  forgetOwnDrafts();
+export function forgetDraft({ localStorage }: Kiv, name: string): void {
+  const place = placeOf(name);
+  const { [name]: draft, ...others } = localStorage.get(place) ?? {};
+  if (draft) localStorage.set(place, keptIn(place, others));
 }

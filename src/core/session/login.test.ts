@@ -189,31 +189,29 @@ test("the phone app signs in by itself, and still asks for a code that was owed"
 
 test("a link that signs in somebody else leaves them nothing of the person before", async () => {
   const { KIV, signIn, place } = sessionKiv({ answers: accepted(), isPhoneApp: true });
-  const [startSubApp, reset] = [vi.fn(), vi.fn()];
-  Object.assign(KIV, { startSubApp, mainRegion: { reset } });
+  const { startSubApp, mainRegion } = KIV;
   signIn({ userid: 99 }, "s0");
   KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: [{ activityTitle: "Fertility advice" }] });
   expect(await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true)).toBe(true);
   expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects"), place()]).toEqual([7, false, undefined]);
-  expect([startSubApp.mock.calls, reset.mock.calls]).toEqual([[[]], [[]]]);
+  expect([startSubApp, mainRegion.reset].map((end) => vi.mocked(end).mock.calls)).toEqual([[[]], [[]]]);
 
   await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true);
-  expect(reset).toHaveBeenCalledOnce();
+  expect(mainRegion.reset).toHaveBeenCalledOnce();
 });
 
-test.each([
-  ["the same person finds the visit", 7, true],
-  ["somebody else does not", 99, false],
-])("after a session that has ended, %s", async (_, userid, isKept) => {
-  const { KIV, signIn } = sessionKiv({ answers: accepted() });
-  Object.assign(KIV, { startSubApp: vi.fn(), mainRegion: { reset: vi.fn() } });
-  signIn({ userid }, "s0");
-  KIV.trigger("subapp:start", "availabilities");
-  KIV.resetSession();
-  KIV.trigger("subapp:start", "login");
-  KIV.localStorage.set({ searchObjects: [{ activityTitle: "Fertility advice" }] });
-  await KIV.LM.doLogin(data);
-  expect(KIV.localStorage.has("searchObjects")).toBe(isKept);
+test("while nobody knows whom a link has signed in, the page of the person before is gone", async () => {
+  const answers: Parameters<typeof sessionKiv>[0] = { answers: {} };
+  const { KIV, signIn } = sessionKiv(answers);
+  const asked: (() => void)[] = [];
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void (alert?.tryAgain && asked.push(alert.tryAgain)) });
+  signIn({ userid: 99 }, "s0");
+  const coming = KIV.LM.doLogin({ sessionid: "s1" }, null, null, true);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  expect(KIV.mainRegion.reset).toHaveBeenCalled();
+  Object.assign(answers.answers ?? {}, accepted());
+  asked[0]?.();
+  expect([await coming, KIV.getLoggedUserId()]).toEqual([true, 7]);
 });
 
 test("the late answer to a sign-out does not sign out who has signed in since", async () => {
@@ -231,18 +229,12 @@ test("signing out leaves for the sign-in page, and a refusal keeps the session",
   done.KIV.setLastPage("search", "search");
   done.KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/activityid=5/summary/9" });
   done.KIV.localStorage.set("last_availabilities_searched", []);
-  done.KIV.localStorage.set({ contactToConfirm: "email" });
-  done.KIV.setQuerystringDisposable("userid");
   keepDraft(done.KIV, "contact", { message: "My allergy" });
   expect(await done.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
-  expect(done.changePage.mock.lastCall).toEqual([
-    "login",
-    null,
-    { alert: { type: "info" }, leftOut: ["userid"], force: true },
-  ]);
+  expect(done.changePage.mock.lastCall).toEqual(["login", null, { alert: { type: "info" }, force: true }]);
   expect([done.KIV.isLoggedIn(), done.KIV.getLastPage()]).toEqual([false, ""]);
   // Nor does the next person learn what this one was about to book.
-  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched", "contactToConfirm"] as const) {
+  for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"] as const) {
     expect(done.KIV.localStorage.has(key)).toBe(false);
   }
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");

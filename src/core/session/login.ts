@@ -5,11 +5,10 @@ import { textOfMarkup } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import type { Id, ResponseEnvelope } from "../envelope.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { endOfRequest } from "../navigation/page-address.ts";
 import { askedPlace } from "../navigation/page-route.ts";
-import { ANCHOR, setWayBack } from "../navigation/way-back.ts";
+import { setWayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
@@ -18,8 +17,8 @@ import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { forgetDrafts } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
+import { endSession } from "./hand-over.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -55,49 +54,6 @@ export interface LoginModule {
   checkPasswordStored(password: string): Promise<boolean>;
 }
 
-const CHOSEN_SLOT = [
-  "last_availabilities_searched",
-  "last_availability_selected",
-  "last_availability_searchObject",
-  "last_availabilities_additional_parameters",
-  "visitTime",
-] as const;
-
-/** Where the person was, and what they were about to book there. */
-const VISIT = [
-  "lastPage",
-  "lastPageRoute",
-  "lastPageUrl",
-  ...ANCHOR,
-  "deferredObject",
-  "familyToAdd",
-  "searchObjects",
-  "visitAnswers",
-  // Mostly where the person lives.
-  "lastAddressSearched",
-  // How the person is reached.
-  "contactToConfirm",
-  "fromRegister",
-  "visitorid",
-  ...CHOSEN_SLOT,
-] as const;
-
-/** After somebody has signed out, the next person must not be led on to that person's treatment. */
-export function forgetVisit(KIV: Kiv): void {
-  KIV.localStorage.unset(...VISIT);
-  endOfRequest(KIV);
-}
-
-/** Takes what somebody else has left, who has not signed out or whose session has ended. False when nobody else was here. */
-export function makeRoomFor(KIV: Kiv, userid?: Id): boolean {
-  const before = KIV.getLoggedUserId() ?? KIV.localStorage.get("visitorid");
-  if (before === undefined || String(before) === String(userid)) return false;
-  KIV.resetSession();
-  KIV.localStorage.unset(...VISIT);
-  forgetDrafts();
-  return true;
-}
-
 type LoginAnswer = ResponseEnvelope<UserFields> & Partial<Record<StaffRight, UserFields[keyof UserFields]>>;
 
 function userOf(answer: LoginAnswer): Partial<UserFields> {
@@ -122,6 +78,9 @@ function askedMeanwhile(KIV: Kiv): { page?: string; route?: string } | undefined
   return page === "login" ? undefined : { page, route: KIV.getCurrentRoute() };
 }
 
+const owesLoginCode = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() && !empty(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
+
 /** Where a signed-in user goes: the first step that applies. */
 function landing(
   KIV: Kiv,
@@ -132,7 +91,7 @@ function landing(
   const language = KIV.checkUserLanguage();
   const user = KIV.getLoggedUserData() ?? {};
   const isPatient = !KIV.isAdminLoggedIn();
-  const owesCode = isPatient && !empty(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
+  const owesCode = owesLoginCode(KIV);
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
   const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
@@ -175,10 +134,7 @@ function sendContactCode(KIV: Kiv): void {
 
 export function loginModule(KIV: Kiv): LoginModule {
   KIV.on("subapp:start", (page) => {
-    if (page === "login") return;
-    // Outlasts a session that the clinic ends, for whose person the visit waits.
-    KIV.localStorage.set("visitorid", KIV.getLoggedUserId());
-    if (KIV.isLoggedIn()) return;
+    if (page === "login" || KIV.isLoggedIn()) return;
     // Somebody who leaves the sign-in leaves no relative for the next person who signs in, and nothing to be sent.
     KIV.localStorage.unset("familyToAdd");
     if (page !== "profile") KIV.localStorage.unset("requestAskedAt");
@@ -219,31 +175,38 @@ export function loginModule(KIV: Kiv): LoginModule {
     } else if (KIV.isLoggedIn()) {
       // A link that no longer works takes nobody away from what they are doing. The first page, which is still on its
       // way at the start, would take the alert away.
-      if (KIV.starting) KIV.localStorage.set("alert", alert);
-      else KIV.execute("KIV:alert", alert);
+      if (KIV.starting) return void KIV.localStorage.set("alert", alert);
+      if (!KIV.currentApp) KIV.forceNavigate(KIV.getCurrentRoute() ?? "");
+      KIV.execute("KIV:alert", alert);
     } else {
       KIV.changePage("login", null, { alert });
     }
   }
 
-  function signIn(data: LoginData, answer: LoginAnswer): void {
-    // A link may sign in somebody else on the phone of a relative.
-    if (makeRoomFor(KIV, answer.return?.userid)) {
-      endOfRequest(KIV);
-      // Their page goes with all that it keeps, or the next one would be made of it.
-      KIV.startSubApp();
-      KIV.mainRegion.reset();
-    }
-    if (!empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
+  /**
+   * Whoever comes by a link may be somebody else than who is still signed in. Until that is known, nobody's data are shown.
+   */
+  function untilAskedAgain({ msg }: LoginAnswer): Promise<void> {
+    KIV.startSubApp();
+    KIV.mainRegion.reset();
+    KIV.TM.unblockLoading();
+    return new Promise((resolve) => KIV.execute("KIV:alert", { type: "danger", msg, tryAgain: resolve }));
+  }
+
+  function signIn(data: LoginData, answer: LoginAnswer, owesCode: () => boolean): void {
     const { sessionid } = answer;
     const user = userOf(answer);
-    if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid });
-    else KIV.setSession(sessionid, user);
+    if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, owesCode);
+    else KIV.setSession(sessionid, user, null, owesCode);
+    if (!empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
 
     const store = KIV.localStorage;
     const isBooking = store.has("last_availabilities_searched");
     AnalyticsSender.send(isBooking ? analyticsEvents.LOGIN_WHILE_BOOKING : analyticsEvents.LOGIN);
-    if (store.has("last_availabilities_searched") && !KIV.isUserTrusted()) store.unset(...CHOSEN_SLOT);
+    // They ask the clinic for an appointment, and choose none.
+    if (!isBooking || KIV.isUserTrusted()) return;
+    store.unset("last_availabilities_searched", "last_availabilities_additional_parameters", "visitTime");
+    store.unset("last_availability_selected", "last_availability_searchObject");
   }
 
   /** The app restarts in the user's own language; false when it needs none. */
@@ -263,7 +226,8 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (!hidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
       const outcome = awaitOutcome(KIV, { about: "" });
-      const answer = await ask(data, hidden || showError);
+      const isAutomatic = hidden || showError;
+      const answer = await ask(data, isAutomatic);
       if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
         keepOwnCookie(KIV);
         return neverSettles();
@@ -273,11 +237,15 @@ export function loginModule(KIV: Kiv): LoginModule {
         // Without an answer the next start may try again with what the phone has kept.
         const isRefused = ![NO_ANSWER, "VELQUIN_SERVICE_UNAVAILABLE"].includes(answer.exception ?? "");
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
+        if (isAutomatic && answer.exception === NO_ANSWER && KIV.isLoggedIn()) {
+          await untilAskedAgain(answer);
+          return KIV.LM.doLogin(data, formView, relative, showError, hidden, alert);
+        }
         if (hidden) return false;
         reportRefusal(answer, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
-      signIn(data, answer);
+      signIn(data, answer, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
       await KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
@@ -309,15 +277,13 @@ export function loginModule(KIV: Kiv): LoginModule {
         if (refusal?.msg) window.alert(textOfMarkup(refusal.msg));
         return false;
       }
-      const leftOut = KIV.localStorage.get("querystringDisposableList");
-      KIV.resetSession();
+      if (isOver) endSession(KIV);
+      else KIV.resetSession();
       // The platform may know the session still, and would go on with it at the next start.
       if (!isEnded) KIV.resetSessionCookies();
       // A request that was refused meanwhile may have led to the sign-in page, without a word why.
       const force = Boolean(alert) && KIV.getCurrentPage() === "login";
-      if (!stay) KIV.changePage("login", null, { alert, leftOut, force });
-      forgetVisit(KIV);
-      forgetDrafts();
+      if (!stay) KIV.changePage("login", null, { alert, force });
       return true;
     },
 

@@ -21,20 +21,24 @@ import type { Id } from "../envelope.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Entry } from "../page/open-changes.ts";
+import type { Drafts } from "./drafts.ts";
 import type { LoginData } from "./login.ts";
 
 /**
- * Everything that outlives a page, by its name in the stores, which take nothing else. So this file knows the types of
- * every room, and nothing but their types.
+ * Everything that outlives a page, by its name in the stores, which take nothing else, with its form, whose it is and
+ * until when. So this file knows the types of every room, and nothing but their types.
+ *
+ * Each value is kept with its owner and given to nobody else (`window-store.ts`); who comes and goes is told by one
+ * function (`hand-over.ts`). Only what has another owner, or another end, than the rest of its store is named when the app
+ * runs: `form` stands for its value there.
  */
+const form = undefined as never;
 
-interface Owned<Value> {
-  ownerid?: Id | undefined;
-  value: Value;
-}
-
-/** What one window keeps, in `KIV.localStorage`. */
-export interface WindowValues extends Record<`${string}ForcedVisibility`, unknown> {
+/**
+ * Of one window (`KIV.localStorage`): a person's, or the visit's of somebody who has not signed in yet, who takes it along.
+ * It waits for its person when the clinic ends the session, and ends with the sign-out or when somebody else comes.
+ */
+interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   // Where the person was, and where a detour began.
   lastPage: string;
   lastPageRoute: string;
@@ -46,8 +50,8 @@ export interface WindowValues extends Record<`${string}ForcedVisibility`, unknow
   alert: AlertOptions;
 
   // The visit that is being put together (`src/visit/visit.ts`).
-  visitAnswers: Owned<Answers>;
-  visitTime: Owned<ChosenTime>;
+  visitAnswers: Answers;
+  visitTime: ChosenTime;
   last_availability_selected: Availability | Solution;
   last_availability_searchObject: VisitFields;
   searchObjects: object[];
@@ -67,22 +71,14 @@ export interface WindowValues extends Record<`${string}ForcedVisibility`, unknow
   /** What has been found but not yet chosen from. No search knows of it. */
   foundPrescription: PrescriptionSearch;
 
-  // A booking, and what comes of it.
+  // A booking.
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
   booking_without_answer: SentBooking;
   last_availability_booked: Booked;
-  last_reservation_added: ReservationFields;
-  last_reservation_added_checkin_configs: ByInstance<CheckinConfiguration>;
-  last_reservation_added_kiv_configurations: ByInstance<AppointmentSettings>;
-  last_reservation_modified: ReservationFields;
-  last_reservation_modified_checkin_configs: ByInstance<CheckinConfiguration>;
-  last_reservation_modified_kiv_configurations: ByInstance<AppointmentSettings>;
   /** Scripts of clinics may leave them for the next summary. */
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
-  from_summary_reservation: 1;
-  rescheduleReservation: ReservationFields;
   /** Without a known outcome. */
   changes: Entry[];
   /** Messages about left pages that stood there when the app was left. */
@@ -93,59 +89,97 @@ export interface WindowValues extends Record<`${string}ForcedVisibility`, unknow
   /** Why the clinic refused to take a payment, by request. */
   refused_payment_requests: Record<string, string>;
 
+  /** What stands in forms that have not been sent; `unwritten` is kept in memory only (`drafts.ts`). */
+  drafts: Drafts;
+  unwritten: Drafts;
+  /** The same on the way from one start of the app to the next. */
+  unwrittenAtRestart: Drafts;
+
   // Sign-in and registration.
-  visitorid: Id;
-  contactToConfirm: "email" | "phone";
   fromRegister: string;
   forgotPasswordOptions: SignInParameters;
   passwordRecovery: KeptRecovery;
   familyToAdd: Partial<UserFields> & { keptAt?: number };
-  otpLoginTimestamp: number;
-  OneTimeUserCountdownKillSession: number;
 
-  // The clinic's staff.
-  recentResUser: RecentPatient;
-  newPatientForm: string;
-  patientBookingDetails: UserFields;
   "kiv-admin-show-only-future-toggle": boolean;
   "kiv-admin-show-cancel-reservation-toggle": boolean;
   kivResourceShowOnlyMyAppointmentsPreference: boolean;
 
-  sharedDocumentWay: Way;
   unreadNotifications: number;
   campaignsSeen: Record<string, true>;
   campaignsClicked: Record<string, true>;
+  /** What the link that opened a kiosk asked for, and is over for this person. */
   endedLink: string[];
-  GoogleMapAPISessionToken: string;
   /** Seconds: when each task last ran. */
   background: { check_recache?: number; reservations?: number };
-
-  localStorageDisposableList: (keyof WindowValues & string)[];
-  querystringDisposableList: string[];
 }
 
-/** What all windows of the browser share, in `KIV.permanentLocalStorage`. */
-export interface SharedValues {
+/** Of the same, but nothing that waits for a person: the platform tells it anew. */
+export const untilSessionEnds = {
+  last_reservation_added: form as ReservationFields,
+  last_reservation_added_checkin_configs: form as ByInstance<CheckinConfiguration>,
+  last_reservation_added_kiv_configurations: form as ByInstance<AppointmentSettings>,
+  last_reservation_modified: form as ReservationFields,
+  last_reservation_modified_checkin_configs: form as ByInstance<CheckinConfiguration>,
+  last_reservation_modified_kiv_configurations: form as ByInstance<AppointmentSettings>,
+  from_summary_reservation: form as 1,
+  rescheduleReservation: form as ReservationFields,
+  sharedDocumentWay: form as Way,
+  otpLoginTimestamp: form as number,
+  OneTimeUserCountdownKillSession: form as number,
+  // Of the patients of the clinic's staff.
+  recentResUser: form as RecentPatient,
+  newPatientForm: form as string,
+  patientBookingDetails: form as UserFields,
+};
+
+/** Of one window, whoever sits there. */
+export const ofWindow = {
+  GoogleMapAPISessionToken: form as string,
+  /** In force until somebody chose another one. */
+  ownLanguage: form as { lang: string; changedFor: string },
+  /** At a kiosk, the number of the person whose turn it is. */
+  turn: form as number,
+};
+
+export type WindowValues = OwnValues & typeof untilSessionEnds & typeof ofWindow;
+
+/**
+ * Of all windows of the browser (`KIV.permanentLocalStorage`): a session's. `userid` stays behind, since the device is
+ * that person's until somebody else signs in.
+ */
+interface SessionValues {
   sessionid: string;
-  userid: Id;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;
-  /** As JSON, like `dossierAuth`. */
-  timeouts: string;
   /** What the phone app signs in with. */
   login_data: LoginData;
-
+  /** Where the code for it has gone. */
+  contactToConfirm: "email" | "phone";
+  /** As JSON, like `dossierAuth`. */
+  timeouts: string;
   dossierAuth: string;
   dossierOTPVerification: number;
   dossierSubSession: number;
-  notificationsRead: number;
-  notificationsReadBy: Id;
-  payments_under_way: PaymentsUnderWay;
-
-  AppRateCounter: number;
-  AppRateVersion: string | number | undefined;
-  firstAccessApp: number;
-  userLastAccessVersion: string;
-  forceMsg: string;
-  lastRecacheTimestamp: number;
 }
+
+/** Of the same, until somebody else signs in. */
+export const untilNextPerson = {
+  userid: form as Id,
+  /** The clinic has ended the session: every window keeps what that person was doing. */
+  isAwaited: form as true,
+  notificationsRead: form as number,
+  payments_under_way: form as PaymentsUnderWay,
+};
+
+/** Of whoever uses the device. */
+export const ofDevice = {
+  AppRateCounter: form as number,
+  AppRateVersion: form as string | number | undefined,
+  firstAccessApp: form as number,
+  userLastAccessVersion: form as string,
+  forceMsg: form as string,
+  lastRecacheTimestamp: form as number,
+};
+
+export type SharedValues = SessionValues & typeof untilNextPerson & typeof ofDevice;

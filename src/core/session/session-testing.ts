@@ -4,7 +4,7 @@ import { accessorMembers } from "../accessors.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { navigationMembers } from "../navigation/navigation.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { loginModule } from "./login.ts";
 import { sessionMembers } from "./sessions.ts";
 import { StorageModel } from "./storage.ts";
@@ -61,6 +61,8 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
     ajax: request,
     ajaxRest: request,
     changePage,
+    startSubApp: vi.fn(),
+    mainRegion: { reset: vi.fn() },
     getCurrentPage: () => "login",
     getCurrentRoute: () => "login",
     getFirstActivePage: () => ({ page: "search", route: "" }),
@@ -68,7 +70,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
   localStorage.clear();
   sessionStorage.clear();
   KIV.permanentLocalStorage = new StorageModel({ id: "KIV.permanent.demo", type: "localStorage" });
-  KIV.localStorage = new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" });
+  KIV.localStorage = windowStore();
 
   /** Page and route of the latest page change. */
   const place = () => changePage.mock.lastCall?.slice(0, 2).filter(Boolean).join(" ");

@@ -6,6 +6,7 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
+import { handOver } from "./hand-over.ts";
 import type { LoginData } from "./login.ts";
 import type { SharedValues } from "./remembered.ts";
 import { sessionLimits } from "./session-limits.ts";
@@ -13,7 +14,13 @@ import { StorageModel } from "./storage.ts";
 import { keysMatching } from "./web-storage.ts";
 
 export interface SessionMembers {
-  setSession(sessionid?: string | null, user?: Partial<UserFields> | null, loginData?: LoginData | null): void;
+  /** `owesCode` is asked once it is known who has come. */
+  setSession(
+    sessionid?: string | null,
+    user?: Partial<UserFields> | null,
+    loginData?: LoginData | null,
+    owesCode?: () => boolean,
+  ): void;
   /** The pending timer of a one-time user's session. */
   OneTimeUserCountdownKillSession: ReturnType<typeof setTimeout> | null;
   startCountdownKillSession(): void;
@@ -142,23 +149,13 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     OneTimeUserCountdownKillSession: null,
     followSessionLimits,
 
-    setSession(sessionid, user, loginData) {
-      const { loggedUser } = KIV.state;
-      const isOther = sessionid !== KIV.getSessionid();
-      // At another centre the person may have signed out, and in again with its code.
-      const isNewHere = KIV.permanentLocalStorage.get("sessionid") !== sessionid;
-      // The clock of a one-time user must not log out whoever comes next.
-      if (isOther) forgetOneTimeSession();
-      const fields = { ...(user && loggedUser.defaults()), ...user, sessionid: sessionid ?? undefined };
-      // What the person before was allowed to do must not stay with the next one.
-      if (user || !sessionid) loggedUser.clear({ silent: Boolean(user) });
-      if (user || sessionid) loggedUser.set(fields);
-      if (!sessionid) KIV.localStorage.unset(CODE_TIME);
-      if (isOther || user) followSessionLimits(sessionid ? user?.session : null);
-      KIV.moveSessionStore(sessionid, loginData);
-      // After the session, or the other windows would take it for an accepted code.
-      if (!sessionid || isNewHere) KIV.permanentLocalStorage.unset(PENDING_CODE);
-      if (sessionid) KIV.vent.trigger("session:set");
+    setSession(sessionid, user, loginData, owesCode) {
+      if (!sessionid) return KIV.resetSession();
+      handOver(KIV, { sessionid, user, owesCode });
+      if (!loginData) return;
+      // A sign-in without a password must not leave that of the person before.
+      if (!loginData.password) KIV.resetLoginData();
+      KIV.setLoginData(loginData);
     },
 
     isValidationEnabled() {

@@ -11,39 +11,10 @@ interface StorageOptions {
   responseCacheKey?: string;
 }
 
-/**
- * A record of named values, written to the browser's storage at each change. Where the browser refuses to store, the
- * values live on in memory.
- */
-export class StorageModel<Values extends object = WindowValues> {
-  private values: Partial<Values>;
-  private storedText: string | null = null;
-
-  constructor(
-    private readonly options: StorageOptions,
-    values: Partial<Values> = {},
-  ) {
-    this.values = { ...values };
-  }
-
-  get attributes(): Partial<Values> {
-    this.refresh();
-    return this.values;
-  }
-
-  set attributes(values: Partial<Values>) {
-    this.values = { ...values };
-    this.write();
-  }
-
-  get id(): string {
-    return this.options.id;
-  }
-
-  async fetch(): Promise<this> {
-    this.load(readItem(this.options.type, this.id));
-    return this;
-  }
+/** Named values, each in its own form, however they are kept. */
+export abstract class NamedValues<Values extends object> {
+  abstract get attributes(): Partial<Values>;
+  abstract set attributes(values: Partial<Values>);
 
   has(name: Names<Values>): boolean {
     return (this.get(name) ?? null) !== null;
@@ -68,24 +39,47 @@ export class StorageModel<Values extends object = WindowValues> {
     return value;
   }
 
-  /** Goes on under another key of the browser's storage; what stands under the old one stays there. */
-  moveTo(id: string): this {
-    const values = this.attributes;
-    this.options.id = id;
-    this.attributes = values;
-    return this;
-  }
-
   unset(...names: Names<Values>[]): this {
     const kept = { ...this.attributes };
     for (const name of names) delete kept[name];
     this.attributes = kept;
     return this;
   }
+}
 
-  /** A store with the same values, which leaves the browser's storage alone until it is changed. */
-  clone(): StorageModel<Values> {
-    return new StorageModel({ ...this.options }, structuredClone(this.attributes));
+/**
+ * A record of named values, written to the browser's storage at each change. Where the browser refuses to store, the
+ * values live on in memory.
+ */
+export class StorageModel<Values extends object = WindowValues> extends NamedValues<Values> {
+  private values: Partial<Values>;
+  private storedText: string | null = null;
+
+  constructor(
+    private readonly options: StorageOptions,
+    values: Partial<Values> = {},
+  ) {
+    super();
+    this.values = { ...values };
+  }
+
+  override get attributes(): Partial<Values> {
+    this.refresh();
+    return this.values;
+  }
+
+  override set attributes(values: Partial<Values>) {
+    this.values = { ...values };
+    this.write();
+  }
+
+  get id(): string {
+    return this.options.id;
+  }
+
+  async fetch(): Promise<this> {
+    this.load(readItem(this.options.type, this.id));
+    return this;
   }
 
   destroy(): void {

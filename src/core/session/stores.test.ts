@@ -1,10 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { Kiv } from "../kiv.ts";
-import { fakeKiv } from "../testing.ts";
 import type { SharedValues, WindowValues } from "./remembered.ts";
+import { sessionKiv } from "./session-testing.ts";
 import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
-import { storeMembers, takeVisitorStoreAlong } from "./stores.ts";
 
 const RESPONSE_CACHE = "KIV.responseCache";
 const storeOf = (type: "localStorage" | "sessionStorage", id: string) =>
@@ -66,85 +64,17 @@ describe("a store", () => {
   });
 });
 
-describe("the stores of the app", () => {
-  let sessionid: string | undefined;
-  let KIV: Kiv;
-  let isMobileApp: boolean;
-  const credentials = new Map<string, string>();
+describe("login data", () => {
+  const data = { user: "ana", password: "secret-1", sessionid: "s1" };
 
-  beforeEach(() => {
-    sessionid = undefined;
-    isMobileApp = false;
-    credentials.clear();
-    KIV = fakeKiv({
-      querystring: {},
-      getDbName: () => "clinic",
-      getSessionid: () => sessionid,
-      getLoggedUserId: () => undefined,
-      config: { isMobileApp: () => isMobileApp, areCookiesEnabled: () => true, getInstanceConfig: () => undefined },
-      bridge: {
-        credentials: {
-          get: async (name: string) => credentials.get(name),
-          set: async (name: string, secret: string) => void credentials.set(name, secret),
-          remove: async (name: string) => void credentials.delete(name),
-        },
-      },
-      permanentLocalStorage: storeOf("localStorage", "KIV.permanent.clinic"),
-      localStorage: storeOf("sessionStorage", "KIV.clinic.guest"),
-    });
-    Object.assign(KIV, storeMembers(KIV), {
-      setSession(next?: string) {
-        sessionid = next;
-        KIV.moveSessionStore(next);
-      },
-    });
-  });
-
-  it("takes the session store along to a new session and leaves other clinics alone", () => {
-    KIV.localStorage.set("anchorPage", "reservations");
-    sessionStorage.setItem("KIV.clinic.old", "{}");
-    sessionStorage.setItem("KIV.clinic_test.s1", "{}");
-    KIV.setSession("s2");
-    expect(Object.keys(sessionStorage).sort()).toEqual(["KIV.clinic.s2", "KIV.clinic_test.s1"]);
-    expect(stored(sessionStorage, "KIV.clinic.s2")).toEqual({ anchorPage: "reservations" });
-    expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s2");
-    KIV.setSession();
-    expect(KIV.localStorage.get("anchorPage")).toBe("reservations");
-    expect(KIV.permanentLocalStorage.has("sessionid")).toBe(false);
-  });
-
-  it("takes along what a visitor was doing when another window signed them in", () => {
-    KIV.localStorage.set({ anchorPage: "availabilities", lastPage: "search" });
-    takeVisitorStoreAlong(KIV);
-    expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
-
-    // The window is loaded again, and finds the session that all of them share.
-    sessionid = "s1";
-    KIV.localStorage = storeOf("sessionStorage", "KIV.clinic.s1").set("lastPage", "home");
-    takeVisitorStoreAlong(KIV);
-    const expected = { anchorPage: "availabilities", lastPage: "home" };
-    expect(stored(sessionStorage, "KIV.clinic.s1")).toEqual(expected);
-    expect(Object.keys(sessionStorage)).toEqual(["KIV.clinic.s1"]);
-  });
-
-  it("drops at the session's end what was marked disposable, and tells last", () => {
-    KIV.setSession("s1");
-    KIV.localStorage.set({ lastPage: "search", anchorPage: "home", anchorPageRoute: "" });
-    for (const key of ["lastPage", "anchorPage", "lastPage"] as const) KIV.setLocalStorageDisposable(key);
-    expect(KIV.localStorage.get("localStorageDisposableList")).toEqual(["lastPage", "anchorPage"]);
-    KIV.permanentLocalStorage.set("dossierOTPVerification", 1);
-    const attributesAtReset = vi.fn();
-    KIV.vent.on("session:reset", () => attributesAtReset(KIV.localStorage.attributes));
-    KIV.resetSession();
-    expect(attributesAtReset).toHaveBeenCalledExactlyOnceWith({ anchorPageRoute: "" });
-    expect(KIV.permanentLocalStorage.has("dossierOTPVerification")).toBe(false);
-  });
-
-  it("keeps login data in the phone app only, and the password never in web storage", async () => {
-    const data = { user: "ana", password: "secret-1", sessionid: "s1" };
+  it("is kept in the phone app only", () => {
+    const { KIV } = sessionKiv();
     expect(KIV.setLoginData(data)).toBe(false);
     expect(KIV.getLoginData()).toBeUndefined();
-    isMobileApp = true;
+  });
+
+  it("never leaves the password in web storage, nor with somebody else", async () => {
+    const { KIV } = sessionKiv({ isPhoneApp: true });
     expect(KIV.setLoginData(data)).toBe(true);
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
@@ -158,26 +88,11 @@ describe("the stores of the app", () => {
     KIV.setLoginData({ user: "ana", sessionid: "s1" });
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
     // Somebody else, by a sign-on without a password
-    KIV.moveSessionStore("s2", { sessionid: "s2" });
+    KIV.setSession("s2", { userid: 8 }, { sessionid: "s2" });
     expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });
     KIV.setLoginData(data);
     KIV.resetLoginData();
     expect(await KIV.getLoginDataWithPassword()).toBeUndefined();
-    expect(credentials.size).toBe(0);
-  });
-
-  it("closes the newer health record at the session's end but keeps the count of wrong codes", () => {
-    KIV.querystring.enableNewDossier = "1";
-    const open = { otp_expiration: 99, biometrics_active: 1, force_otp_attempts: 2 };
-    KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(open));
-    KIV.cleanLocalStorage();
-    expect(JSON.parse(KIV.permanentLocalStorage.get("dossierAuth") ?? "")).toMatchObject({
-      otp: false,
-      subsession: true,
-      otp_expiration: null,
-      biometrics_active: 0,
-      force_otp_attempts: 2,
-    });
   });
 });
 

@@ -2,8 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { t } from "../../phrases/translator.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { StorageModel } from "../session/storage.ts";
-import { fakeKiv } from "../testing.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { boot, enter } from "./boot.ts";
 
 const GATE = "disableMainBuildStart";
@@ -40,7 +39,8 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     },
     TM: { init: vi.fn(), unblockLoading: vi.fn() },
     MAM: { init: vi.fn() },
-    localStorage: new StorageModel({ id: "KIV.demo.guest", type: "sessionStorage" }),
+    localStorage: windowStore(),
+    isKioskKiv: () => false,
     Utilities: { isMobileApp: () => Boolean(window.KIV_globals?.fromMobileApp), isAppleDevice: () => false },
     ...members,
   });

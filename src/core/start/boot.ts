@@ -4,7 +4,16 @@ import { empty, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
-import { dropFromAddress, endedBefore, endOfLink, followHistory, tidyRoute } from "../navigation/page-address.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
+import {
+  dropFromAddress,
+  endedBefore,
+  endOfLink,
+  endOfPersonalLink,
+  followHistory,
+  markPage,
+  tidyRoute,
+} from "../navigation/page-address.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
@@ -100,6 +109,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     showFailedStart(KIV);
     return;
   }
+  leaveOthersPage(KIV);
   // Not before: opening the first page takes an alert away.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();
@@ -111,6 +121,24 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
 
 /** Texts stand in markup as well as by themselves. */
 const phoneInText = (phone: unknown): string => (empty(phone) ? "" : ` (${String(phone).replace(/[<>&]/g, "")})`);
+
+/**
+ * The window may have been left on a page of somebody whose session has ended since. That person finds it again; nobody
+ * else reads what it was about.
+ */
+function leaveOthersPage(KIV: Kiv): void {
+  const route = window.location.hash.slice(1);
+  const [page = ""] = route.split("/");
+  const owner = window.history.state?.whose;
+  if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
+  if (!markPage(KIV)) return;
+  endOfPersonalLink(KIV);
+  const awaited = KIV.localStorage.of(owner);
+  if (!awaited) return;
+  if (!isSignInStep(page, route)) awaited.set({ anchorPage: page, anchorPageRoute: route });
+  KIV.localStorage.set("alert", { type: "info", msg: t("Kiv Absolute Timeout Expired") });
+  window.history.replaceState(window.history.state, "", "#login");
+}
 
 async function loadTexts(KIV: Kiv): Promise<void> {
   const { config } = KIV;

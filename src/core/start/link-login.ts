@@ -3,7 +3,6 @@ import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack } from "../navigation/way-back.ts";
-import { makeRoomFor } from "../session/login.ts";
 import { showFailedStart } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
@@ -43,7 +42,6 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     dropFromAddress("token");
     if (answer.result === "OK" && answer.sessionid) {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
-      makeRoomFor(KIV, user.userid);
       KIV.setSession(answer.sessionid, user);
       return true;
     }

@@ -6,6 +6,7 @@ import type { ResponseEnvelope } from "../envelope.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
 import { createTransport } from "../requests/transport.ts";
 import { sessionKiv } from "../session/session-testing.ts";
+import type { Sections } from "../session/window-store.ts";
 import { startMembers } from "./start.ts";
 // Comes late in the app; on a busy machine a test would wait too long for it.
 import "./link-login.ts";
@@ -21,10 +22,8 @@ interface Situation {
   /** What becomes of a sign-in. */
   login?: Answer;
   permanent?: Record<string, unknown>;
-  /** What this window has stored before. */
-  visit?: Record<string, unknown>;
-  /** Stores of this window by their keys. */
-  session?: Record<string, unknown>;
+  /** What this window has stored before, and for whom. */
+  here?: Sections["here"];
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
@@ -43,7 +42,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, visit, session = {}, chosen, members } = situation;
+  const { token, login, permanent, here, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -69,8 +68,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   Object.assign(KIV.TM, { updateVisibility: vi.fn(), resizeFrameForSearch: vi.fn() });
   Backbone.ajax = createTransport(KIV) as never;
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
-  if (visit) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(visit));
-  for (const [key, store] of Object.entries(session)) sessionStorage.setItem(key, JSON.stringify(store));
+  if (here) sessionStorage.setItem("KIV.demo", JSON.stringify({ here }));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
   let hasStarted = false;
@@ -101,13 +99,6 @@ describe("the session after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
-  test("named by the address wins over the stored one, which keeps the store's content", async () => {
-    const answer = ok({ sessionid: "s9", logged_user: person() });
-    const { KIV } = await start({ permanent: stored, query: { sessionid: "s9" }, start: answer });
-    expect(KIV.localStorage.id).toBe("KIV.demo.s9");
-    expect(KIV.localStorage.get("GoogleMapAPISessionToken")).toMatch(/^\w{15}$/);
-  });
-
   test.each<[string, Situation]>([
     ["leaves the address", { start: ok({ sessionid: "s9", logged_user: person() }) }],
     ["goes on without a cookie, too", { login: { ...ok(person()), sessionid: "s9" } }],
@@ -119,12 +110,12 @@ describe("the session after a reload", () => {
   });
 
   test.each([
-    ["this window had it before", "s1", "s1"],
-    ["another one had it, perhaps somebody else's", "s0", undefined],
-  ])("without any cookies: %s", async (_, before, sessionid) => {
+    ["this window had it before", "7", "s1"],
+    ["another one had it, perhaps somebody else's", "", undefined],
+  ])("without any cookies: %s", async (_, owner, sessionid) => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
-    const session = { [`KIV.demo.${before}`]: { GoogleMapAPISessionToken: "x" } };
-    const { KIV } = await start({ permanent: stored, login: { ...ok(person()), sessionid: "s1" }, session });
+    const login = { ...ok(person()), sessionid: "s1" };
+    const { KIV } = await start({ permanent: { ...stored, userid: 7 }, login, here: { owner, values: {} } });
     expect(KIV.getSessionid()).toBe(sessionid);
   });
 });
@@ -133,14 +124,15 @@ describe("what was typed and chosen before a link", () => {
   const token = { ...ok(person()), sessionid: "s3" };
   const query = { token: "t", auth_mode: "from_kez111" };
 
-  test.each<[string, Situation, unknown, boolean]>([
-    ["a token, for somebody else", { query, token }, 99, false],
+  test.each<[string, Situation, string, boolean]>([
+    ["a token, for somebody else", { query, token }, "99", false],
     ["a token, for the same person", { query, token }, "7", true],
-    ["a token, for who was a visitor", { query, token }, undefined, true],
-    ["another session, for somebody else", { start: ok({ sessionid: "s2", logged_user: person() }) }, 99, false],
-  ])("with %s", async (_, situation, visitorid, isKept) => {
-    const before = { visitorid, searchObjects: { activityTitle: "Fertility advice" } };
-    const { KIV } = await start({ ...situation, visit: before });
+    ["a token, for who was a visitor", { query, token }, "", true],
+    ["another session, for somebody else", { start: ok({ sessionid: "s2", logged_user: person() }) }, "99", false],
+  ])("with %s", async (_, situation, owner, isKept) => {
+    const here = { owner, values: { searchObjects: [{ activityTitle: "Fertility advice" }] } };
+    const permanent = owner ? { sessionid: "s1", userid: owner } : {};
+    const { KIV } = await start({ ...situation, permanent, here });
     expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual(["7", isKept]);
   });
 });

@@ -1,7 +1,8 @@
 import { t } from "../../phrases/translator.ts";
 import { injectHtml } from "../../screen/inject-html.ts";
-import { empty, makeRandomID } from "../../utilities/index.ts";
+import { empty } from "../../utilities/index.ts";
 import { neverSettles } from "../../utilities/pending.ts";
+import { escapePattern } from "../../utilities/text.ts";
 import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
@@ -14,12 +15,14 @@ import type { PortalInstance } from "../navigation/page-loader.ts";
 import { explainException, HandledException } from "../requests/answer-check.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
+import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
-import { type LoginData, makeRoomFor } from "../session/login.ts";
+import { personOfDevice } from "../session/hand-over.ts";
+import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
-import { takeVisitorStoreAlong } from "../session/stores.ts";
-import { readItem, readRecord, removeItem } from "../session/web-storage.ts";
+import { keysMatching, readItem, readRecord, removeItem } from "../session/web-storage.ts";
+import { type Sections, WindowStore } from "../session/window-store.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { showFailedStart, untilHeard } from "./failed-start.ts";
@@ -98,20 +101,18 @@ export function startMembers(KIV: Kiv): StartMembers {
     const sessionid =
       querystring.sessionid || KIV.permanentLocalStorage.get("sessionid") || KIV.getLoginData()?.sessionid;
     if (!empty(sessionid)) KIV.state.loggedUser.set({ sessionid: String(sessionid) });
-    KIV.localStorage = new StorageModel({
-      id: KIV.generateApplicationId(),
+    const windowRecord = new StorageModel<Sections>({
+      id: `KIV.${KIV.getDbName()}`,
       type: constants.SESSION_STORAGE,
       responseCacheKey,
     });
-
-    await KIV.localStorage.fetch();
-    takeVisitorStoreAlong(KIV);
+    KIV.localStorage = new WindowStore(await windowRecord.fetch());
+    const older = keysMatching("sessionStorage", new RegExp(`^KIV(-draft)?\\.${escapePattern(KIV.getDbName())}\\.`));
+    if (older.length > 0) (await import("../session/older-store.ts")).takeOlderStore(KIV, older);
+    takeDraftsBack(KIV);
+    goesOn = KIV.localStorage.owner !== "" && KIV.localStorage.owner === personOfDevice(KIV);
     if (movesToChosenInstance(selectedInstance)) return neverSettles();
     const loginData = await KIV.getLoginDataWithPassword();
-    goesOn = KIV.localStorage.has("GoogleMapAPISessionToken");
-    if (!goesOn) {
-      KIV.localStorage.set("GoogleMapAPISessionToken", makeRandomID(15));
-    }
     // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
     // app may come here again.
     if (window.parent !== window && !KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
@@ -267,15 +268,15 @@ export function startMembers(KIV: Kiv): StartMembers {
   function settleSession(loginData: LoginData | undefined): void {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
     const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
+    const { owner } = KIV.localStorage;
+    KIV.localStorage.forgetOthers(personOfDevice(KIV));
     if (empty(sessionid) || empty(user)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
-      if (KIV.isLoggedIn()) KIV.resetSession(Boolean(loginData));
-    } else if (sessionid === KIV.getSessionid()) {
-      KIV.state.loggedUser.set({ ...user, sessionid });
-      KIV.startCountdownKillSession();
+      const keepsLoginData = Boolean(loginData);
+      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited: owner === personOfDevice(KIV), keepsLoginData });
     } else {
-      makeRoomFor(KIV, user?.userid);
       KIV.setSession(sessionid, user);
+      KIV.startCountdownKillSession();
     }
     KIV.followSessionLimits(KIV.isLoggedIn() ? user?.session : null);
     KIV.config.unset("logged_user");
@@ -286,9 +287,6 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** From here on a cookie tells the platform whose session it is, and the permanent store tells the app. */
   function hideSession(): void {
     if (empty(KIV.querystring.sessionid)) return;
-    const sessionid = KIV.getSessionid();
-    // Without it the next start would not find what this window has stored for the session.
-    if (sessionid) KIV.permanentLocalStorage.set({ sessionid, userid: KIV.getLoggedUserId() });
     dropFromAddress("sessionid");
   }
 

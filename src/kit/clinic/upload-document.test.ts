@@ -2,9 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { openChanges } from "../../core/page/open-changes.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { StorageModel } from "../../core/session/storage.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import {
   addDocument,
   deleteDocument,
@@ -21,9 +20,8 @@ function page(mode: "online" | "offline") {
   const KIV = fakeKiv({
     ajaxRest,
     getLoggedUserId: () => 7,
-    setLocalStorageDisposable: () => {},
     clearResponseCacheItemsByJsonFn: () => {},
-    localStorage: new StorageModel({ id: `documents-${Math.random()}`, type: "sessionStorage" }),
+    localStorage: windowStore(),
     constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
   });
   KIV.commands.setHandler("KIV:alert", alert);

@@ -17,9 +17,10 @@ import { wholeNumber } from "../../utilities/numbers.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
+import { isForAccountOwner } from "../../visit/visit.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { takeFromList } from "./find-slots.ts";
-import { keepUntilSignOut, rememberBooked } from "./kept-booking.ts";
+import { rememberBooked } from "./kept-booking.ts";
 import {
   choosePage,
   finishBooking,
@@ -87,6 +88,7 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
 
 /** The next search starts with the same insurance and place, where the clinic wants that. */
 function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
+  if (!isForAccountOwner(KIV, request.userid)) return;
   const isOn = (name: string) => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
   const insurance = insuranceIdOf(KIV, request);
   if (isOn("preSelectLastBookedInsurance")) {
@@ -189,7 +191,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
         label: toldApart(KIV, owner_name ?? "", reservation.birthday),
         value: patientOf(KIV, reservation) ?? "",
       };
-      if (isStaff && !empty(owner_name)) keepUntilSignOut(KIV, "recentResUser", recent);
+      if (isStaff && !empty(owner_name)) KIV.localStorage.set("recentResUser", recent);
     },
     () => rememberLastBookedChoices(KIV, { ...request, province: slot?.province, region: slot?.region }),
   ]);

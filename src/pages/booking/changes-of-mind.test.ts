@@ -136,7 +136,7 @@ it.each([
   app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
   void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
   await settled();
-  app.store.dispatch(keepBooking(app.KIV, app.KIV.getLoggedUserId()));
+  app.store.dispatch(keepBooking(app.KIV));
   const back = await app.comeBack({ activityid: "12" }, id);
   expect(app.posts().map(({ data }) => data.code)).toEqual(["TEN", "TEN"]);
   expect(back.getState().selectedAvailabilities[0]).toMatchObject({ id, couponid: "c1" });
@@ -148,7 +148,7 @@ it.each([
 ])("paying at the clinic, at another time, %s", async (_, payment_required, mode) => {
   const app = await opened();
   app.store.dispatch(setBookingMode("BOOK"));
-  app.store.dispatch(keepBooking(app.KIV, app.KIV.getLoggedUserId()));
+  app.store.dispatch(keepBooking(app.KIV));
   app.KIV.AvailabilitiesApp.store = undefined;
   const store = withSlots(app, slot({ id: "s2", payment_required, activityPrice: 20 }));
   await app.open({ activityid: "12" }, "s2");
@@ -209,7 +209,7 @@ describe("another person", () => {
   ])("%s finds what was written about the one before: %s", async (_, anchorPage, note) => {
     const app = await opened();
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    app.store.dispatch(keepBooking(app.KIV, "5"));
+    app.store.dispatch(keepBooking(app.KIV));
     app.KIV.localStorage.set({ anchorPage });
     const back = await app.comeBack({ activityid: "12", userid: "6" });
     expect(back.getState().bookingData.summary?.["412"]?.data).toBe(note);
@@ -296,7 +296,7 @@ it.each([
   store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
   store.dispatch(selectPatient(app.KIV, memberid));
   // The patient's record was opened, and leads back here.
-  store.dispatch(keepBooking(app.KIV, "5"));
+  store.dispatch(keepBooking(app.KIV));
   app.KIV.localStorage.set({ anchorPage: "availabilities" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: memberid } });
   await settled();

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { noteLeftPage } from "../../core/page/left-page.ts";
+import { windowStore } from "../../core/testing.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { fetchAvailabilities, setReservationNote } from "../../visit/store/index.ts";
 import { found } from "../../visit/testing.ts";
@@ -177,12 +178,12 @@ describe("a booking whose patient has gone on", () => {
       });
     await app.book();
     noteLeftPage();
-    const { getLoggedUserId } = app.KIV;
-    app.KIV.getLoggedUserId = () => "77";
+    const { getLoggedUserId, localStorage } = app.KIV;
+    Object.assign(app.KIV, { getLoggedUserId: () => "77", localStorage: windowStore() });
     const next = await app.comeBack({}, "s2");
     expect(next.getState()).toMatchObject({ bookingStep: "form", loader: false, bookingData: { userid: "77" } });
 
-    app.KIV.getLoggedUserId = getLoggedUserId;
+    Object.assign(app.KIV, { getLoggedUserId, localStorage });
     answer(accepted());
     await settled();
     expect(app.visits).toEqual([]);
@@ -233,9 +234,9 @@ describe("a booking with a file whose answer was lost", () => {
 
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
-    const { id = null, ownerid, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
+    const { id = null, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
     forgetSent(app.KIV);
-    app.KIV.localStorage.set("booking_without_answer", { id, ownerid, requests, hasFiles });
+    app.KIV.localStorage.set("booking_without_answer", { id, requests, hasFiles });
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = found;
     await app.open("s1");

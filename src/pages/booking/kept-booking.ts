@@ -3,7 +3,6 @@ import type { Kiv } from "../../core/kiv.ts";
 import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
-import type { WindowValues } from "../../core/session/remembered.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Availability } from "../../visit/slot.ts";
@@ -19,14 +18,9 @@ import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
 
-interface Owned {
+export interface SentBooking {
   /** Slot or solution. */
   id: Id | null;
-  /** Who was signed in: on a shared device the next person must not find or book it. */
-  ownerid: Id | undefined;
-}
-
-export interface SentBooking extends Owned {
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
   /** Whether there are files that follow as soon as there is an appointment. */
@@ -34,7 +28,8 @@ export interface SentBooking extends Owned {
   requests: Record<string, ReservationRequest>;
 }
 
-export interface Booked extends Owned {
+export interface Booked {
+  id: Id | null;
   resids: Id[];
 }
 
@@ -47,21 +42,6 @@ const BOOKED = "last_availability_booked";
 let keptFiles: UploadedDocument[] = [];
 let sentBooking: AvailabilitiesState | undefined;
 
-/** What is stored here tells of a person's health, so it goes when that person signs out. */
-export function keepUntilSignOut<Name extends keyof WindowValues & string>(
-  KIV: Kiv,
-  key: Name,
-  value: WindowValues[Name] | undefined,
-): void {
-  KIV.localStorage.set(key, value);
-  KIV.setLocalStorageDisposable(key);
-}
-
-const isOwn = (KIV: Kiv, kept: Owned | undefined | null): boolean =>
-  String(kept?.ownerid) === String(KIV.getLoggedUserId());
-const isSame = (KIV: Kiv, kept: Owned | undefined | null, id: Id): boolean =>
-  String(kept?.id) === String(id) && isOwn(KIV, kept);
-
 /** What the clinic's questions depend on. */
 const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" | "insuranceid"> => ({
   activityids: slots.map(({ activityid }) => String(activityid)),
@@ -69,14 +49,14 @@ const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" 
 });
 
 const saveSummaryBookingData =
-  (KIV: Kiv, ownerid = KIV.getLoggedUserId()): StoreAction =>
+  (KIV: Kiv): StoreAction =>
   (_, getState) => {
     const state = getState();
     const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
     const coupon = state.previousAvailability || state.coupon.isLoading ? state.coupon.code : undefined;
     keptFiles = uploadDocument.documents.data;
     const files = keptFiles.map((file) => file.id);
-    changeVisit(KIV, { form: { id, ownerid, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
+    changeVisit(KIV, { form: { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
   };
 
 /**
@@ -91,14 +71,14 @@ export const keepOpenForm =
     if (isFilledIn && KIV.isLoggedIn()) dispatch(saveSummaryBookingData(KIV));
   };
 
-/** The whole booking as it stands, for when the page is loaded anew or `ownerid` has to sign in again. */
+/** The whole booking as it stands, for when the page is loaded anew or the patient has to sign in again. */
 export const keepBooking =
-  (KIV: Kiv, ownerid: Id | undefined): StoreAction =>
+  (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const state = getState();
-    dispatch(saveSummaryBookingData(KIV, ownerid));
+    dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
-    if (["sending", "unknown"].includes(state.bookingStep)) rememberSent(KIV, state, { ownerid });
+    if (["sending", "unknown"].includes(state.bookingStep)) rememberSent(KIV, state);
   };
 
 /** Opens a page of the profile, which leads back to this summary. */
@@ -123,7 +103,7 @@ const CONSENT_LASTS = 30 * 60_000;
 /** Keeps the requests of a booking that goes on by itself once the patient has done what the clinic demands. */
 export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>): void {
   const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
-  keepUntilSignOut(KIV, REQUESTS, { page_route, data, at: Date.now() });
+  KIV.localStorage.set(REQUESTS, { page_route, data, at: Date.now() });
 }
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
@@ -149,7 +129,7 @@ export function takeKeptBooking(
   changeVisit(KIV, { form: undefined });
   const files = keptFiles;
   keptFiles = [];
-  if (!kept || !isOwn(KIV, kept) || isOfAnother(KIV, kept, userid)) return undefined;
+  if (!kept || isOfAnother(KIV, kept, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
   const { insurance_card_number: _, ...others } = kept.bookingData;
@@ -188,12 +168,12 @@ export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, Reservation
 export function rememberSent(
   KIV: Kiv,
   booking: AvailabilitiesState,
-  { isMissing = false, ownerid = KIV.getLoggedUserId() } = {},
+  { isMissing = false, ownerid }: { isMissing?: boolean; ownerid?: Id | undefined } = {},
 ): void {
   const { id, requests, uploadDocument } = booking;
   const hasFiles = uploadDocument.documents.data.length > 0;
   sentBooking = booking;
-  keepUntilSignOut(KIV, SENT, { id, ownerid, requests: requests ?? {}, isMissing, hasFiles });
+  KIV.localStorage.of(ownerid)?.set(SENT, { id, requests: requests ?? {}, isMissing, hasFiles });
 }
 
 export function forgetSent(KIV: Kiv): void {
@@ -205,18 +185,18 @@ export function forgetSent(KIV: Kiv): void {
 export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesState | undefined }) | undefined {
   const sent = KIV.localStorage.get(SENT);
   const booking = String(sentBooking?.id) === String(sent?.id) ? sentBooking : undefined;
-  return sent && isOwn(KIV, sent) ? { ...sent, booking } : undefined;
+  return sent && { ...sent, booking };
 }
 
 /** The visit is over with that, unless another one has been begun meanwhile. */
 export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState, resids: Id[]): void {
   endOfRequest(KIV);
-  keepUntilSignOut(KIV, BOOKED, { id, ownerid: KIV.getLoggedUserId(), resids });
+  KIV.localStorage.set(BOOKED, { id, resids });
   if (recallTime(KIV, id)) endVisit(KIV);
 }
 
 /** The appointments, where this slot is gone because the very same person has booked it and has come back to it. */
 export function findBooked(KIV: Kiv, id: Id): Id[] | undefined {
   const booked = KIV.localStorage.get(BOOKED);
-  return isSame(KIV, booked, id) ? booked?.resids : undefined;
+  return String(booked?.id) === String(id) ? booked?.resids : undefined;
 }

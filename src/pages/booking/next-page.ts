@@ -14,7 +14,6 @@ import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
 import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
-import { keepUntilSignOut } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
 import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
 
@@ -89,9 +88,9 @@ export function finishBooking(
   { additional_return }: InsertAnswer,
   alert: AlertOptions,
 ): void {
-  keepUntilSignOut(KIV, "last_reservation_added", reservation);
-  keepUntilSignOut(KIV, "last_reservation_added_checkin_configs", additional_return?.checkin);
-  keepUntilSignOut(KIV, "last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
+  KIV.localStorage.set("last_reservation_added", reservation);
+  KIV.localStorage.set("last_reservation_added_checkin_configs", additional_return?.checkin);
+  KIV.localStorage.set("last_reservation_added_kiv_configurations", additional_return?.kiv_configurations);
   KIV.localStorage.set("from_summary_reservation", 1);
   if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
   else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);

@@ -35,7 +35,7 @@ function useKeptBooking(): void {
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
-  useKeptForm((ownerid) => dispatch(keepBooking(KIV, ownerid)), isOpen);
+  useKeptForm(() => dispatch(keepBooking(KIV)), isOpen);
 }
 
 /** Nobody knows yet whether there is an appointment, so there is nothing here to book with. */

@@ -50,7 +50,6 @@ export function bookingKiv(
       navigate: (next: string) => {
         state.route = next;
       },
-      setLocalStorageDisposable: () => {},
       getLoggedUserData: () => ({ ...fields, parents: { 6: "Leo Rossi" } }),
       getLoggedUserDataField: (name: string) => fields[name],
       getLoggedUser: () => ({ isUserCertified: () => true, updateUserData: async () => ({}) }),

@@ -19,7 +19,6 @@ import "./prescriptions.css";
 
 function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
   KIV.localStorage.set(FOUND_PRESCRIPTION, search);
-  KIV.setLocalStorageDisposable(FOUND_PRESCRIPTION);
 }
 
 /** The search goes on with the chosen service, for whom it is prescribed; what the prescription says travels beside it. */

@@ -47,7 +47,11 @@ it.each<[string, Partial<ResponseEnvelope>, boolean, object]>([
   ["a refused field", { return: { cp: "Wrong" } }, true, { told: "Text", errors: { cp: "Wrong" } }],
 ])("%s", (_, answer, isOwn, expected) => {
   const [changePage, alert] = [vi.fn(), vi.fn()];
-  const KIV = fakeKiv({ changePage, localStorage: { set: () => {} }, config: { getInstanceConfig: () => "" } });
+  const KIV = fakeKiv({
+    changePage,
+    permanentLocalStorage: { set: () => {} },
+    config: { getInstanceConfig: () => "" },
+  });
   KIV.commands.setHandler("KIV:alert", alert);
   const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const given: ResponseEnvelope = { result: "ERROR", msg: "Text", ...answer };

@@ -127,7 +127,7 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
       return refused;
     }
     const [changed, another] = CONTACTS.filter((name) => name in (saving.data ?? {}));
-    KIV.localStorage.set("contactToConfirm", another ? undefined : changed);
+    KIV.permanentLocalStorage.set("contactToConfirm", another ? undefined : changed);
     KIV.changePage("login", "vcode", { alert });
     return refused;
   }

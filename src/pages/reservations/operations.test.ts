@@ -1,8 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import * as pageProblem from "../../core/navigation/page-problem.ts";
-import { StorageModel } from "../../core/session/storage.ts";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takeSeed } from "./detail/seed.ts";
 import {
@@ -57,7 +56,6 @@ beforeEach(() => {
   KIV = fakeKiv({
     changePage,
     log: vi.fn(),
-    setLocalStorageDisposable: () => {},
     getCurrentPage: () => "reservations",
     clearResponseCacheItemsByJsonFn: dropped,
     isFromKEZ111: () => false,
@@ -70,7 +68,7 @@ beforeEach(() => {
     ajaxRest: () => reading,
     getCurrentRoute: () => "reservations",
     getLoggedUser: () => ({ isReservationsSynced: () => isSynced, notifyOnReservationsSynced: () => sync }),
-    localStorage: new StorageModel({ id: `list-${Math.random()}`, type: "sessionStorage" }),
+    localStorage: windowStore(),
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}) });
   KIV.reqres.setHandlers({

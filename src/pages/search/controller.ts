@@ -7,7 +7,7 @@ import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { takeProposal } from "../../visit/proposed-days.ts";
-import { followAddress } from "../../visit/visit.ts";
+import { followAddress, isForAccountOwner } from "../../visit/visit.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -34,7 +34,8 @@ function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Va
   const isWanted =
     !empty(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) &&
     KIV.config.isSearchWidgetEnabled("insurances");
-  return isWanted && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
+  const isOwn = isForAccountOwner(KIV, criteria.userid);
+  return isWanted && isOwn && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
 }
 
 /** A search near an address opens with that address, and one for a place of the clinic with the clinic's places. */

@@ -208,6 +208,7 @@ test.each([
   const [ajaxRest, changePage] = [vi.fn(async () => answer), vi.fn()];
   const route = "search/activity/thanks/auto";
   const { KIV, store } = searchKiv({}, { ajaxRest, changePage, getLoggedUserId: () => 1, isLoggedIn: () => true });
+  store.passOn("1");
   store.set({ deferredObject: { activityid: "12" }, requestAskedAt: now() });
   KIV.start();
   const reload = async () => {

@@ -3,7 +3,7 @@ import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../../core/requests/base-records.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { StorageModel } from "../../core/session/storage.ts";
+import { windowStore } from "../../core/testing.ts";
 import { registerCatalogueRecords } from "../../records/catalogue-requests.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { Region } from "../../screen/index.ts";
@@ -117,7 +117,7 @@ export function fakeCatalogue(offers: readonly Offer[]) {
 export function searchKiv(settings: Record<string, unknown> = {}, members: { [Name in keyof Kiv]?: unknown } = {}) {
   document.body.innerHTML = '<div id="alert-region"></div><div id="main-region"></div><div id="loading-region"></div>';
   const routes: string[] = [];
-  const store = new StorageModel({ id: `search-${Math.random()}`, type: "sessionStorage" });
+  const store = windowStore();
   const setting = (name: string) => settings[name] as { default?: number } | undefined;
   const { KIV } = shellKiv({
     settings,

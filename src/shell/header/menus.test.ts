@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
-import { StorageModel } from "../../core/session/storage.ts";
+import { windowStore } from "../../core/testing.ts";
 import { pages } from "../../pages/index.ts";
 import { type ShellState, shellKiv } from "../testing.ts";
 import { describePage, isActive } from "./active-page.ts";
@@ -173,7 +173,7 @@ test.each([
   ["the sign-in that a request has led to", "login", "deferred", true],
   ["another page, with a summary to be seen first", "find_doctor", "activity/thanks", true],
 ])("signing in from the menu of %s", (_name, page, route, isKept) => {
-  const localStorage = new StorageModel({ id: "menu", type: "sessionStorage" });
+  const localStorage = windowStore();
   localStorage.set({ anchorPage: "search", anchorPageRoute: route });
   const KIV = clinic({ members: { localStorage, getCurrentPage: () => page, changePage: vi.fn() } });
   openMenuItem(KIV, [buildRightMenu(KIV)?.profile].flat()[0] as MenuItem);

@@ -1,34 +1,26 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
-import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { forgetOwnDrafts } from "../../core/session/drafts.ts";
-import { forgetVisit } from "../../core/session/login.ts";
+import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
+import type { SharedValues } from "../../core/session/remembered.ts";
 import { readRecord } from "../../core/session/web-storage.ts";
 import { t } from "../../phrases/translator.ts";
 
 /** Longest wait for the platform's word on a session whose time is over anyway. */
 const PATIENCE = 10_000;
 
-function leave(KIV: Kiv, alert: AlertOptions): void {
-  KIV.resetSession();
+function leave(KIV: Kiv, msg: string, isAwaited = true): void {
+  if (isAwaited) endSession(KIV);
+  else KIV.resetSession();
   KIV.resetSessionCookies();
-  KIV.changePage("login", null, { alert });
-  forgetVisit(KIV);
+  KIV.changePage("login", null, { alert: { type: "info", msg } });
 }
 
 /** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
-function giveWay(KIV: Kiv, sessionid: unknown): void {
-  // The page goes first: it keeps what was chosen on it.
-  KIV.startSubApp();
-  KIV.mainRegion.reset();
-  KIV.vent.trigger("session:reset");
-  KIV.localStorage.destroy();
-  const store = KIV.localStorage.moveTo(`${KIV.generateApplicationId(true)}.${sessionid}`);
-  store.set("alert", { type: "info", msg: t("Somebody Else In Other Window") } satisfies AlertOptions);
-  forgetOwnDrafts();
-  endOfRequest(KIV);
-  window.history.replaceState(window.history.state, "", "#");
+function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
+  KIV.setSession(sessionid, { userid });
+  KIV.localStorage.set("alert", { type: "info", msg: t("Somebody Else In Other Window") });
+  window.history.replaceState(null, "", "#");
   reloadPage();
 }
 
@@ -45,7 +37,7 @@ export function sessionEnd(KIV: Kiv) {
       if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, alert);
       else KIV.LM.doLogout(false, alert, true);
       setTimeout(() => {
-        if (KIV.getSessionid() === sessionid) leave(KIV, alert);
+        if (KIV.getSessionid() === sessionid) leave(KIV, msg);
         ending = undefined;
       }, PATIENCE);
     },
@@ -53,14 +45,15 @@ export function sessionEnd(KIV: Kiv) {
     /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const [sessionid, userid] = [KIV.getSessionid(), KIV.getLoggedUserId()];
+      if (!sessionid) KIV.localStorage.forgetOthers(personOfDevice(KIV));
       const isOwn = (store?: Record<string, unknown>) =>
         store?.sessionid && (store.sessionid === sessionid || String(store.userid) === String(userid));
       if (!sessionid || ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
       // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
       const store = KIV.permanentLocalStorage.attributes;
-      if (!store.sessionid) leave(KIV, { type: "info", msg: t("Signed Out In Other Window") });
-      else if (isOwn(store)) reloadPage();
-      else giveWay(KIV, store.sessionid);
+      if (store.sessionid) isOwn(store) ? reloadPage() : giveWay(KIV, store);
+      else if (store.isAwaited) leave(KIV, t("Kiv Absolute Timeout Expired"));
+      else leave(KIV, t("Signed Out In Other Window"), false);
     },
   };
 }

@@ -6,8 +6,6 @@ import { visitedPerson } from "./person.ts";
 
 /** What the patient has typed so far: a reload, a new sign-in or adding a relative must not cost it. */
 export interface KeptAnswers<Answers = Record<string, string>> {
-  /** Who was signed in: on a shared device the next person must not find it. */
-  ownerid: Id | undefined;
   activityid: Id | undefined;
   requestedFor: Id | undefined;
   answers: Answers;
@@ -15,8 +13,8 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   isUnanswered?: boolean;
 }
 
-export const keepAnswers = <Answers>(KIV: Kiv, requestForm: KeptAnswers<Answers>): void =>
-  changeVisit(KIV, { requestForm });
+export const keepAnswers = <Answers>(KIV: Kiv, requestForm: KeptAnswers<Answers>, ownerid?: Id): void =>
+  changeVisit(KIV, { requestForm }, ownerid);
 
 export const forgetAnswers = (KIV: Kiv): void => changeVisit(KIV, { requestForm: undefined });
 
@@ -28,8 +26,7 @@ export function findAnswers<Answers = Record<string, string>>(
   const isSame =
     kept &&
     String(kept.activityid) === String(activityid) &&
-    String(kept.ownerid) === String(KIV.getLoggedUserId()) &&
     // What staff have written down about one patient must not reach the next one.
-    (!KIV.isAdminLoggedIn() || String(kept.requestedFor) === String(visitedPerson(KIV) ?? kept.ownerid));
+    (!KIV.isAdminLoggedIn() || String(kept.requestedFor) === String(visitedPerson(KIV) ?? KIV.getLoggedUserId()));
   return isSame ? kept : undefined;
 }

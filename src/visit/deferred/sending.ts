@@ -1,6 +1,5 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
@@ -112,13 +111,6 @@ export function goOnAfterRequest(
   // What that page has to say must not take its place.
   else KIV.changePage("search", route, { alert: alert && { ...alert, isOfLeftPage: true }, replace: true });
 }
-
-/**
- * Whether a request may wait here for whoever has sent it: also when their session has ended and the sign-in leads back,
- * but not after they have signed out, nor for somebody else.
- */
-export const mayWaitFor = (KIV: Kiv, ownerid: Id | undefined): boolean =>
-  KIV.isLoggedIn() ? KIV.getLoggedUserId() === ownerid : wayBack(KIV).page !== "";
 
 export interface FilledIn {
   /** Beyond the request itself, for the platform. */

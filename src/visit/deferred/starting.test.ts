@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { StorageModel } from "../../core/session/storage.ts";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { buildFallbackDeferredObject } from "../store/deferred.ts";
 import { noteAnswer, readVisit } from "../visit.ts";
 import { alertOf, sendRequest } from "./sending.ts";
@@ -23,7 +22,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
   const visits: unknown[][] = [];
   const alerts: { type?: string; msg?: string }[] = [];
   const KIV = fakeKiv({
-    localStorage: new StorageModel({ id: `request-${Math.random()}`, type: "sessionStorage" }),
+    localStorage: windowStore(),
     config: {
       isOtuPost: () => false,
       get: () => "en",

@@ -2,15 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { changeVisit, readVisit } from "../visit.ts";
-import {
-  alertOf,
-  goOnAfterRequest,
-  isSent,
-  mayWaitFor,
-  sendRequest,
-  submitDeferredRequest,
-  tellOutcome,
-} from "./sending.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 import { hasOwnForm } from "./starting.ts";
 import { isAskedBySender } from "./waiting.ts";
 
@@ -39,7 +31,7 @@ export async function sendWaitingRequest(KIV: Kiv, { showRequest, goOn }: Search
   if (isSent(outcome)) return goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   const left = outcome.left ?? request;
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
-  if (outcome.kind !== "unanswered" && mayWaitFor(KIV, ownerid)) changeVisit(KIV, { request: left, requestRoute });
+  if (outcome.kind !== "unanswered") changeVisit(KIV, { request: left, requestRoute }, ownerid);
   // The sign-in leads back here.
   if (outcome.kind === "told") return;
   if (outcome.sender?.isHere()) goOn(alertOf(outcome), left);

@@ -1,11 +1,9 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { setWayBack, wayBack } from "../../core/navigation/way-back.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
-import { changeVisit, readVisit } from "../visit.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
 import { rememberTime } from "./hand-off.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -33,15 +31,14 @@ export const selectAvailability =
     const held = isSolution(chosen)
       ? { availabilities: chosen.availabilities.map(bookingFieldsOf) }
       : bookingFieldsOf(chosen);
-    const [wasLoggedIn, list, form] = [KIV.isLoggedIn(), KIV.getCurrentRoute(), readVisit(KIV, "form")];
+    const [ownerid, list] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
     // After an exception the patient knows why, and chooses from the same list.
     const answer = await lockAvailability(KIV, held).catch(() => undefined);
-    if (wasLoggedIn && !KIV.isLoggedIn() && wayBack(KIV).route === list) {
-      // The clinic has ended the session: the sign-in goes on to the time that was just chosen, with what was typed
-      // for another one.
-      rememberTime(KIV, state, id);
-      changeVisit(KIV, { form });
-      setWayBack(KIV, { page: wayBack(KIV).page, route: `${list}/summary/${id}` });
+    const awaited = ownerid && !KIV.isLoggedIn() && KIV.localStorage.of(ownerid);
+    if (awaited) {
+      // The clinic has ended the session: the sign-in goes on to the time that was just chosen.
+      rememberTime(KIV, state, id, ownerid);
+      awaited.set("anchorPageRoute", `${list}/summary/${id}`);
       return;
     }
     if (!answer || !isPageOpen(KIV, getState())) return;

@@ -20,16 +20,15 @@ export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Av
   );
 
 /** Keeps the chosen entry as it was found, for whoever comes back to it from anywhere. */
-export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id): void {
+export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id, ownerid?: Id): void {
   const chosen = chosenEntry(state, id);
   if (chosen) {
     // A whole week would not fit into the browser's storage.
     const answers = answersWith(getSearchAnswers(state), (entry) => entry === chosen).filter(
       (answer) => slotsOf(answer).length + solutionsOf(answer).length > 0,
     );
-    changeVisit(KIV, {
-      time: { id, answers, areaStates: getAreaSearchResults(state), lang: String(KIV.config.get("lang")) },
-    });
+    const lang = String(KIV.config.get("lang"));
+    changeVisit(KIV, { time: { id, answers, areaStates: getAreaSearchResults(state), lang } }, ownerid);
   }
 }
 

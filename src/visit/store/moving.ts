@@ -9,7 +9,6 @@ import { readReservation, updateReservation } from "../../records/reservation-re
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
-import { keepMoved } from "../begin-move.ts";
 import { type MovedAnswer, move, movedVisit } from "../move.ts";
 import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
@@ -42,7 +41,7 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
     return leaveMove(KIV, t("Kiv Move Not Allowed"), { resid, userid });
   if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...now, resid };
-  keepMoved(KIV, prevReservation);
+  KIV.localStorage.set("rescheduleReservation", prevReservation);
   const { store } = KIV.AvailabilitiesApp;
   const isShown = String(store?.getState().querystring.reservationid) === String(resid);
   if (isShown) store?.dispatch(changeRescheduling({ prevReservation }));

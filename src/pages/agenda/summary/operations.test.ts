@@ -45,7 +45,6 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
       loadingRegion: { show() {}, reset() {} },
       getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),
-      setLocalStorageDisposable: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
           // An exception rejects: the person has been told.

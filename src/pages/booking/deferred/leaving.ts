@@ -15,7 +15,7 @@ const searchPart = (KIV: Kiv) => withoutPerson(KIV.getCurrentRoute()).replace(/^
 const giveUp =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
-    dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
+    dispatch(keepOpenRequest(KIV));
     changeVisit(KIV, { request: undefined });
   };
 

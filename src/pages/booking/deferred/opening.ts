@@ -107,26 +107,26 @@ const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet
 let keptFiles: { ownerid: Id | undefined; activityid: Id | undefined; files: UploadedDocument[] } | undefined;
 
 /** Keeps the form for whoever comes back to it. */
-export function keepRequest(KIV: Kiv, state: DeferredState, ownerid: Id | undefined): void {
+export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
   const { requestFields, userSelect, uploadDocument, global } = state;
   const { data } = requestFields;
-  if (!data || ownerid === undefined) return;
+  if (!data) return;
   const { isUnanswered, deferredObject } = global;
   const { activityid } = deferredObject;
   const answers: Typed = mapSets((name) =>
     Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value])),
   );
-  changeVisit(KIV, { request: deferredObject });
-  keepAnswers(KIV, { ownerid, activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered });
-  keptFiles = { ownerid, activityid, files: uploadDocument.documents.data };
+  changeVisit(KIV, { request: deferredObject }, ownerid);
+  keepAnswers(KIV, { activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered }, ownerid);
+  keptFiles = { ownerid: ownerid ?? KIV.getLoggedUserId(), activityid, files: uploadDocument.documents.data };
 }
 
 /** A request that is on its way must not be sent again by a reload. */
 export const keepOpenRequest =
-  (KIV: Kiv, ownerid: Id | undefined): DeferredAction =>
+  (KIV: Kiv): DeferredAction =>
   (_, getState) => {
     const state = getState();
-    if (state.global.bookDeferredApi.status !== ApiStatus.pending) keepRequest(KIV, state, ownerid);
+    if (state.global.bookDeferredApi.status !== ApiStatus.pending) keepRequest(KIV, state);
   };
 
 export const forgetFiles = (): void => {

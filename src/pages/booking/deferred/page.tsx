@@ -54,11 +54,11 @@ export function DeferredRequestPage() {
   const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
   useHeader();
   useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
-  useKeptForm((ownerid) => dispatch(keepOpenRequest(KIV, ownerid)));
+  useKeptForm(() => dispatch(keepOpenRequest(KIV)));
   useLayoutEffect(
     () => () => {
       // Whoever has sent the request, or given it up, leaves none behind.
-      if (readVisit(KIV, "request")) dispatch(keepOpenRequest(KIV, KIV.getLoggedUserId()));
+      if (readVisit(KIV, "request")) dispatch(keepOpenRequest(KIV));
     },
     [KIV, dispatch],
   );

@@ -13,7 +13,6 @@ import { omitKeys } from "../../../utilities/record-keys.ts";
 import {
   alertOf,
   goOnAfterRequest,
-  mayWaitFor,
   openOwnForm,
   relativeFields,
   sendRequest,
@@ -145,7 +144,7 @@ export const bookDeferred =
       const { left } = outcome;
       if (left) dispatch(setDeferredObject({ deferredObject: left, summaryInfo: buildSummaryInfo(KIV, left) }));
       // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
-      if (mayWaitFor(KIV, ownerid) && !readVisit(KIV, "request")) keepRequest(KIV, getState(), ownerid);
+      if (!readVisit(KIV, "request", ownerid)) keepRequest(KIV, getState(), ownerid);
       settle(ApiStatus.rejected);
       tellOutcome(KIV, outcome);
       return;

@@ -31,7 +31,6 @@ async function validate(KIV: Kiv, app: DossierApp, way: Way, passcode?: string) 
   if (answer.result !== "OK" || !answer.return) return { ...answer, msg: answer.msg || t("There were errors") };
   app.state.shared = { downloadid: way.downloadid, document: answer.return };
   KIV.localStorage.set(WAY, way);
-  KIV.setLocalStorageDisposable(WAY);
   leadTo(KIV, routes.shared(way.downloadid));
   return undefined;
 }

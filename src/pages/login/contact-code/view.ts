@@ -54,7 +54,7 @@ class Vcode extends View {
 
   /** The contact that the code has gone to: the one that was changed, or else the one that the clinic demands. */
   private get receiver(): "phone" | "email" | undefined {
-    const changed = this.KIV.localStorage.get("contactToConfirm");
+    const changed = this.KIV.permanentLocalStorage.get("contactToConfirm");
     if (changed) return changed;
     return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
   }
@@ -158,7 +158,8 @@ class Vcode extends View {
     const isBooking = bookingWaits(KIV) && wayBack(KIV).route.includes("summary");
     const isNew = store.has("fromRegister");
     // The registration ends here: the sign-in page would still speak of it when this session is long over.
-    store.unset("fromRegister", "forgotPasswordOptions", "contactToConfirm");
+    store.unset("fromRegister", "forgotPasswordOptions");
+    KIV.permanentLocalStorage.unset("contactToConfirm");
     if (isNew && !isBooking) {
       KIV.changePage("reservations");
       return;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { StorageModel } from "../../../core/session/storage.ts";
+import { windowStore } from "../../../core/testing.ts";
 import { shellKiv } from "../../../shell/testing.ts";
 import { createForgotStore, verifyForgotCode } from "./store.ts";
 
@@ -18,7 +18,7 @@ test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
   const setSession = vi.fn();
   const changePage = vi.fn();
   const saveFamilyAfterLogin = vi.fn();
-  const localStorage = new StorageModel({ id: "recovery", type: "sessionStorage" }, kept);
+  const localStorage = windowStore(kept);
   const answer = { result: "OK", sessionid: "s1", return: { email: "ana@clinic.example" } };
   const { KIV } = shellKiv({
     members: {
@@ -53,8 +53,7 @@ test("a code that was taken, and whose answer was lost, is replaced by another o
   ];
   const { KIV } = shellKiv({
     members: {
-      localStorage: new StorageModel({ id: "lost", type: "sessionStorage" }, {}),
-      setLocalStorageDisposable: () => {},
+      localStorage: windowStore(),
       getLoggedUserId: () => undefined,
       isLoggedIn: () => false,
       isKioskKiv: () => false,

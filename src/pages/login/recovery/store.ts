@@ -106,13 +106,12 @@ const openView =
   (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
   (dispatch, getState) => {
     dispatch(changed({ view }));
-    // Whether an account is still blocked, only the platform knows.
-    if (view === "FORGOT_USER_BLOCKED_VIEW") {
+    // Whether an account is still blocked, only the platform knows. At a kiosk the next visitor must not read the name.
+    if (view === "FORGOT_USER_BLOCKED_VIEW" || KIV.isKioskKiv()) {
       KIV.localStorage.unset(KEPT);
       return;
     }
     const { username, additionalField, isSentBySms, resendAt, isUnsure } = getState();
-    KIV.setLocalStorageDisposable(KEPT);
     KIV.localStorage.set(KEPT, {
       view,
       username,

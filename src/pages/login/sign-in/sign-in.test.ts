@@ -25,7 +25,6 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     mainRegion: { show },
     LM: { doLogin },
     changePage,
-    setLocalStorageDisposable: vi.fn(),
     querystring: {},
     getCurrentPage: () => "login",
     getCurrentRoute: () => "login",

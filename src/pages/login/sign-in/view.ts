@@ -97,7 +97,6 @@ class SignInView extends View {
   private keepName(): void {
     const { KIV, userField } = this;
     if (KIV.isKioskKiv()) return;
-    KIV.setLocalStorageDisposable("forgotPasswordOptions");
     KIV.localStorage.set("forgotPasswordOptions", { phone: userField?.value });
   }
 

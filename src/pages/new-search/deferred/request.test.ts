@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { StorageModel } from "../../../core/session/storage.ts";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import type { SearchSettings } from "../criteria/settings.ts";
 import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
@@ -79,7 +78,7 @@ test.each([
 
 test("a request that somebody else may have left at a kiosk is shown, and not sent", async () => {
   const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
-  const localStorage = new StorageModel({ id: "visit", type: "sessionStorage" });
+  const localStorage = windowStore();
   localStorage.set({
     deferredObject: { activityid: "101" },
     deferredAutoRequestRoute: "search/query/abc",
@@ -92,7 +91,7 @@ test("a request that somebody else may have left at a kiosk is shown, and not se
 
 test("a request that the platform refuses after the sign-in leads back to the search, which says why", async () => {
   const changePage = vi.fn();
-  const localStorage = new StorageModel({ id: "refused", type: "sessionStorage" });
+  const localStorage = windowStore();
   localStorage.set({
     deferredObject: { activityid: "101" },
     deferredAutoRequestRoute: "search/query/abc",

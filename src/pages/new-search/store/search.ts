@@ -5,7 +5,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
 import { takeProposal } from "../../../visit/proposed-days.ts";
-import { changeVisit, followAsWish } from "../../../visit/visit.ts";
+import { changeVisit, followAsWish, isForAccountOwner } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
@@ -82,7 +82,8 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   );
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
-  const wishes: Wishes = { ...own, ...lastBooked(settings, own, prefilters) };
+  const isOwn = isForAccountOwner(KIV, prefilters.userid);
+  const wishes: Wishes = { ...own, ...(isOwn && lastBooked(settings, own, prefilters)) };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 

@@ -2,8 +2,7 @@ import { expect, it, vi } from "vitest";
 import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { StorageModel } from "../../../core/session/storage.ts";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { decodeQuery } from "../../../utilities/query.ts";
 import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
@@ -83,7 +82,7 @@ function clinic({ settings = {}, answer, person }: Clinic = {}) {
   };
   const KIV = fakeKiv({
     constants,
-    localStorage: new StorageModel({ id: `new-search-${Math.random()}`, type: "sessionStorage" }),
+    localStorage: windowStore(),
     state: { networkReachability: true },
     config: {
       get: () => undefined,

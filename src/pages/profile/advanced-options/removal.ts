@@ -3,7 +3,6 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { forgetVisit } from "../../../core/session/login.ts";
 import { t } from "../../../phrases/translator.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -61,5 +60,4 @@ export async function leaveRemovedAccount(KIV: Kiv): Promise<void> {
   if (KIV.getSessionid() !== sessionid) return;
   KIV.resetSession();
   KIV.changePage("login", null, { alert: { type: "info", msg: t("Kiv Privacy Remove Account Success") } });
-  forgetVisit(KIV);
 }

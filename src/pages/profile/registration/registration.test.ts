@@ -27,6 +27,9 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     isKioskKiv: () => false,
     resetSessionCookies: note("no cookie"),
     localStorage: {
+      of() {
+        return this;
+      },
       get: (key: string) => stored[key],
       has: (key: string) => stored[key] !== undefined,
       set: (key: string | object, value: unknown) =>

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { View } from "../../../screen/index.ts";
 import { defaultUtilities } from "../../payment/contract.ts";
 import { paymentMethod } from "./index.ts";
@@ -33,7 +33,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
   const KIV = fakeKiv({
     ...members,
     mainRegion: { show },
-    localStorage: { get: (name: string) => store[name] },
+    localStorage: windowStore(store),
     getLoggedUserId: () => "1001",
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof typeof user) => user[name],

@@ -13,7 +13,6 @@ import { visitedPerson } from "../../../visit/deferred/person.ts";
 import {
   alertOf,
   goOnAfterRequest,
-  mayWaitFor,
   type Outcome,
   relativeFields,
   sendRequest,
@@ -83,10 +82,10 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     answers: kept?.answers,
   });
   const keep = (answers: Answers) =>
-    keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered });
+    keepAnswers(KIV, { activityid: request.activityid, requestedFor, answers, isUnanswered }, ownerid);
   const keepUnanswered = (answers: Answers) => {
-    changeVisit(KIV, { request: unsent });
-    keepAnswers(KIV, { ownerid, activityid: request.activityid, requestedFor, answers, isUnanswered: true });
+    changeVisit(KIV, { request: unsent }, ownerid);
+    keepAnswers(KIV, { activityid: request.activityid, requestedFor, answers, isUnanswered: true }, ownerid);
   };
   const forget = () => {
     changeVisit(KIV, { request: undefined });
@@ -113,9 +112,9 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     isSending = false;
     unsent = outcome.left ?? unsent;
     // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
-    if (mayWaitFor(KIV, ownerid) && !readVisit(KIV, "request")) {
+    if (!readVisit(KIV, "request", ownerid)) {
       isUnanswered ||= outcome.kind === "unanswered";
-      changeVisit(KIV, { request: unsent });
+      changeVisit(KIV, { request: unsent }, ownerid);
       keep(form);
     }
     tellOutcome(KIV, outcome);

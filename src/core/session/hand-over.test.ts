@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Kiv } from "../kiv.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { endSession } from "./hand-over.ts";
+import { sessionKiv } from "./session-testing.ts";
+
+const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
+const ofDevice = { firstAccessApp: 1 };
+const ofAnna = { notificationsRead: 3, payments_under_way: {}, dossierAuth: "open", dossierOTPVerification: 5 };
+
+beforeEach(() => {
+  window.history.replaceState(null, "", "#availabilities/summary/9");
+});
+
+/** Anna (7) is signed in, has a time open and has left something in every store. */
+function annasDevice(querystring: Record<string, string> = {}) {
+  const made = sessionKiv({ querystring });
+  const { KIV } = made;
+  Object.assign(KIV, { getCurrentPage: () => "availabilities", getCurrentRoute: () => "availabilities/summary/9" });
+  made.signIn({ userid: 7 }, "s1");
+  KIV.localStorage.set({ last_availability_summary: "My allergy" });
+  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofAnna });
+  responseCache.store("https://clinic.example/activities?userid=7 /activities", { result: "OK" });
+  return made;
+}
+
+const comes = (userid: number) => (KIV: Kiv) => KIV.setSession("s2", { userid });
+const signsOut = (KIV: Kiv) => KIV.resetSession();
+
+test.each([
+  ["her session is renewed", [comes(7)], { ...ofAnna, userid: 7, sessionid: "s2" }, true],
+  ["somebody else comes by a link", [comes(8)], { userid: 8, sessionid: "s2" }, false],
+  ["she signs out, and somebody else comes", [signsOut, comes(8)], { userid: 8, sessionid: "s2" }, false],
+  [
+    "the clinic ends her session, and she comes back",
+    [endSession, comes(7)],
+    { userid: 7, notificationsRead: 3 },
+    true,
+  ],
+  ["the clinic ends her session, and somebody else comes", [endSession, comes(8)], { userid: 8 }, false],
+])("what Anna has left once %s", (_, events, expected, isHers) => {
+  const { KIV } = annasDevice();
+  for (const happen of events) happen(KIV);
+  expect(shared()).toMatchObject({ ...ofDevice, ...expected });
+  expect(KIV.localStorage.get("last_availability_summary")).toBe(isHers ? "My allergy" : undefined);
+  if (isHers) return;
+  expect(Object.keys(shared()).sort()).toEqual(["firstAccessApp", "sessionid", "userid"]);
+  expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toMatch(/allergy|userid=7/);
+});
+
+test("whoever is awaited comes back to the page, of which nobody else hears", () => {
+  const { KIV } = annasDevice();
+  endSession(KIV);
+  expect(KIV.localStorage.attributes).toEqual({});
+  comes(7)(KIV);
+  expect(KIV.localStorage.get("anchorPageRoute")).toBe("availabilities/summary/9");
+});
+
+test("the other windows see one person after the other, and never an empty session or one without its code", () => {
+  const { KIV } = annasDevice();
+  const seen: object[] = [];
+  const write = Storage.prototype.setItem;
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, text) {
+    write.call(this, key, text);
+    if (key === KIV.permanentLocalStorage.id) seen.push(JSON.parse(text));
+  });
+  KIV.setSession("s2", { userid: 8 }, null, () => true);
+  expect(seen[0]).toMatchObject({ sessionid: "s2", userid: 8, loginCodePending: true });
+  expect(seen.every((store) => "sessionid" in store && "loginCodePending" in store)).toBe(true);
+});
+
+test("a page keeps what is typed for its own person while they go", () => {
+  const { KIV } = annasDevice();
+  KIV.vent.on("session:ending", () => void KIV.localStorage.set("last_availability_summary", "Typed last"));
+  endSession(KIV);
+  comes(7)(KIV);
+  expect(KIV.localStorage.get("last_availability_summary")).toBe("Typed last");
+});
+
+test.each([
+  ["a link for one patient ends with its service", { userid: "1002", activityid: "604", areaid: "2" }, { areaid: "2" }],
+  ["one that calls nobody stays", { activityid: "604" }, { activityid: "604" }],
+  ["a request to the clinic ends", { booking_requestid: "9", lang: "it" }, { lang: "it" }],
+])("after a sign-out %s", (_, link, left) => {
+  const { KIV } = annasDevice(link);
+  signsOut(KIV);
+  expect(KIV.querystring).toEqual(left);
+});
+
+test("at a kiosk nothing waits, not even of a visitor", () => {
+  const { KIV } = sessionKiv({ querystring: { kiosk: "7" } });
+  KIV.localStorage.set({ last_availability_summary: "My allergy", GoogleMapAPISessionToken: "maps" });
+  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofAnna });
+  KIV.resetSession({ isAwaited: true });
+  expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", turn: 1 });
+  expect(shared()).toEqual(ofDevice);
+});

@@ -1,0 +1,100 @@
+import type { Kiv, UserFields } from "../kiv.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
+import { endOfPersonalLink } from "../navigation/page-address.ts";
+import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { keepFrameSession } from "./frame-session.ts";
+import { ofDevice, type SharedValues, untilNextPerson } from "./remembered.ts";
+import { ownerName } from "./window-store.ts";
+
+interface Arrival {
+  sessionid: string;
+  user?: Partial<UserFields> | null | undefined;
+  /** Asked once it is known who has come. */
+  owesCode?: (() => boolean) | undefined;
+}
+
+export interface Departure {
+  /** The clinic has ended the session: its person finds everything again by signing in. */
+  isAwaited?: boolean;
+  /** The phone app signs in again by itself. */
+  keepsLoginData?: boolean;
+}
+
+/** Who is signed in here, or is awaited: also as another window knows it. */
+export function personOfDevice({ permanentLocalStorage: store }: Kiv): string {
+  return store.has("sessionid") || store.has("isAwaited") ? ownerName(store.get("userid")) : "";
+}
+
+const only = (values: Partial<SharedValues>, tables: object[]): Partial<SharedValues> =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => tables.some((table) => name in table)));
+
+/** In a single write: the other windows hear of each, and would take an empty session in between for a sign-out. */
+function passSharedStore(KIV: Kiv, next: Arrival | undefined, { isAwaited, keepsLoginData }: Departure): void {
+  const store = KIV.permanentLocalStorage;
+  const before = store.attributes;
+  const userid = next || KIV.isKioskKiv() ? KIV.getLoggedUserId() : before.userid;
+  const isSame = ownerName(userid) === ownerName(before.userid);
+  const isKnownSession = before.sessionid === next?.sessionid;
+  store.attributes = {
+    ...(next && isSame ? before : only(before, isSame && !KIV.isKioskKiv() ? [ofDevice, untilNextPerson] : [ofDevice])),
+    ...(keepsLoginData && { login_data: before.login_data }),
+    userid,
+    sessionid: next?.sessionid,
+    isAwaited: isAwaited || undefined,
+    loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
+  };
+}
+
+/**
+ * Gives the device to whoever comes, however they come, or to nobody: the same person keeps everything, a visitor who
+ * signs in takes the visit along, and for anybody else only the device's own stays.
+ */
+export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): void {
+  const { localStorage, state } = KIV;
+  const owner = ownerName(next && (next.user?.userid ?? KIV.getLoggedUserId()));
+  const isNewVisitor = !next && Boolean(KIV.isKioskKiv());
+  const isSomebodyElse = isNewVisitor || ![owner, ""].includes(localStorage.owner);
+  const isAwaited = departure.isAwaited && !isNewVisitor && !KIV.isOneTimeUser();
+  if (isSomebodyElse) {
+    KIV.vent.trigger("session:ending");
+    // The page goes first, with all that it keeps for its own person.
+    KIV.startSubApp();
+    KIV.mainRegion.reset();
+  }
+  if (isSomebodyElse && KIV.isKioskKiv()) localStorage.beginTurn();
+  localStorage.passOn(owner, isAwaited);
+
+  // The clock of a one-time user must not sign out whoever comes next.
+  clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+  KIV.OneTimeUserCountdownKillSession = null;
+  const { loggedUser } = state;
+  const sessionid = KIV.getSessionid();
+  const fields = { ...(next?.user && loggedUser.defaults()), ...next?.user, sessionid: next?.sessionid };
+  // What the person before was allowed to do must not stay with the next one.
+  if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
+  if (next) loggedUser.set(fields);
+  // A window that hears late of its session's end must not end that of whoever has signed in beside it since.
+  const isOurs = [undefined, sessionid].includes(KIV.permanentLocalStorage.get("sessionid"));
+  if (next || isOurs) passSharedStore(KIV, next, { ...departure, isAwaited });
+  keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
+  if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
+
+  if (isSomebodyElse) {
+    responseCache.clearPersonal();
+    // At the start the address may be that of whoever comes.
+    if (!isNewVisitor && !KIV.starting) endOfPersonalLink(KIV);
+  }
+  if (isSomebodyElse || !next) KIV.vent.trigger("session:reset");
+  if (next) KIV.vent.trigger("session:set");
+}
+
+/** The clinic has ended the session. Its person finds the way back here by signing in again. */
+export function endSession(KIV: Kiv): void {
+  const [page, route = ""] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  if (KIV.isLoggedIn() && page && !isSignInStep(page, route)) {
+    keepWayBackBehind(KIV);
+    setWayBack(KIV, { page, route });
+  }
+  KIV.resetSession({ isAwaited: true });
+}

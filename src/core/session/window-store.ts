@@ -1,0 +1,100 @@
+import type { Id } from "../envelope.ts";
+import { ofWindow, untilSessionEnds, type WindowValues } from "./remembered.ts";
+import { NamedValues, type StorageModel } from "./storage.ts";
+
+type Values = Partial<WindowValues>;
+
+/** What one person, or a visitor, has left in this window. */
+interface Belongings {
+  /** Empty for a visitor. */
+  owner: string;
+  values: Values;
+}
+
+export interface Sections {
+  here: Belongings;
+  /** Of somebody whose session the clinic has ended. */
+  awaited: Belongings | undefined;
+}
+
+export const ownerName = (userid: Id | undefined | null): string => String(userid || "");
+
+const only = (values: Values, isWanted: (name: string) => boolean): Values =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => isWanted(name)));
+
+/** Whether a visitor wants something that the sign-in has to lead on to. */
+const hasBegun = ({ anchorPage, familyToAdd, foundPrescription, searchObjects, visitAnswers, visitTime }: Values) =>
+  Boolean(anchorPage || familyToAdd || foundPrescription || searchObjects?.length || visitTime) ||
+  Object.values(visitAnswers ?? {}).some(({ own }) => Object.keys(own).length > 0);
+
+/**
+ * Who finds what once `next` has the window: the same person everything, a signed-in visitor the visit that they have
+ * begun, or else what waited for them, and never a mixture. To anybody else goes what is the window's own.
+ */
+export function passOn({ here, awaited }: Partial<Sections>, next: string, isAwaited = false): Partial<Sections> {
+  const { owner = "", values = {} } = here ?? {};
+  if (next === owner) return { here, awaited };
+  const ofNobody = only(values, (name) => name in ofWindow);
+  if (owner) {
+    const waiting = only(values, (name) => !(name in untilSessionEnds));
+    return { here: { owner: next, values: ofNobody }, awaited: isAwaited ? { owner, values: waiting } : undefined };
+  }
+  const isBack = awaited?.owner === next && !hasBegun(values);
+  return { here: { owner: next, values: isBack ? { ...awaited.values, ...ofNobody } : values } };
+}
+
+class Section extends NamedValues<WindowValues> {
+  constructor(
+    protected readonly record: StorageModel<Sections>,
+    private readonly part: keyof Sections,
+  ) {
+    super();
+  }
+
+  override get attributes(): Values {
+    return this.record.get(this.part)?.values ?? {};
+  }
+  override set attributes(values: Values) {
+    this.record.set(this.part, { owner: this.owner, values });
+  }
+  get owner(): string {
+    return this.record.get(this.part)?.owner ?? "";
+  }
+}
+
+/** What one window keeps. Whoever is here reads and writes their own. */
+export class WindowStore extends Section {
+  constructor(record: StorageModel<Sections>) {
+    super(record, "here");
+  }
+
+  /**
+   * For what is to be kept for somebody whose session may have ended since: nothing once they are not waited for. A
+   * visitor may have signed in.
+   */
+  of(userid: Id | undefined): NamedValues<WindowValues> | undefined {
+    if (!userid || this.owner === ownerName(userid)) return this;
+    const awaited = new Section(this.record, "awaited");
+    return awaited.owner === ownerName(userid) ? awaited : undefined;
+  }
+
+  passOn(next: string, isAwaited?: boolean): void {
+    this.record.attributes = passOn(this.record.attributes, next, isAwaited);
+  }
+
+  /** Another window may have seen that person sign out, or somebody else come. */
+  forgetOthers(owner: string): void {
+    if ((this.record.get("awaited")?.owner ?? owner) !== owner) this.record.unset("awaited");
+  }
+
+  /** Tells one person's turn from another's, also of those who never sign in at a kiosk. */
+  get whose(): string {
+    return String(this.get("turn") ?? this.owner);
+  }
+
+  /** At a kiosk it is the next person's turn. */
+  beginTurn(): void {
+    const turn = (this.get("turn") ?? 0) + 1;
+    this.record.attributes = passOn({ here: { owner: "anybody", values: { ...this.attributes, turn } } }, "");
+  }
+}
