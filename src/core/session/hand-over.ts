@@ -55,6 +55,9 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   const owner = ownerName(next && (next.user?.userid ?? KIV.getLoggedUserId()));
   const isNewVisitor = !next && Boolean(KIV.isKioskKiv());
   const isSomebodyElse = isNewVisitor || ![owner, ""].includes(localStorage.owner);
+  // The clinic's system opens the app for one patient, whoever of the staff signs in.
+  const keepsLink = isNewVisitor || Boolean(KIV.starting) || KIV.isAdminLoggedIn();
+  const isOthersLink = next && !KIV.starting && ![owner, ""].includes(localStorage.awaits);
   const isAwaited = departure.isAwaited && !isNewVisitor && !KIV.isOneTimeUser();
   if (isSomebodyElse) {
     KIV.vent.trigger("session:ending");
@@ -83,8 +86,10 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   if (isSomebodyElse) {
     responseCache.clearPersonal();
     // At the start the address may be that of whoever comes.
-    if (!isNewVisitor && !KIV.starting) endOfPersonalLink(KIV);
+    if (!keepsLink) endOfPersonalLink(KIV);
   }
+  // Through an ended session it has waited with its person.
+  if (isOthersLink) endOfPersonalLink(KIV);
   if (isSomebodyElse || !next) KIV.vent.trigger("session:reset");
   if (next) KIV.vent.trigger("session:set");
 }

@@ -82,6 +82,11 @@ export class WindowStore extends Section {
     this.record.attributes = passOn(this.record.attributes, next, isAwaited);
   }
 
+  /** Empty when nobody is awaited. */
+  get awaits(): string {
+    return this.record.get("awaited")?.owner ?? "";
+  }
+
   /** Another window may have seen that person sign out, or somebody else come. */
   forgetOthers(owner: string): void {
     if ((this.record.get("awaited")?.owner ?? owner) !== owner) this.record.unset("awaited");

@@ -132,9 +132,11 @@ function leaveOthersPage(KIV: Kiv): void {
   const owner = window.history.state?.whose;
   if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
   if (!markPage(KIV)) return;
-  endOfPersonalLink(KIV);
   const awaited = KIV.localStorage.of(owner);
-  if (!awaited) return;
+  if (!awaited) {
+    endOfPersonalLink(KIV);
+    return;
+  }
   if (!isSignInStep(page, route)) awaited.set({ anchorPage: page, anchorPageRoute: route });
   KIV.localStorage.set("alert", { type: "info", msg: t("Kiv Absolute Timeout Expired") });
   window.history.replaceState(window.history.state, "", "#login");
