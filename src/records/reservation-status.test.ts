@@ -31,6 +31,8 @@ const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
   [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
   [{ is_pending: 1, payment_status: null }, "PENDING_APPROVAL", "Pending Approval", "warning"],
+  [{ is_pending: 1, payment_status: 1 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
+  [{ is_pending: 1, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
   [{ is_pending: 1, payment_status: 2 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
   [{ is_pending: 4, payment_status: 3 }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
   [{ is_pending: 3, payment_status: "3" }, "PAYMENT_REFUNDED", REFUNDED, "gray"],

@@ -182,7 +182,11 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   const state = stateOf(reservation);
   const payment = paymentState(reservation);
 
-  if (state === RES_TO_APPROVE) return payment.isAwaited ? "PAYMENT_PENDING" : "PENDING_APPROVAL";
+  if (state === RES_TO_APPROVE) {
+    if (payment.isAwaited) return "PAYMENT_PENDING";
+    // What has to be paid in advance waits for the money.
+    return payment === SUBMITTED && isPaymentCompulsory(reservation) ? "PAYMENT_SUBMITTED" : "PENDING_APPROVAL";
+  }
   if (state === RES_APPROVED && isPaymentCompulsory(reservation) && payment.isOpen) return "PAYMENT_PENDING";
   if (state === RES_NO_SHOW) return "NO_SHOW";
   if (state === RES_ADMIN_CANCELLED && payment.isAwaited) return "NOT_PAID";

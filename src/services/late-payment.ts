@@ -28,17 +28,17 @@ export function awaitPayment<Answer>(
 }
 
 /**
- * A provider has led back to the page of what was to be paid. What the address tells holds once: neither a reload nor
- * the way back from another payment may repeat it.
+ * A provider has led back to the page of what was to be paid, or to one that serves whatever the address names. What it
+ * tells holds once: neither a reload nor the way back from another payment may repeat it.
  */
-export function takeProviderEnd(KIV: Kiv, key: string): void {
-  const isPaid = KIV.querystring[PAYMENT_END] === `paid/${key}`;
-  if (!isPaid && KIV.querystring[PAYMENT_END] !== `unpaid/${key}`) return;
+export function takeProviderEnd(KIV: Kiv, key?: string): void {
+  const [, end, named = ""] = /^(paid|unpaid)\/(.+)/.exec(String(KIV.querystring[PAYMENT_END] ?? "")) ?? [];
+  if (!end || (key !== undefined && key !== named)) return;
   delete KIV.querystring[PAYMENT_END];
   const address = new URL(window.location.href);
   address.searchParams.delete(PAYMENT_END);
   window.history.replaceState(window.history.state, "", address);
-  if (findUnderWay(KIV, key)) endUnderWay(KIV, key, isPaid);
+  if (findUnderWay(KIV, named)) endUnderWay(KIV, named, end === "paid");
   // A browser keeps what it remembers for the frame from the window that the patient comes back to.
-  else if (isPaid) rememberUnderWay(KIV, key, "provider");
+  else if (end === "paid") rememberUnderWay(KIV, named, "provider");
 }

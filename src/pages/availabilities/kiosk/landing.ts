@@ -75,11 +75,10 @@ export function showKioskLanding(KIV: Kiv, done?: string | null): void {
     KIV.changePage("search", null, { replace: true });
     return;
   }
-  for (const id of findPrepaid(KIV)?.ids ?? []) {
-    const key = paymentKey("reservation", id);
-    takeProviderEnd(KIV, key);
-    // Called off at the provider's, or put off.
-    if (done === "unpaid") forgetUnderWay(KIV, key);
+  takeProviderEnd(KIV);
+  // Called off at the provider's, or put off.
+  if (done === "unpaid") {
+    for (const id of findPrepaid(KIV)?.ids ?? []) forgetUnderWay(KIV, paymentKey("reservation", id));
   }
   KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
 }
