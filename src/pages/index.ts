@@ -321,6 +321,8 @@ export const pages: PageTable = {
     backTitles: {
       "*ot_registration*": "Kiv Mobile Onetime Header",
       "*family/list*": "Back To Profile",
+      "profile/details": "Back To Profile",
+      "profile/password": "Back To Profile",
       "*advanced_options*": "Back To Profile",
     },
     demanded: [

@@ -1,7 +1,8 @@
 import { t } from "../../phrases/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
+import { UiSpinner } from "../display/spinner.tsx";
 import { useLatePart } from "../use-late-part.ts";
-import { choiceList, type UiOption } from "./choices.ts";
+import { choiceList, ROW_HEIGHT, type UiOption } from "./choices.ts";
 
 interface UiOptionListProps<Option extends UiOption> {
   options: readonly Option[];
@@ -17,7 +18,14 @@ export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...li
   const ChoiceList = useLatePart(choiceList, true);
   return (
     <div>
-      {ChoiceList && <ChoiceList {...list} onSelect={(option) => onSelect?.(option as Option)} />}
+      {ChoiceList ? (
+        <ChoiceList {...list} onSelect={(option) => onSelect?.(option as Option)} />
+      ) : (
+        // What stands below must not move away from under a finger.
+        <div style={{ minHeight: `min(${list.options.length * ROW_HEIGHT}px, 20rem)` }}>
+          <UiSpinner />
+        </div>
+      )}
       {onClick && (
         <UiActionRow icon="PlusSolid" onClick={onClick}>
           {t("Family Select User")}

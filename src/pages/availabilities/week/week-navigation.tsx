@@ -58,7 +58,7 @@ export function WeekNavigationButtons() {
   return (
     <div className="qv-week-buttons">
       {!isFirst && (
-        <button type="button" className="qv-button qv-button--primary" onClick={() => void goBack()}>
+        <button type="button" className="qv-button" onClick={() => void goBack()}>
           <UiIcon name="ArrowLeftLight" size="medium" />
           {t("Kiv Previous Week")}
         </button>

@@ -74,6 +74,11 @@ function OtpForm() {
       <UiButton size="big" width="100%" disabled={empty(typed)} onClick={verify} e2eid="login-otp-proceed">
         {t("KIV Login OTP Proceed")}
       </UiButton>
+      {secondsLeft > 0 && !maxAttemptsReached && (
+        <div role="timer" className="qv-screen-card__timer">
+          {millisToMinutesAndSeconds(secondsLeft * 1000)} {t("Registration Resend Time")}
+        </div>
+      )}
       <UiButton
         size="big"
         width="100%"
@@ -84,11 +89,6 @@ function OtpForm() {
       >
         {t("Resend")}
       </UiButton>
-      {secondsLeft > 0 && !maxAttemptsReached && (
-        <div role="timer" className="qv-screen-card__timer">
-          {millisToMinutesAndSeconds(secondsLeft * 1000)} {t("Registration Resend Time")}
-        </div>
-      )}
     </ScreenCard>
   );
 }

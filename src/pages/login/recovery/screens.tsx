@@ -230,10 +230,10 @@ function ForgotMaxAttemptsView() {
       <Line>{t("KIV Max Attempts Description One")}</Line>
       <Line>{t("KIV Max Attempts Description Two")}</Line>
       <Stop />
+      {secondsLeft > 0 && <TimeLeft seconds={secondsLeft} />}
       <UiButton size="big" width="100%" disabled={secondsLeft > 0} onClick={() => dispatch(forgotPassword(KIV))}>
         {t("KIV Send New Code")}
       </UiButton>
-      {secondsLeft > 0 && <TimeLeft seconds={secondsLeft} />}
     </ScreenCard>
   );
 }

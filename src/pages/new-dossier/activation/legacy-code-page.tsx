@@ -50,14 +50,14 @@ export function LegacyOtpPage() {
         {t("Dossier OTP Proceed")}
       </UiButton>
       <UiText>{t("KIV Ask new Code")}</UiText>
-      <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
-        {t("Resend")}
-      </UiButton>
       {secondsLeft > 0 && (
         <div role="timer">
           {t("KIV Wait for New Code")} {formatCountdown(KIV, secondsLeft)}
         </div>
       )}
+      <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
+        {t("Resend")}
+      </UiButton>
     </ScreenCard>
   );
 }

@@ -31,7 +31,7 @@ export function CalendarFeed() {
       <p>{t("Calendar Feed")}</p>
       <button
         type="button"
-        className="qv-button qv-button--primary js-export-calendar-resource"
+        className="qv-button js-export-calendar-resource"
         onClick={() => openExportCalendarResource(KIV)}
       >
         GCal / iCal / Outlook feed
