@@ -12,32 +12,33 @@ interface Styled {
  */
 const fetchEarly = (base: string, names: string[], frame: number[], pages: Record<string, number[] | undefined>) => {
   const page = location.hash.slice(1).split("/")[0] ?? "";
-  const own = document.querySelectorAll<HTMLLinkElement>("link[rel=modulepreload]");
+  const waiting = [...new Set([...frame, ...(pages[page] ?? [])])].sort((one, other) => one - other);
   // Safari knows this from 17 on. Before, it takes what was fetched ahead as a script for a module, too.
   const isKnown = document.createElement("link").relList.supports("modulepreload");
   const fetchAhead = (link: HTMLLinkElement, kind: string) => {
     link.rel = isKnown && kind === "script" ? "modulepreload" : "preload";
     link.as = kind;
   };
-  if (!isKnown) for (const link of own) fetchAhead(link, "script");
-  const fetchAll = () => {
-    const links = [...new Set([...frame, ...(pages[page] ?? [])])]
-      .sort((one, other) => one - other)
-      .map((position) => {
-        const name = names[position] ?? "";
-        const link = document.createElement("link");
-        fetchAhead(link, name.endsWith(".js") ? "script" : name.endsWith(".css") ? "style" : "fetch");
-        link.crossOrigin = "";
-        link.fetchPriority = "low";
-        link.href = base + name;
-        return link;
-      });
+  const fetchNext = (count: number) => {
+    const links = waiting.splice(0, count).map((position) => {
+      const name = names[position] ?? "";
+      const link = document.createElement("link");
+      fetchAhead(link, name.endsWith(".js") ? "script" : name.endsWith(".css") ? "style" : "fetch");
+      link.crossOrigin = "";
+      link.fetchPriority = "low";
+      link.href = base + name;
+      return link;
+    });
     document.head.append(...links);
   };
-  // The smaller part of the app's code makes room for the rest, or the line would idle until its first bytes arrive.
-  const first = [...own].find(({ href }) => href.includes("/base-"));
-  if (first) first.addEventListener("load", fetchAll, { once: true });
-  else fetchAll();
+  for (const own of document.querySelectorAll<HTMLLinkElement>("link[rel=modulepreload]")) {
+    // The smaller part of the app's code makes room for the rest, or the line would idle until its first bytes arrive. A
+    // browser opens six lines to a server: that of the larger part is then free for what the app asks.
+    if (own.href.includes("/base-")) own.addEventListener("load", () => fetchNext(5), { once: true });
+    if (!isKnown) fetchAhead(own, "script");
+  }
+  // By then the app has asked.
+  document.addEventListener("DOMContentLoaded", () => fetchNext(waiting.length), { once: true });
   // A phone takes long over the first date that it writes, and has nothing else to do yet.
   setTimeout(() => new Intl.DateTimeFormat("en-US").format());
 };
@@ -67,12 +68,6 @@ export function earlyPageCode(): Plugin {
           return found;
         };
         const first = filesOf(entry?.fileName ?? "");
-        const sizeOf = (file: string) => {
-          const output = bundle[file];
-          // The app asks for its texts, its frame, and the platform for free times, before anything else.
-          if (/\.json$|\/(early-search|frame)-/.test(file)) return Number.MAX_VALUE;
-          return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
-        };
         // English stands in for whatever another language lacks, so it is always needed.
         const textsOf = (folder: string) =>
           Object.values(bundle).flatMap((output) =>
@@ -89,6 +84,12 @@ export function earlyPageCode(): Plugin {
           const page = /\/src\/pages\/([^/]+)\/index\.ts$/.exec(chunk.facadeModuleId ?? "")?.[1];
           return page ? [[page, needed(chunk, `${page}/`)]] : [];
         });
+        const sizeOf = (file: string) => {
+          const output = bundle[file];
+          // The frame comes before any page, and the platform can search for free times in the meantime.
+          if (frame.includes(file) || file.includes("/early-search-")) return Number.MAX_VALUE;
+          return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
+        };
         const names = [...new Set([frame, ...pages.map(([, files]) => files)].flat())];
         names.sort((one, other) => sizeOf(other) - sizeOf(one));
         const positions = (files: string[]) => files.map((file) => names.indexOf(file));

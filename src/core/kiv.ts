@@ -124,17 +124,23 @@ export interface AppMembers extends Regions {
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;
-  templateModule: TemplateModule;
+  /** The page's chores: loading masks, errors beside fields, scrolling, and what the menu shows. */
   TM: TemplateModule;
+  templateModule: TemplateModule;
+  /** The phone: its data, messages that wake the app, the banner for the check-in, the panel with contacts. */
   MAM: DeviceModule;
+  /** Fetches in the background what has to stay fresh while the app is open. */
   BCKGM: BackgroundModule;
   Utilities: Utilities & RequestUtilities;
-  loginModule: LoginModule;
+  /** Signs people in and out. */
   LM: LoginModule;
-  commonViewModule: CommonViewModule;
+  loginModule: LoginModule;
+  /** Opens the page that a clicked element names. */
   CVM: CommonViewModule;
-  DOMModule: DOMModule;
+  commonViewModule: CommonViewModule;
+  /** What is added to the document: frames, scripts and styles, suggestions of addresses; and new windows. */
   DM: DOMModule;
+  DOMModule: DOMModule;
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type AnswerEvent, type Answers, changeAnswers, criteriaOf } from "./answers.ts";
+import { type AnswerEvent, type Answers, changeAnswers } from "./answers.ts";
 
 const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
 const give = (fields = {}): AnswerEvent => ({ type: "give", question: "doctor", fields });
@@ -23,8 +23,8 @@ test.each<[string, AnswerEvent[], unknown, unknown]>([
   ["nor in one for another service", [...ruledOut, follow({ activityid: 6 })], undefined, undefined],
   ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
 ])("%s", (_, events, shown, own) => {
-  const answers = events.reduce<Answers>(changeAnswers, {});
-  expect([criteriaOf(answers).resourceid, criteriaOf(answers, true).resourceid]).toEqual([shown, own]);
+  const { doctor } = events.reduce<Answers>(changeAnswers, {});
+  expect([doctor?.fields.resourceid, doctor?.own.resourceid]).toEqual([shown, own]);
 });
 
 test.each([
@@ -34,12 +34,13 @@ test.each([
   ["nothing yet", {}, undefined],
 ])("an address for %s keeps or ends the choice of the patient", (_, criteria, patient) => {
   const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
-  expect(criteriaOf(events.reduce<Answers>(changeAnswers, {})).userid).toBe(patient);
+  expect(events.reduce<Answers>(changeAnswers, {}).patient?.fields.userid).toBe(patient);
 });
 
 test("questions do not disturb each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };
-  expect(criteriaOf([follow(criteria), fillIn(verdi)].reduce<Answers>(changeAnswers, {}))).toEqual({
+  const answers = [follow(criteria), fillIn(verdi)].reduce<Answers>(changeAnswers, {});
+  expect(Object.assign({}, ...Object.values(answers).map(({ fields }) => fields))).toEqual({
     userid: "7",
     activityid: "5",
     areaid: ["3"],

@@ -110,7 +110,3 @@ export function withoutFilledIn<Fields extends object>(answers: Answers, criteri
   );
   return Object.assign(left, ...filled.map((name) => answers[name]?.own)) as Fields;
 }
-
-/** The search that the answers describe; with `isOwn` only what the person has answered. */
-export const criteriaOf = (answers: Answers, isOwn = false): VisitFields =>
-  Object.assign({}, ...Object.values(answers).map(({ fields, own }) => (isOwn ? own : fields)));
