@@ -1,13 +1,5 @@
 import { t } from "../phrases/translator.ts";
+import { copyText } from "../utilities/copy-text.ts";
 
 /** Answers whether the browser has taken it. */
-export async function copyLink(link: string): Promise<boolean> {
-  try {
-    await navigator.clipboard.writeText(link);
-    return true;
-  } catch {
-    // Frames of other pages may not write there.
-    window.prompt(t("Dossier Document Copy Link"), link);
-    return false;
-  }
-}
+export const copyLink = (link: string): Promise<boolean> => copyText(link, t("Dossier Document Copy Link"));

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { copyText } from "../../../utilities/copy-text.ts";
 
 /** The address of this clinic's app and of the search; what else the page's address holds may be a session. */
 function searchLink(KIV: Kiv): string {
@@ -9,12 +10,6 @@ function searchLink(KIV: Kiv): string {
 }
 
 export async function copySearchLink(KIV: Kiv): Promise<void> {
-  const link = searchLink(KIV);
-  try {
-    await navigator.clipboard.writeText(link);
-    KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Link Copied") });
-  } catch {
-    // Frames of other pages may not write there.
-    window.prompt(t("Kiv Copy Link"), link);
-  }
+  const isCopied = await copyText(searchLink(KIV), t("Kiv Copy Link"));
+  if (isCopied) KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Link Copied") });
 }

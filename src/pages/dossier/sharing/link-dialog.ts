@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { copyLink } from "../../../health-record/copy-link.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 
@@ -25,14 +26,7 @@ class LinkDialog extends View {
         KIV.execute("KIV:dialog:destroy");
       },
       "click .js-copy-button": async () => {
-        try {
-          await navigator.clipboard.writeText(url);
-        } catch (failure) {
-          // The text is selected, so that it can be copied by hand.
-          this.find<HTMLInputElement>("#js-tmp-copy-clipboard")?.select();
-          KIV.log(failure);
-          return;
-        }
+        if (!(await copyLink(url))) return;
         KIV.execute("KIV:dialog:destroy");
         KIV.execute("KIV:alert", { type: "success", msg: t("Link Copied To Clipboard") });
       },

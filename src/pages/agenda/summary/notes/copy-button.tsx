@@ -1,5 +1,6 @@
 import { UiIcon } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { copyText } from "../../../../utilities/copy-text.ts";
 
 interface NoteCopyButtonProps {
   /** Selector of the element whose text is copied. */
@@ -15,13 +16,7 @@ const textOf = (element: HTMLElement | null): string =>
 export function NoteCopyButton({ target, disabled, onCopied }: NoteCopyButtonProps) {
   const copy = async () => {
     const text = textOf(document.querySelector<HTMLElement>(target));
-    try {
-      await navigator.clipboard.writeText(text);
-      onCopied();
-    } catch {
-      // Frames of other pages may not write there.
-      window.prompt(t("KIV Copy Note"), text);
-    }
+    if (await copyText(text, t("KIV Copy Note"))) onCopied();
   };
   return (
     <button
