@@ -280,7 +280,8 @@ test("a one-time user sees the appointment, cannot change it, and ends the sessi
   await page.getByRole("main").getByRole("button", { name: "End session" }).click();
   await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
   await page.goBack();
-  await page.getByRole("main").locator("input[type=password]").waitFor();
+  await page.getByText("What do you need?").waitFor();
+  expect(await page.innerText("body")).not.toContain("Novak");
 });
 
 test.each(sizes)("on %s it is plain to see that an appointment can no longer be cancelled", async (_, viewport) => {

@@ -308,6 +308,8 @@ describe("nobody sees another person's papers", () => {
     await page.waitForURL((url) => !url.hash.startsWith("#dossier"));
     await watch(page);
     await page.goBack();
+    await page.getByText("What do you need?").waitFor();
+    await goTo(page, front, `${anna}/documents/9201`);
     await page.locator("input[type=password]").waitFor();
     expect((await seen(page)).join()).not.toContain("Cholesterol");
     await app.signIn(page, "jacopo.villa");

@@ -95,7 +95,7 @@ test("a page's code is fetched ahead, and once, where the browser knows no way o
   await page.goto(`${run.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
   await hook(page, "availabilities-slot-btn").first().waitFor();
   const ahead = asked.slice(0, asked.indexOf("/json.php")).join(" ");
-  expect(ahead).toMatch(/\/availabilities-\S+\.js /);
+  expect(ahead).toMatch(/\/kit-\S+\.js/);
   const code = asked.filter((address) => address.endsWith(".js"));
   expect(code).toEqual([...new Set(code)]);
 });

@@ -100,7 +100,6 @@ test("a relative is added, once also when the line breaks and stays down; then c
   await save.click();
   await alert(page, /we keep looking/);
   await page.context().setOffline(false);
-  await save.click();
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();
   await hook(page, "profile-add-more").click();
   await page.getByLabel("Place of birth").fill("Padova");
