@@ -29,7 +29,7 @@ const sources = (...parts: string[]) => new RegExp(`/src/(${parts.join("|")})$`)
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
     // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
-    { ...importedBy(["main.ts"], "base", 7), test: /\/(node_modules|src\/(screen|utilities|bridge|phrases))\// },
+    { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
     // What reads answers, the access tokens and what cares for the focus are small, and wanted by classic and newer pages alike.
     importedBy(["main.ts", "core/envelope.ts", "core/requests/token-service.ts", "core/page/focus.ts"], "app", 6),
     // So are the visit that a sign-in goes on with, and the relative who waits for it.

@@ -18,7 +18,9 @@ export function handlebarsTemplates(): Plugin {
       filter: { id: /\.hbs$/ },
       handler(source, id) {
         const name = basename(id, ".hbs");
-        const compiled = Handlebars.precompile(source, { knownHelpers: { translate: true } });
+        // How deep a line stands is for readers of the template.
+        const lines = source.replace(/\n +/g, "\n");
+        const compiled = Handlebars.precompile(lines, { knownHelpers: { translate: true } });
         return {
           code: [
             `import { defineTemplate } from "/src/screen/templates.ts";`,
