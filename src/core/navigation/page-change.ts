@@ -189,7 +189,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     const options = namedOptions(given);
     const { leftOut = [], external = false, freshQuery = false, force = false } = options;
     // Whoever is awaited can still read why the session has ended.
-    const isFree = isOwnerGone && !KIV.isLoggedIn() && !KIV.permanentLocalStorage.has("isAwaited");
+    const isFree = KIV.isLoggedIn() ? !options.language : isOwnerGone && !KIV.permanentLocalStorage.has("isAwaited");
     const ownLanguage = isFree ? takeOwnLanguage(KIV) : undefined;
     const language = ownLanguage ?? options.language;
     const replace = options.replace || Boolean(ownLanguage);
