@@ -57,6 +57,12 @@ test.each<[string, Answers, object, Partial<SearchSettings>?]>([
     { showDeferredButton: false, notBookable: false },
     { isCompulsory: () => true },
   ],
+  [
+    "a request where the service has left no insurance to ask for",
+    { activities: service(2), insurances: { isHidden: true } },
+    button("Deferred Email Btn"),
+    { isCompulsory: () => true },
+  ],
   ["nowhere", { activities: service(0) }, { notBookable: true }],
   ["nowhere because of the doctor", { activities: service(), resources: chosen(0) }, { notBookable: true }],
   ["a request for the insurance", { activities: service(), insurances: chosen(4) }, button("Deferred Email Btn", true)],

@@ -95,7 +95,8 @@ export function deferredButtonState(criteria: readonly Criterion[], isLoggedIn: 
   const service = activities?.selected;
   const serviceCode = isPair(service) ? service.subItem.bookability : undefined;
   if (isDeferredBookability(serviceCode)) {
-    return insurances && order === 1 && isOpen(insurances) ? none : button(serviceCode, false);
+    const isInsuranceNext = insurances && !insurances.isHidden && order === 1 && isOpen(insurances);
+    return isInsuranceNext ? none : button(serviceCode, false);
   }
   if (!isBookable(serviceCode)) return blocked;
   if (resource && !isPair(resource) && !isBookable(resource.bookability)) return blocked;
