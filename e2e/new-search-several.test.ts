@@ -97,6 +97,7 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   const page = await open(size, settings, "#login");
   await page.context().addInitScript(maps);
   await run.signIn(page, "operator");
+  await page.getByText("Register a new patient").first().waitFor();
   await page.goto(page.url().replace(/#.*/, "#search"));
   await page.reload();
   await page.getByPlaceholder("Find a patient").fill("Rinaldi");
@@ -122,6 +123,7 @@ test("in the box for two questions an operator types the address before anything
   const page = await open(desktop, { ...settings, kivShowGeolocationFirstForOperators: 1 }, "#login");
   await page.context().addInitScript(maps);
   await run.signIn(page, "operator");
+  await page.getByText("Register a new patient").first().waitFor();
   await page.goto(page.url().replace(/#.*/, "#search/query/userid%3D1001"));
   await page.reload();
   await hook(page, "criterion-COMBINED_CRITERION").click();
