@@ -108,7 +108,7 @@ export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
   return { open: true, download: !empty(KIV.config.getInstanceConfig("enableDownloadDocumentButton")) };
 }
 
-export const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>
+const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>
   ["pdf", "application/pdf"].includes(type.toLowerCase());
 
 /** File types that every browser can draw; a scan as TIFF is none of them. */

@@ -20,7 +20,11 @@ const store = new StorageModel<{ build: string; answers: Record<string, CachedAn
 /** The name of this file tells one build from another: code may not know the form in which an older one kept its lists. */
 const BUILD = import.meta.url;
 
-const read = (): Record<string, CachedAnswer> => (store.get("build") === BUILD && store.get("answers")) || {};
+function read(): Record<string, CachedAnswer> {
+  // Each look at the store reads its whole text.
+  const { build, answers } = store.attributes;
+  return (build === BUILD && answers) || {};
+}
 
 function keep(belongs: (key: string, entry: CachedAnswer) => boolean, added: Record<string, CachedAnswer> = {}): void {
   const kept = Object.entries(read()).filter(([key, entry]) => belongs(key, entry));
@@ -34,8 +38,9 @@ const isPersonal = ({ searchParams }: URL) =>
   ["user_idnumber", "prescription_code"].some((name) => searchParams.get(name));
 
 /**
- * Nothing for what must not be kept. The key holds the address without what must not tell answers apart, then "/" and the function or path, by which a
- * list is found again. Back-office users see hidden entries, so their answers belong to their session alone.
+ * Nothing for what must not be kept. The key holds the address without what must not tell answers apart, then "/" and the
+ * function or path, by which a list is found again. Back-office users see hidden entries, so their answers belong to their
+ * session alone.
  */
 export function cacheKey(options: TransportOptions, backOfficeSession?: string): string | undefined {
   const address = new URL(options.url, location.href);
