@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { hook, journeys, phone } from "./journey.ts";
 
@@ -20,6 +20,19 @@ async function goesAwayAfter(page: Page, method: string, path: RegExp): Promise<
     await route.abort("connectionreset");
   });
   return () => page.unroute(PLATFORM);
+}
+
+/** The first such call waits on its way. Answers how to let it go. */
+async function held(page: Page, method: string, path: RegExp): Promise<() => void> {
+  let letGo = () => {};
+  const isFree = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(path, async (route) => {
+    if (route.request().method() === method) await isFree;
+    await route.fallback();
+  });
+  return letGo;
 }
 
 async function cancelOpenVisit(page: Page): Promise<void> {
@@ -81,42 +94,56 @@ test("the front desk registers a new patient once, though the platform went away
   expect(named).toHaveLength(1);
 });
 
-test("the front desk books for the next caller while nobody knows of the booking before", async () => {
-  const times = (userid: string) => `availabilities/query/activityid%3D102%26userid%3D${userid}`;
-  const page = await app.open("#login");
-  await app.signIn(page, "operator");
-  const choose = async (userid: string, name: string) => {
-    await page.evaluate((route) => window.location.assign(`#${route}`), times(userid));
+describe("the front desk books for the next caller", () => {
+  const choose = async (page: Page, userid: string, name: string, position = 0) => {
+    const times = `availabilities/query/activityid%3D102%26userid%3D${userid}`;
+    await page.evaluate((route) => window.location.assign(`#${route}`), times);
     await page.waitForURL((url) => url.hash.includes(userid));
-    await hook(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+    await hook(page, "availabilities-slot-btn").filter({ visible: true }).nth(position).click();
     await hook(page, "summary-patient").getByText(name).waitFor();
   };
-  await choose("1001", "Anna Rinaldi");
-  await page.route(/api\/v3\/.*\/reservations\?/, async (route) => {
-    if (route.request().method() === "POST") await route.fetch();
-    await route.abort("connectionreset");
+  const earlier = (page: Page) => page.getByText(/^Anna Rinaldi.*Follow-up visit.*: Your appointment is booked\.$/);
+
+  test("while nobody knows of the booking before", async () => {
+    const page = await app.open("#login");
+    await app.signIn(page, "operator");
+    await choose(page, "1001", "Anna Rinaldi");
+    await page.route(/api\/v3\/.*\/reservations\?/, async (route) => {
+      if (route.request().method() === "POST") await route.fetch();
+      await route.abort("connectionreset");
+    });
+    await hook(page, "summary-book-btn").click();
+    await hook(page, "summary-look-again").waitFor();
+    await choose(page, "1017", "Petra Lenz");
+    await page.unrouteAll();
+    await earlier(page).waitFor();
+    await hook(page, "summary-patient").getByText("Petra Lenz").waitFor();
+    await hook(page, "summary-book-btn").click();
+    await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
   });
-  await hook(page, "summary-book-btn").click();
-  await hook(page, "summary-look-again").waitFor();
-  await choose("1017", "Petra Lenz");
-  await page.unrouteAll();
-  await page.getByText(/^Anna Rinaldi.*Follow-up visit.*: Your appointment is booked\.$/).waitFor();
-  await hook(page, "summary-patient").getByText("Petra Lenz").waitFor();
-  await hook(page, "summary-book-btn").click();
-  await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
+
+  test("while the booking before is still being sent", async () => {
+    const page = await app.open("#login");
+    await app.signIn(page, "operator");
+    await choose(page, "1001", "Anna Rinaldi");
+    const letGo = await held(page, "POST", /\/reservations\?/);
+    await hook(page, "summary-book-btn").click();
+    await choose(page, "1017", "Petra Lenz", 1);
+    await button(page, "Write a note (optional)").click();
+    await page.getByRole("dialog").getByRole("textbox").fill("In a wheelchair");
+    await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+    letGo();
+    await earlier(page).waitFor();
+    await page.getByRole("button", { name: /In a wheelchair/ }).waitFor();
+    await hook(page, "summary-book-btn").click();
+    await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
+  });
 });
 
 test("a refusal that is read on another page is still there in another language", async () => {
   const page = await app.open("#reservations/print/7003");
   await app.signIn(page);
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  await page.route(/reservations\/7003\?/, async (route) => {
-    if (route.request().method() === "DELETE") await held;
-    await route.fallback();
-  });
+  const letGo = await held(page, "DELETE", /reservations\/7003\?/);
   const answer = { result: "ERROR", exception: "", msg: "The clinic says no." };
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer }] });
   await cancelOpenVisit(page);

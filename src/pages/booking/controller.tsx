@@ -14,6 +14,7 @@ import {
   handOffToLogin,
   hasSearchFailed,
   loadAvailabilitiesSearch,
+  rememberTime,
   type SearchCriteria,
   searchRoute,
   setBookingData,
@@ -34,7 +35,12 @@ import { findBooked, findSent, refilled, takeKeptBooking, takeRequestsToSend } f
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
-import { patientPrescribedTo, patientToBookFor } from "./patient/patient-to-book-for.ts";
+import {
+  isForOtherCaller,
+  patientPrescribedTo,
+  patientToBookFor,
+  searchedCaller,
+} from "./patient/patient-to-book-for.ts";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -66,9 +72,15 @@ function untilFree({ dispatch, getState, subscribe }: AvailabilitiesStore): Prom
   });
 }
 
-/** Whether staff book for another caller by now: the ledger tells what has become of the one before. */
-const isOfOther = (KIV: Kiv, sentFor: unknown, patient: Id | null): boolean =>
-  KIV.isAdminLoggedIn() && !empty(sentFor) && String(sentFor) !== String(patient ?? "");
+/** What is sent for the caller before goes on in a state of its own, and the next one's form stands at once. */
+function leaveToEarlierCaller(KIV: Kiv, id: Id, patient: Id | null): void {
+  const app = KIV.AvailabilitiesApp;
+  const before = app.store?.getState();
+  if (!before || !["checking", "sending", "unknown"].includes(before.bookingStep)) return;
+  if (!isForOtherCaller(KIV, before.bookingData.userid, patient)) return;
+  rememberTime(KIV, before, id);
+  app.store = undefined;
+}
 
 /**
  * After a reload in the middle of a booking, or another search after the connection broke: whether that appointment
@@ -76,7 +88,7 @@ const isOfOther = (KIV: Kiv, sentFor: unknown, patient: Id | null): boolean =>
  */
 async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, patient: Id | null): Promise<void> {
   const sent = findSent(KIV);
-  if (isOfOther(KIV, Object.values(sent?.requests ?? {})[0]?.userid, patient)) return;
+  if (isForOtherCaller(KIV, Object.values(sent?.requests ?? {})[0]?.userid, patient)) return;
   if (!sent || (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests)))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
@@ -160,6 +172,8 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const { id, isMultiple, querystring_obj } = options;
   const app = KIV.AvailabilitiesApp;
   const isFromList = app.store !== undefined;
+  const patient = KIV.isAdminLoggedIn() ? searchedCaller(KIV, querystring_obj) : null;
+  leaveToEarlierCaller(KIV, id, patient);
   if (!app.store) loadAvailabilitiesSearch(KIV, querystring_obj, isMultiple);
   const store = app.store;
   if (!store) return;
@@ -168,16 +182,13 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
   const step = () => store.getState().bookingStep;
   const wasBooked = step() === "booked";
-  const patient = KIV.isAdminLoggedIn() ? await patientToBookFor(KIV, querystring_obj, []) : null;
-  const isNextCaller = step() !== "form" && isOfOther(KIV, store.getState().bookingData.userid, patient);
-  if (isNextCaller && step() === "unknown") store.dispatch(advance("leave"));
-  awaitEarlierBooking(() => !isNextCaller && isShown());
+  awaitEarlierBooking(isShown);
   await untilFree(store);
-  await untilSettled(KIV);
+  await untilSettled(KIV, patient);
   awaitEarlierBooking(() => false);
   if (!isShown()) return;
   // A booking that was still under way leads on to its appointment.
-  if (!isNextCaller && step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
+  if (step() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
   const before = store.getState();
   // Whoever comes back by the browser's button may find the list in another week than the slot's.

@@ -18,6 +18,7 @@ import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.t
 import { findBooked, isWithColleague, sentBooking } from "./finding.ts";
 import { findSent, forgetSent, rememberSent } from "./kept-booking.ts";
 import { bookingInLedger, bookingOutcome } from "./outcome.ts";
+import { isForOtherCaller } from "./patient/patient-to-book-for.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
   type BookedReservation,
@@ -43,33 +44,35 @@ function send(
 }
 
 /** The booking that is being sent, perhaps from a search that the patient has left since. */
-const underWay = new WeakMap<object, { settled: Promise<void>; ownerid: Id | undefined }>();
+const underWay = new WeakMap<object, { settled: Promise<void>; ownerid: Id | undefined; patient: Id | null }>();
 
-/** Nobody waits for what somebody else has booked before. */
-const findUnderWay = (KIV: Kiv) => {
+/** Nobody waits for what somebody else has booked before, nor does the next caller for what staff have. */
+function findUnderWay(KIV: Kiv, patient: Id | null) {
   const found = underWay.get(KIV.AvailabilitiesApp);
-  return found?.ownerid === KIV.getLoggedUserId() ? found : undefined;
-};
+  if (found?.ownerid !== KIV.getLoggedUserId()) return undefined;
+  return found && isForOtherCaller(KIV, found.patient, patient) ? undefined : found;
+}
 
-export const isBookingUnderWay = (KIV: Kiv): boolean => findUnderWay(KIV) !== undefined;
+export const isBookingUnderWay = (KIV: Kiv, patient: Id | null): boolean => findUnderWay(KIV, patient) !== undefined;
 
-/** Resolves once no booking of this person is on its way any more. */
-export async function untilSettled(KIV: Kiv): Promise<void> {
-  for (let sent = findUnderWay(KIV); sent; sent = findUnderWay(KIV)) await sent.settled;
+/** Resolves once no booking that this one has to wait for is on its way any more. */
+export async function untilSettled(KIV: Kiv, patient: Id | null): Promise<void> {
+  for (let sent = findUnderWay(KIV, patient); sent; sent = findUnderWay(KIV, patient)) await sent.settled;
 }
 
 /** Sends the store's `requests`. Only steps that end in `sending` may lead here. */
 export const insertReservation =
   (KIV: Kiv): StoreAction<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const { AvailabilitiesApp: app } = KIV;
+    const patient = getState().bookingData.userid ?? null;
     const sending = dispatch(sendAndGoOn(KIV));
     const settled = sending
       .catch(() => {})
       .then(() => {
         if (underWay.get(app)?.settled === settled) underWay.delete(app);
       });
-    underWay.set(app, { settled, ownerid: KIV.getLoggedUserId() });
+    underWay.set(app, { settled, ownerid: KIV.getLoggedUserId(), patient });
     await sending;
   };
 
@@ -90,13 +93,13 @@ const sendAndGoOn =
     const answer = received && checked(KIV, received);
 
     if (answer?.result === "OK") {
-      forgetSent(KIV);
+      forgetSent(KIV, booking);
       dispatch(advance("accepted"));
       await dispatch(afterBooking(KIV, booking, answer, outcome));
     } else if (!KIV.isLoggedIn()) {
       // The session has ended, and the sign-in page leads back to the form. Whoever has signed out may have the
       // appointment all the same.
-      forgetSent(KIV);
+      forgetSent(KIV, booking);
       dispatch(advance("refused"));
       if (!received) outcome.tell(isUnknown());
       else if (hasSignedOut) outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
@@ -105,7 +108,7 @@ const sendAndGoOn =
       dispatch(advance("silence"));
       await dispatch(findOut(KIV, answer ?? received, outcome));
     } else {
-      forgetSent(KIV);
+      forgetSent(KIV, booking);
       const isEmailFaulty = Object.keys(answer.return ?? {}).includes("communication_email");
       if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
       dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV), outcome));
@@ -157,7 +160,7 @@ export const hasArrivedSince = async (KIV: Kiv, requests: Record<string, Reserva
   Boolean((await findBooked(KIV, requests))?.length);
 
 /** The latest look-up ends those before it: each of them would send the files, and tell of the booking, once more. */
-let lookUp: AbortController | undefined;
+const lookUps = new Map<string, AbortController>();
 
 /**
  * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
@@ -175,9 +178,9 @@ export const findOut =
     const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
     const ledgerName = bookingInLedger(KIV, booking);
     forgetChange(KIV, ledgerName.matter);
-    lookUp?.abort();
-    lookUp = new AbortController();
-    const { signal } = lookUp;
+    lookUps.get(ledgerName.matter)?.abort();
+    const lookUp = new AbortController();
+    lookUps.set(ledgerName.matter, lookUp);
     // Nobody else's list can tell, nor may it be asked for this.
     const look = async () => (isSignedIn() ? findBooked(KIV, requests) : undefined);
     dispatch(setLoader(true));
@@ -186,7 +189,7 @@ export const findOut =
       await lateRequestsArrive();
       found = await look();
     }
-    if (signal.aborted) return;
+    if (lookUp.signal.aborted) return;
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
@@ -208,12 +211,12 @@ export const findOut =
         outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {
       const sent = findSent(KIV);
-      forgetSent(KIV);
+      forgetSent(KIV, booking);
       dispatch(advance("found"));
       await dispatch(afterBooking(KIV, booking, answerFrom(found, !sent?.booking && !!sent?.hasFiles), outcome));
     } else if (refusal?.result === "ERROR") {
       dispatch(advance("missing"));
-      forgetSent(KIV);
+      forgetSent(KIV, booking);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), outcome));
     } else {
       rememberSent(KIV, booking, { isMissing: true });
@@ -229,7 +232,7 @@ export const findOut =
 /** A doctor has read that only the front desk can tell what has become of the booking, and goes on. */
 export const leaveUnknown =
   (KIV: Kiv): StoreAction =>
-  (dispatch) => {
-    forgetSent(KIV);
+  (dispatch, getState) => {
+    forgetSent(KIV, getState());
     if (dispatch(advance("leave"))) dispatch(offerOtherSlots(KIV));
   };

@@ -169,6 +169,19 @@ describe("a booking whose patient has gone on", () => {
     expect(app.posts()).toHaveLength(1);
   });
 
+  it("lets the front desk go on with the next caller in the same list", async () => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    await app.open({ activityid: "12", userid: "5" });
+    app.replies["POST reservations"] = () => new Promise(() => {});
+    await app.book();
+    noteLeftPage();
+    await app.open({ activityid: "12", userid: "6" }, "s2");
+    const next = app.KIV.AvailabilitiesApp.store?.getState();
+    const form = { bookingStep: "form", loader: false, bookingData: { userid: "6" } };
+    expect(next).toMatchObject({ ...form, selectedAvailabilities: [{ startTime: "10:00" }] });
+    expect(app.step()).toBe("sending");
+  });
+
   it("leads nobody away, and keeps nobody else waiting", async () => {
     const app = await opened();
     let answer = (_: ReturnType<typeof accepted>) => {};
@@ -235,7 +248,7 @@ describe("a booking with a file whose answer was lost", () => {
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
     const { id = null, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
-    forgetSent(app.KIV);
+    forgetSent(app.KIV, { id });
     app.KIV.localStorage.set("booking_without_answer", { id, requests, hasFiles });
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = found;

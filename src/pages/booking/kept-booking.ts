@@ -171,12 +171,17 @@ export function rememberSent(
   { isMissing = false, ownerid }: { isMissing?: boolean; ownerid?: Id | undefined } = {},
 ): void {
   const { id, requests, uploadDocument } = booking;
+  const store = KIV.localStorage.of(ownerid);
+  const latest = store?.get(SENT);
+  // Staff may have sent the next caller's since.
+  if (isMissing && latest && String(latest.id) !== String(id)) return;
   const hasFiles = uploadDocument.documents.data.length > 0;
   sentBooking = booking;
-  KIV.localStorage.of(ownerid)?.set(SENT, { id, requests: requests ?? {}, isMissing, hasFiles });
+  store?.set(SENT, { id, requests: requests ?? {}, isMissing, hasFiles });
 }
 
-export function forgetSent(KIV: Kiv): void {
+export function forgetSent(KIV: Kiv, { id }: Pick<AvailabilitiesState, "id">): void {
+  if (String(KIV.localStorage.get(SENT)?.id) !== String(id)) return;
   sentBooking = undefined;
   KIV.localStorage.unset(SENT);
 }

@@ -7,6 +7,7 @@ import { isWithColleague } from "./finding.ts";
 import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm } from "./kept-booking.ts";
+import { searchedCaller } from "./patient/patient-to-book-for.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
 import { SummaryRoot } from "./summary/root.tsx";
@@ -88,7 +89,8 @@ export function BookingSummary() {
   const isPrepared = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
   useHeaderWithBack();
   useKeptBooking();
-  if (!isOwn && isBookingUnderWay(KIV)) return <EarlierBooking />;
+  const criteria = useAvailabilities((state) => state.querystring);
+  if (!isOwn && isBookingUnderWay(KIV, searchedCaller(KIV, criteria))) return <EarlierBooking />;
   if (step === "unknown" && !isLoading) return <UnansweredBooking />;
   if (step === "booked" && !isLoading) return <BookedAlready />;
   return isPrepared ? <SummaryRoot /> : <SvgSpinner size="large" />;

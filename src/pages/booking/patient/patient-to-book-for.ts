@@ -30,22 +30,29 @@ export async function patientPrescribedTo(
   return { prescribedid: owner, notPrescribed: others };
 }
 
+/** Whom staff have searched for. */
+export function searchedCaller(KIV: Kiv, { userid }: SearchCriteria): Id | null {
+  if (!empty(userid)) return userid as Id;
+  const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
+  return empty(searched) ? null : (searched as Id);
+}
+
+/** Whether staff book for another caller by now than `before`, whose booking goes on by itself. */
+export const isForOtherCaller = (KIV: Kiv, before: unknown, patient: Id | null): boolean =>
+  KIV.isAdminLoggedIn() && !empty(before) && String(before) !== String(patient ?? "");
+
 /**
  * Whom the form of a booking begins with; nobody when that has to be asked. Patients book for their own family only: an
  * address may still name the person who used this browser before.
  */
 export async function patientToBookFor(
   KIV: Kiv,
-  { userid }: SearchCriteria,
+  criteria: SearchCriteria,
   [slot]: readonly Availability[],
 ): Promise<Id | null> {
-  if (!KIV.isAdminLoggedIn()) {
-    const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(userid));
-    if (named) return named.id;
-    const prescribed = await prescribedPatient(KIV, prescribedNumber(KIV, slot));
-    return prescribed === undefined ? (KIV.getLoggedUserId() ?? null) : prescribed;
-  }
-  if (!empty(userid)) return userid as Id;
-  const searched = KIV.AvailabilitiesApp.searchObject?.get("userid");
-  return empty(searched) ? null : (searched as Id);
+  if (KIV.isAdminLoggedIn()) return searchedCaller(KIV, criteria);
+  const named = getBookableUsers(KIV).find(({ id }) => String(id) === String(criteria.userid));
+  if (named) return named.id;
+  const prescribed = await prescribedPatient(KIV, prescribedNumber(KIV, slot));
+  return prescribed === undefined ? (KIV.getLoggedUserId() ?? null) : prescribed;
 }
