@@ -72,6 +72,26 @@ test.each([
   },
 );
 
+test("a question to a doctor is asked once, and known to be there, though the platform went away", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.evaluate(() => window.location.assign("#talk_doctor"));
+  await button(page, /Dr. Elena Marchetti/).click();
+  await page.getByLabel("What is it about?").fill("My tablets");
+  await page.getByLabel("Your message").fill("Before dinner?");
+  const comesBack = await goesAwayAfter(page, "POST", /talkToDoctor/);
+  const send = page.getByRole("button", { name: "Send", exact: true });
+  await send.click();
+  await page.getByText("we keep looking, and tell you here").waitFor();
+  expect(await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]))).not.toMatch(/dinner/);
+  await send.click();
+  await page.getByText("we keep looking, and tell you here").waitFor();
+  await comesBack();
+  await page.getByText("Conversation open").waitFor();
+  await page.getByText("The connection was lost").waitFor({ state: "detached" });
+  expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
+});
+
 test("the front desk registers a new patient once, though the platform went away while she was saved", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");

@@ -17,6 +17,11 @@ async function loadPatientChanges() {
   return code;
 }
 
+async function loadTalkChanges() {
+  const [code] = await Promise.all([import("./talk_doctor/changes.ts"), loadPagePhrases("talk_doctor")]);
+  return code;
+}
+
 /** Every kind of change by its name, for those that a reload has interrupted. */
 const kinds: KindTable = {
   cancel: async () => (await import("../records/visit-changes.ts")).cancellation,
@@ -31,6 +36,9 @@ const kinds: KindTable = {
   newRelative: async () => (await loadFamilyChanges()).newRelative,
   removedRelative: async () => (await loadFamilyChanges()).removedRelative,
   newPatient: async () => (await loadPatientChanges()).newPatient,
+  newQuestion: async () => (await loadTalkChanges()).newQuestion,
+  newMessage: async () => (await loadTalkChanges()).newMessage,
+  closedIssue: async () => (await loadTalkChanges()).closedIssue,
   move: async () => (await import("../visit/move.ts")).move,
 };
 

@@ -146,8 +146,11 @@ function note<Data extends object, Found>(
   };
   if (isHere && entry.whom) alert.msg = `${escapeMarkup(entry.whom)}: ${alert.msg}`;
   result.msg = alert.msg;
-  if (isHere && show) show(result, alert, outcome);
-  else outcome.tell(alert, name);
+  if (isHere && show) {
+    // What was said as long as nobody knew is over.
+    KIV.trigger("change:begins", entry.matter);
+    show(result, alert, outcome);
+  } else outcome.tell(alert, name);
   return result;
 }
 

@@ -1,13 +1,13 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
-import { t } from "../../phrases/translator.ts";
+import { makeChange } from "../../core/page/ledger.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { history } from "../../screen/index.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
-import { type DoctorContact, isClosed, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
+import { closedIssue, markOf, newQuestion } from "./changes.ts";
+import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues } from "./contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
-import { closeIssue, type Question, startIssue, type TalkIssue } from "./requests.ts";
+import { closeIssue, type Question, startIssue, type TalkIssue, unasked } from "./requests.ts";
 import { TalkDoctor } from "./views/contacts-view.ts";
 import { IssuesForResource } from "./views/issues-view.ts";
 import { StartTalk } from "./views/start-view.ts";
@@ -16,14 +16,6 @@ export interface Doctor {
   resourceid: Id;
   resourceName: string;
 }
-
-/** The platform's reason may be a text or the key of one. */
-export const tellRefused = (outcome: Outcome, answer: ResponseEnvelope | undefined): void => {
-  if (answer) outcome.tell({ type: "danger", msg: answer.msg && t(answer.msg) });
-};
-
-/** Nobody has asked for what is read again behind the page, so nobody hears why it does not come. */
-export const unasked: Outcome = { isHere: () => false, isOurs: () => true, tell() {} };
 
 /** A missing answer comes with a text of its own, which nobody has shown yet. */
 const tellMissing = (KIV: Kiv, refusal?: ResponseEnvelope) =>
@@ -50,20 +42,8 @@ function drawContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): 
   };
 }
 
-const idsOf = (contacts: readonly DoctorContact[]) =>
-  new Set(contacts.flatMap(({ issues }) => issues.map(({ id }) => String(id))));
-
-/** Whether a question whose answer was lost has reached the clinic all the same; or why nobody can tell. */
-async function lookForQuestion(
-  KIV: Kiv,
-  known: Set<string>,
-  { resourceid, subject }: Question,
-  outcome: Outcome,
-): Promise<Read<boolean>> {
-  const read = await loadOwnIssues(KIV, resourceid, outcome);
-  if (!("value" in read)) return read;
-  return { value: read.value.some((issue) => issue.subject === subject && !known.has(String(issue.id))) };
-}
+const idsOf = (contacts: readonly DoctorContact[]): string[] =>
+  contacts.flatMap(({ issues }) => issues.map(({ id }) => String(id)));
 
 export type UnsentQuestion = Record<"resourceid" | "resourceName" | "subject" | "note", string>;
 
@@ -90,48 +70,45 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
   const resourceid = String(doctor.resourceid);
   const begun = app.question.read();
   const view = new StartTalk(KIV, doctor, begun?.resourceid === resourceid ? begun : undefined);
-  view.on("typed", ({ subject, note }: Pick<Question, "subject" | "note">) => {
-    const question = { resourceid, resourceName: doctor.resourceName, subject, note };
-    app.question.keep(writer, subject || note ? question : undefined);
+  const asKept = ({ subject, note }: Pick<Question, "subject" | "note">) => ({
+    resourceid,
+    resourceName: doctor.resourceName,
+    subject,
+    note,
+  });
+  view.on("typed", (typed: Pick<Question, "subject" | "note">) => {
+    app.question.keep(writer, typed.subject || typed.note ? asKept(typed) : undefined);
   });
   const known = idsOf(app.resources ?? []);
-  let isUnsure = false;
-  /** `isSent`, or the refusal when the person has not been told of it yet. */
-  const send = async (
-    question: Question,
-    outcome: Outcome,
-  ): Promise<{ isSent: boolean; refusal?: ResponseEnvelope }> => {
-    if (isUnsure) {
-      // An earlier try may have arrived since; as long as nobody can tell, the question is not sent again.
-      const earlier = await lookForQuestion(KIV, known, question, outcome);
-      if (!("value" in earlier)) return { isSent: false, refusal: earlier.refusal };
-      if (earlier.value) return { isSent: true };
-    }
-    const answer = await startIssue(KIV, question, outcome);
-    isUnsure = answer?.exception === NO_ANSWER;
-    if (!isUnsure) return { isSent: answer?.result === "OK", refusal: answer };
-    const found = await lookForQuestion(KIV, known, question, outcome);
-    return { isSent: "value" in found && found.value, refusal: answer };
-  };
+  let isSending = false;
   view.on("send:issue", async (question: Question) => {
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
-    const outcome = awaitOutcome(KIV, { about: doctor.resourceName, isShown: () => !view.isDestroyed });
-    const { isSent, refusal } = await send(question, outcome);
+    isSending = true;
+    const subject = markOf(question.subject);
+    await makeChange(KIV, newQuestion, {
+      matter: `question:${resourceid}:${subject}:${markOf(question.note)}`,
+      about: doctor.resourceName,
+      data: { resourceid, subject, known },
+      send: async (outcome, before) => (before ? { result: "OK" } : startIssue(KIV, question, outcome)),
+      // Another question may have been begun since.
+      onKnown: ({ state }) => state === "made" && app.question.taken(asKept(question)),
+      show({ state }, alert, outcome) {
+        if (state === "made" && !app.question.read()) history.leadOn(() => KIV.trigger("talk_doctor:show"));
+        else outcome.tell(alert);
+      },
+    });
+    isSending = false;
     if (!view.isDestroyed) KIV.TM.unblockLoading();
-    // Another question may have been begun since.
-    const begun = isSent ? app.question.read() : undefined;
-    if (begun?.subject === question.subject && begun.note === question.note) app.question.keep(writer, undefined);
-    // What was typed still stands on the page.
-    if (!isSent) tellRefused(outcome, refusal);
-    else if (outcome.isHere()) history.leadOn(() => KIV.trigger("talk_doctor:show"));
-    else outcome.tell({ type: "success", msg: t("Talk Doctor Sent") });
-    if (!outcome.isHere()) announceChange(KIV, "messages");
   });
   KIV.mainRegion.show(view);
   // The form was opened again while its question was on the way: what has been sent stands there no longer.
-  app.showAgain = () => {
-    if (!view.isDestroyed && !app.question.read()) startTalk(KIV, app, doctor);
+  app.showAgain = async () => {
+    const isSent = () => !isSending && !view.isDestroyed && !app.question.read();
+    const read = isSent() ? await loadDoctorContacts(KIV, unasked) : undefined;
+    if (!read || !("value" in read) || !isSent()) return;
+    app.resources = read.value;
+    startTalk(KIV, app, doctor);
   };
 }
 
@@ -149,24 +126,10 @@ async function readIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, isWaitin
   return { value: read.value.find(({ machid }) => String(machid) === String(resourceid)) };
 }
 
-/** The list as the platform has it now; where it cannot be read, the one at hand with the conversation closed. */
-async function readAfterClosing(
-  KIV: Kiv,
-  app: TalkDoctorApp,
-  resourceid: Id,
-  id: Id,
-  record: Conversations,
-  isWaiting: () => boolean,
-) {
+const withClosed = (record: Conversations, id: Id): Conversations => {
   const issues = record.issues.map((issue) => (String(issue.id) === String(id) ? { ...issue, status: 0 } : issue));
-  const closed = { ...record, issues, status: issues.some(isOpen) };
-  const known = (app.resources ?? []).map((one) => (one === record ? { ...one, ...closed } : one));
-  app.resources = null;
-  const read = await readIssues(KIV, app, resourceid, isWaiting);
-  if ("value" in read && read.value) return read.value;
-  if (isWaiting()) app.resources = known;
-  return closed;
-}
+  return { ...record, issues, status: issues.some(isOpen) };
+};
 
 export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resourceid: Id): Promise<void> {
   const isWaiting = waitForPage(KIV);
@@ -177,28 +140,21 @@ export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resour
   else KIV.changePage("talk_doctor");
 }
 
-/** Also after a refusal or a lost answer it may be closed: by this try, or by the other side. */
-async function isClosedNow(KIV: Kiv, resourceid: Id, id: Id, outcome: Outcome): Promise<boolean> {
-  const read = await loadOwnIssues(KIV, resourceid, outcome);
-  return "value" in read && read.value.some((issue) => String(issue.id) === String(id) && isClosed(issue));
-}
-
 function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conversations): void {
   const view = new IssuesForResource(KIV, record);
   const isHere = () => !view.isDestroyed;
   view.on("delete:issue", async (id: Id) => {
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
-    const about = record.issues.find((issue) => String(issue.id) === String(id))?.subject ?? "";
-    const outcome = awaitOutcome(KIV, { about, isShown: isHere });
-    const answer = await closeIssue(KIV, id, resourceid, outcome);
-    const isDone = answer?.result === "OK" || (answer && (await isClosedNow(KIV, resourceid, id, outcome)));
-    const next = isDone && isHere() && (await readAfterClosing(KIV, app, resourceid, id, record, isHere));
-    if (isHere()) KIV.TM.unblockLoading();
-    if (!isDone) tellRefused(outcome, answer);
-    else if (next && isHere()) drawIssues(KIV, app, resourceid, next);
-    else outcome.tell({ type: "success", msg: t("Talk Doctor Closed Chat") });
-    if (!outcome.isHere()) announceChange(KIV, "messages");
+    await makeChange(KIV, closedIssue, {
+      matter: `conversation:${id}`,
+      about: record.issues.find((issue) => String(issue.id) === String(id))?.subject ?? "",
+      data: { resourceid, id },
+      send: (outcome) => closeIssue(KIV, id, resourceid, outcome),
+      isSeen: true,
+      onKnown: ({ state }) => state === "made" && isHere() && drawIssues(KIV, app, resourceid, withClosed(record, id)),
+    });
+    if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();
   });
   KIV.mainRegion.show(view);
   app.showAgain = async () => {

@@ -55,6 +55,9 @@ const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: 
 
 type Answer<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
 
+/** Nobody has asked for what is read again behind the page, so nobody hears why it does not come. */
+export const unasked: Outcome = { isHere: () => false, isOurs: () => true, tell() {} };
+
 /** What is read to learn of a change speaks through the `outcome` of that change. */
 export const fetchIssues = (KIV: Kiv, outcome?: Outcome): Answer<ListReturn<TalkIssue>> =>
   ask(KIV, ISSUES, "GET", undefined, outcome);

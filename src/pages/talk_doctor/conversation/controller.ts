@@ -3,9 +3,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
-import { unasked } from "../controller.ts";
 import type { TalkDoctorApp } from "../index.ts";
-import { type Conversation, fetchConversation, fetchIssues } from "../requests.ts";
+import { type Conversation, fetchConversation, fetchIssues, unasked } from "../requests.ts";
 import { Issue } from "./issue-view.ts";
 
 function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isWriting = false): void {
@@ -24,8 +23,10 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   if (isWriting) view.takeFocus();
   // A message that was on its way when the page was left has arrived, or its words have come back.
   app.showAgain = async () => {
+    // What is written on the page itself says there what has become of it.
+    if (view.hasWritten()) return;
     const answer = await fetchConversation(KIV, issue.id, unasked);
-    if (answer?.result !== "OK" || !answer.return || view.isDestroyed) return;
+    if (answer?.result !== "OK" || !answer.return || view.isDestroyed || view.hasWritten()) return;
     const isWriting = view.el.contains(document.activeElement);
     showConversation(KIV, app, { ...issue, ...answer.return }, isWriting);
   };

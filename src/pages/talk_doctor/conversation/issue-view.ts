@@ -77,6 +77,8 @@ export class Issue extends View {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
+  hasWritten = (): boolean => this.messages.notes.some(({ created }) => created === null);
+
   /** Whoever is writing goes on. */
   takeFocus(): void {
     this.field?.focus({ preventScroll: true });

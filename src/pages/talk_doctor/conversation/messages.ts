@@ -2,12 +2,11 @@ import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
+import type { ChangeState } from "../../../core/page/open-changes.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
-import { tellRefused } from "../controller.ts";
-import { type Conversation, fetchConversation, sendNote, type TalkNote } from "../requests.ts";
+import { isSameNote, markOf, newMessage } from "../changes.ts";
+import { type Conversation, sendNote, type TalkNote } from "../requests.ts";
 
 const { TALK_DOCTOR_STATUS_MESSAGE_OK, TALK_DOCTOR_STATUS_MESSAGE_LOADING, TALK_DOCTOR_STATUS_MESSAGE_ERROR } =
   constants;
@@ -44,36 +43,26 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
     changed();
   };
 
-  const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
-
-  /** An earlier try may have arrived although its answer got lost: then the clinic has one more than is known here. Undefined when it cannot be read. */
-  const hasArrived = async ({ text }: PageMessage, outcome?: Outcome): Promise<boolean | undefined> => {
-    const same = (note: TalkNote) => isOwn(note) && note.text.trim() === text.trim();
-    const delivered = notes.filter((note) => same(note) && note.status === TALK_DOCTOR_STATUS_MESSAGE_OK);
-    const answer = await fetchConversation(KIV, issue.id, outcome);
-    return answer?.return && answer.return.notes.filter(same).length > delivered.length;
-  };
-
-  const conclude = (note: PageMessage, isThere: boolean | undefined) => {
-    note.isUnsure = isThere === undefined;
-    setStatus(note, isThere ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
+  const conclude = (note: PageMessage, state: ChangeState) => {
+    note.isUnsure = state === "unknown";
+    setStatus(note, state === "made" ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
   };
 
   const deliver = async (note: PageMessage) => {
-    const outcome = awaitOutcome(KIV, { about: issue.patient || issue.resource_name });
-    const answer = await sendNote(KIV, note.issueid, note.text, outcome);
-    const isUnanswered = answer?.exception === NO_ANSWER;
-    const isSent = isUnanswered ? await hasArrived(note, outcome) : answer?.result === "OK";
-    conclude(note, isSent);
-    // The doctor may have closed the conversation: without the reason a person would try again and again.
-    if (!isSent && !isUnanswered) tellRefused(outcome, answer);
-    if (outcome.isHere()) return;
-    // On the page the message itself says what has become of it.
-    if (isSent) outcome.tell({ type: "success", msg: t("Talk Doctor Sent") });
-    else if (isUnanswered) {
-      outcome.tell({ type: "warning", msg: t(note.isUnsure ? "Talk Doctor Unknown" : "Talk Doctor Error") });
-    }
-    announceChange(KIV, "messages");
+    const written = { writer: loggedUserId, text: markOf(note.text) };
+    const before = notes.slice(0, notes.indexOf(note)).filter((one) => isSameNote(one, written)).length;
+    const { state } = await makeChange(KIV, newMessage, {
+      matter: `message:${issue.id}:${written.text}:${before}`,
+      about: issue.patient || issue.resource_name,
+      data: { issueid: issue.id, ...written, before },
+      send: async (outcome, isThere) => (isThere ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, outcome)),
+      onKnown: (result) => conclude(note, result.state),
+      show({ state, answer }, alert, outcome) {
+        // The doctor may have closed the conversation: without the reason a person would try again and again.
+        if (state === "refused" && answer) outcome.tell(alert);
+      },
+    });
+    conclude(note, state);
   };
 
   return {
@@ -92,10 +81,7 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
       const note = notes.find(({ fake_id }) => fake_id === fakeId);
       if (note?.status !== TALK_DOCTOR_STATUS_MESSAGE_ERROR) return;
       setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
-      const isThere = await hasArrived(note);
-      // As long as nobody can tell, it is not sent a second time.
-      if (isThere === false) await deliver(note);
-      else conclude(note, isThere);
+      await deliver(note);
     },
   };
 }
