@@ -33,6 +33,8 @@ export interface Answer {
   isFilledIn: boolean;
   /** What the person had answered before the page filled it in; comes back when it fits again. */
   own: VisitFields;
+  /** The patients in whose place this one was chosen: addresses in the browser's history still name them. */
+  inPlaceOf?: string[];
 }
 
 export type Answers = Partial<Record<Question, Answer>>;
@@ -50,6 +52,7 @@ export type Answers = Partial<Record<Question, Answer>>;
  * | any | follow an address with another one, or without | that of the address | that of the address |
  * | any | follow an address for another service, or one that asks for nothing | that of the address | that of the address |
  * | patient A | follow an address for the same service that names no patient | A | A |
+ * | patient A, given in place of B | follow an address for the same service that names B | A | A |
  */
 export type AnswerEvent =
   | { type: "give" | "fillIn"; question: Question; fields: VisitFields }
@@ -67,6 +70,11 @@ const identity = (fields: VisitFields): string =>
     .sort()
     .join("&");
 
+const replaced = (before: Answer | undefined, { userid }: VisitFields): string[] =>
+  [...(before?.inPlaceOf ?? []), String(before?.fields.userid ?? "")].filter(
+    (id) => id !== "" && id !== String(userid),
+  );
+
 const ownOf = (answer: Answer | undefined): VisitFields => answer?.own ?? {};
 
 function answered(before: Answer | undefined, names: readonly Criterion[], event: AnswerEvent): Answer {
@@ -74,7 +82,10 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
   const fields = given(event.type === "follow" ? event.criteria : event.fields, names);
   if (event.type === "fillIn") return { fields, isFilledIn: true, own: ownOf(before) };
   if (event.type === "follow" && before && identity(before.fields) === identity(fields)) return before;
-  return { fields, isFilledIn: false, own: fields };
+  const answer: Answer = { fields, isFilledIn: false, own: fields };
+  return event.type === "give" && event.question === "patient"
+    ? { ...answer, inPlaceOf: replaced(before, fields) }
+    : answer;
 }
 
 const servicesOf = (fields: VisitFields): string => identity(given(fields, ["activityid", "all_activityids"]));
@@ -86,9 +97,9 @@ const beginsAnew = ({ service }: Answers, criteria: VisitFields): boolean =>
   wishes.every((name) => realEmpty(criteria[name])) || servicesOf(criteria) !== servicesOf(service?.fields ?? {});
 
 /** An address may be older than the choice of the patient, as in the browser's history. */
-const leavesPatientOpen = ({ patient, service }: Answers, criteria: VisitFields): boolean =>
+const isOlderThanPatient = ({ patient, service }: Answers, criteria: VisitFields): boolean =>
   patient !== undefined &&
-  realEmpty(criteria.userid) &&
+  (realEmpty(criteria.userid) || Boolean(patient.inPlaceOf?.includes(String(criteria.userid)))) &&
   servicesOf(criteria) !== "" &&
   servicesOf(criteria) === servicesOf(service?.fields ?? {});
 
@@ -97,7 +108,7 @@ export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
   const before = event.type === "follow" && beginsAnew(answers, event.criteria) ? {} : answers;
   const entries = changed.map((name) => [name, answered(before[name], questions[name], event)]);
   const next: Answers = { ...answers, ...Object.fromEntries(entries) };
-  const keepsPatient = event.type === "follow" && leavesPatientOpen(answers, event.criteria);
+  const keepsPatient = event.type === "follow" && isOlderThanPatient(answers, event.criteria);
   return keepsPatient ? { ...next, patient: answers.patient } : next;
 }
 

@@ -8,6 +8,7 @@ import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
 import {
   type AnswerEvent,
   type Answers,
@@ -106,7 +107,9 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
 export function followAddress<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
   const { patient } = noteAnswer(KIV, { type: "follow", criteria });
   if (KIV.isAdminLoggedIn() && KIV.querystring.userid) return { ...criteria, userid: KIV.querystring.userid };
-  return KIV.isLoggedIn() ? { ...criteria, ...patient?.fields } : criteria;
+  if (!KIV.isLoggedIn()) return criteria;
+  const forAnybody = omitKeys(criteria as Record<string, unknown>, questions.patient) as Fields;
+  return { ...forAnybody, ...patient?.fields };
 }
 
 /** The same for a search that asks everything anew: what a page has filled in there is no wish of the person's. */

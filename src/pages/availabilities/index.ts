@@ -7,7 +7,7 @@ import { showLateScreen } from "../../shell/late-screen.ts";
 import { makeRoomIn } from "../../shell/next-on-kiosk.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
-import { decodeQuery, encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { decodeQuery, encodeFormData, encodeQuery, routeForUser } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { questions } from "../../visit/answers.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
@@ -36,9 +36,21 @@ function queryText(segment: Segment): string {
 }
 
 const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
+
+/** An address from before the patient was chosen would name nobody, or another one, above these times and to a reload. */
+function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
+  const followed: SearchCriteria = followAddress(KIV, criteria);
+  const [asked, userid] = [criteria, followed].map((from) => String(from.userid ?? ""));
+  const route = KIV.getCurrentRoute();
+  if (asked !== userid && route) {
+    KIV.navigate(routeForUser(route, userid ?? ""), { trigger: false, replace: true }, true);
+  }
+  return followed;
+}
+
 function readVisited(KIV: Kiv, query: Segment): SearchCriteria {
   const criteria = readQuery(queryText(query));
-  if (empty(criteria.reservationid)) return followAddress(KIV, criteria);
+  if (empty(criteria.reservationid)) return followWithPatient(KIV, criteria);
   // Whoever moves an appointment keeps its service, which the platform knows.
   leaveLink(KIV, criteria);
   return followAddress(KIV, omitKeys(criteria, questions.service));
