@@ -100,15 +100,11 @@ export function accessorMembers(KIV: Kiv): AccessorMembers {
     getDBNameById: (id) => (KIV.config.isPortalInstance() && String(id).split("@")[1]) || KIV.getDbName(),
     checkUserLanguage() {
       const language = field("language");
-      const mayChoose = [0, "0", ""].includes(
-        KIV.config.getInstanceConfig("disableKivLanguageChoice") as string | number,
-      );
+      const mayChoose = !KIV.config.isSettingOn("disableKivLanguageChoice", true);
       const differs = KIV.isLoggedIn() && !empty(language) && language !== KIV.config.get("lang");
       return mayChoose && differs ? String(language) : undefined;
     },
     isDownloadPageActivated: () =>
-      KIV.isLoggedIn() &&
-      !empty(KIV.config.getInstanceConfig("enableAppDownloadBanner")) &&
-      empty(field("device_uuid")),
+      KIV.isLoggedIn() && KIV.config.isSettingOn("enableAppDownloadBanner") && empty(field("device_uuid")),
   };
 }

@@ -1,3 +1,5 @@
+import { empty } from "../utilities/emptiness.ts";
+
 /** Every answer of the platform, also the body of a refused exchange. */
 export interface ResponseEnvelope<Value = unknown> {
   result?: "OK" | "ERROR" | "EXCEPTION";
@@ -87,8 +89,11 @@ export const itemsOf = <Item>(list: ListReturn<Item> | undefined): Item[] => {
 /** A list inside a record comes as a record by position once an entry has been taken out of it, or when it is empty. */
 export const entriesOf = <Item>(list: Item[] | null | undefined): Item[] => Object.values(list ?? {});
 
-/** 0/1 as number or text; read with the shared emptiness test. */
+/** 0/1 as number or text. Of a person or an appointment `empty` reads it; of the clinic's settings `isOn`. */
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
+
+/** Whether a part of a setting is on, in whichever form it arrives; for a whole setting, `KIV.config.isSettingOn`. */
+export const isOn = (flag: unknown): boolean => !empty(flag) && String(flag) !== "false";
 
 /** A number that may arrive as a text; read with `wholeNumber`. */
 export type Digits = number | string;

@@ -1,3 +1,4 @@
+import { SettingsRecord } from "./config/config-settings.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
 import type { WindowValues } from "./session/remembered.ts";
 import { StorageModel } from "./session/storage.ts";
@@ -8,6 +9,8 @@ import { type Sections, WindowStore } from "./session/window-store.ts";
  * the code under test relies on.
  */
 export function fakeKiv(members: { [Name in keyof Kiv]?: unknown } = {}): Kiv {
+  const config = members.config as Partial<Kiv["config"]> | undefined;
+  if (config?.getInstanceConfig) config.isSettingOn ??= SettingsRecord.prototype.isSettingOn;
   return Object.assign(createApplication(), members) as Kiv;
 }
 

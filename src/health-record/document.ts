@@ -105,7 +105,7 @@ export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
   const name = type.toLowerCase();
   if (ONLY_OPENED.includes(name)) return { open: true, download: false };
   if (ONLY_SAVED.includes(name)) return { open: false, download: true };
-  return { open: true, download: !empty(KIV.config.getInstanceConfig("enableDownloadDocumentButton")) };
+  return { open: true, download: KIV.config.isSettingOn("enableDownloadDocumentButton") };
 }
 
 const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>

@@ -16,15 +16,13 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-export const getDossierOTPVerification = (KIV: Kiv) => KIV.config.getInstanceConfig("dossierOTPVerification");
-export const getGroupEpisodesByTag = (KIV: Kiv) => KIV.config.getInstanceConfig("groupEpisodesByTag");
 export const getDossierPrivacyPolicy = (KIV: Kiv) => KIV.config.getInstanceConfig("dossierPrivacyPolicy");
 export const getDossierParentsPrivacyPolicy = (KIV: Kiv) => KIV.config.getInstanceConfig("dossierParentsPrivacyPolicy");
 export const isDossierParentsPrivacyPolicyShown = (KIV: Kiv) =>
-  KIV.config.getInstanceConfig("showDossierParentsPrivacyPolicy");
+  KIV.config.isSettingOn("showDossierParentsPrivacyPolicy");
 export const getParentsDossierMode = (KIV: Kiv) => KIV.config.getInstanceConfig("parentsDossierEnabled");
 export const isParentsDossierEnabled = (KIV: Kiv): boolean => !empty(getParentsDossierMode(KIV));
 /** The relatives' records are brought up to date by hand, with the id of a new result. */
 export const isParentsDossierManualUpdate = (KIV: Kiv): boolean => Number(getParentsDossierMode(KIV)) === 2;
 export const isBiometricRecognitionEnabled = (KIV: Kiv): boolean =>
-  Number(KIV.config.getInstanceConfig("enableBiometricRecognition")) === 1;
+  KIV.config.isSettingOn("enableBiometricRecognition");

@@ -1,6 +1,6 @@
 import type { Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { empty, wholeNumber } from "../utilities/index.ts";
+import { empty } from "../utilities/index.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -17,15 +17,14 @@ const TEST_PORTAL = "qv_portal_orvessa_test";
 export const opensAgenda = (KIV: Kiv): boolean =>
   KIV.isAdminLoggedIn() && !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
 
-export const hasHealthRecord = (KIV: Kiv): boolean => !empty(KIV.config.getInstanceConfig("personalHealthRecord"));
+export const hasHealthRecord = (KIV: Kiv): boolean => KIV.config.isSettingOn("personalHealthRecord");
 
 export const seesProfile = (KIV: Kiv): boolean => KIV.TM.isMenuPageVisibileForUserRole("profile");
 
 /** The phone's menu then leads to what otherwise stands in the profile. */
 export const missesProfile = (KIV: Kiv): boolean => KIV.isLoggedIn() && !seesProfile(KIV) && !KIV.isOneTimeUser();
 
-export const offersSignIn = (KIV: Kiv): boolean =>
-  !KIV.isLoggedIn() && wholeNumber(KIV.config.getInstanceConfig("disableLogin")) === 0;
+export const offersSignIn = (KIV: Kiv): boolean => !KIV.isLoggedIn() && !KIV.config.isSettingOn("disableLogin", true);
 
 export const hasRelatives = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() && KIV.config.allowFamilies() && !empty(KIV.getLoggedUserDataField("parents"));

@@ -2,7 +2,6 @@ import { constants } from "../core/constants.ts";
 import { itemsOf } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { type CancellationReason, getCancellationReasons } from "./reservation-requests.ts";
@@ -16,7 +15,7 @@ export const isImmediate = ({ deferred_cancel_enabled }: ReservationFields): boo
   wholeOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
 export const asksForReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  !empty(KIV.config.getInstanceConfig("displayReservationCancelReason")) && !isRequestOnly(reservation);
+  KIV.config.isSettingOn("displayReservationCancelReason") && !isRequestOnly(reservation);
 
 /** For clinics that have none of their own. */
 const commonReasons = phraseKeys([

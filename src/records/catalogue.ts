@@ -6,7 +6,7 @@ import { escapeMarkup } from "../utilities/text.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    insurancesGroupedByTags: Flag;
+    insurancesGroupedByTags: Digits;
   }
 }
 

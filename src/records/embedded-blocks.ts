@@ -1,6 +1,5 @@
-import type { Flag } from "../core/envelope.ts";
+import { type Flag, isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { empty } from "../utilities/emptiness.ts";
 
 /** What a clinic's own booking page lets the patients do whom it signs in to the app. */
 type EmbeddedBlock =
@@ -25,4 +24,4 @@ declare module "../core/config/instance-settings.ts" {
 
 /** Whether the appointment's page may show a block; only a clinic's own booking page holds any back. */
 export const isBlockAllowed = (KIV: Kiv, block: EmbeddedBlock): boolean =>
-  !KIV.isFromKEZ111() || !empty(KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation?.[block]);
+  !KIV.isFromKEZ111() || isOn(KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation?.[block]);

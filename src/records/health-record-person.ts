@@ -95,9 +95,9 @@ export class HealthRecordPerson extends PersonRecord {
 
   isDossierAuthValid(id?: Id | null): boolean {
     if (!this.isDossierPrivacyValid(id) || !this.isDossierTwoFactorValid(id)) return false;
-    return empty(this.app.config.getInstanceConfig("dossierOTPVerification"))
-      ? this.isDossierSubSessionValid()
-      : this.isDossierOTPVerifcationValid();
+    return this.app.config.isSettingOn("dossierOTPVerification")
+      ? this.isDossierOTPVerifcationValid()
+      : this.isDossierSubSessionValid();
   }
 
   isDossierActive(id?: Id | null): boolean {

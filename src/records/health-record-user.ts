@@ -61,7 +61,7 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
   }
 
   private takePrivacy(id: Id, { return: fields }: UserAnswer): void {
-    const inOneStep = !empty(this.app.config.getInstanceConfig("enableLightDossierActivation"));
+    const inOneStep = this.app.config.isSettingOn("enableLightDossierActivation");
     this.takeConfirmation(id, fields, inOneStep ? ["dossier_privacy", "dossier_strong_auth"] : ["dossier_privacy"]);
   }
 

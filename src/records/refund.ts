@@ -87,7 +87,7 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
 
 /** What is paid by a link can be a payment that the clinic does not give back. */
 export const isPaidByLink = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
-  paymentMethod(payment_method)?.isPaidByLink === true && !empty(KIV.config.getInstanceConfig("enablePayByLink"));
+  paymentMethod(payment_method)?.isPaidByLink === true && KIV.config.isSettingOn("enablePayByLink");
 
 /** Whether the patient must know that what was paid by a link does not come back. */
 export const showNonRefundableInfo = (KIV: Kiv, reservation: ReservationFields): boolean =>

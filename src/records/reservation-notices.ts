@@ -1,4 +1,4 @@
-import type { Flag } from "../core/envelope.ts";
+import { type Flag, isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
@@ -41,9 +41,7 @@ export function preparationNotice(KIV: Kiv, reservation: ReservationFields): str
 /** Remote visits have no place to go to, and the back office knows its own. */
 export function isAddressVisible(KIV: Kiv, { isHiddenArea }: ReservationFields): boolean {
   const isRemoteForPatient = !KIV.isAdminLoggedIn() && !empty(isHiddenArea);
-  return (
-    !empty(KIV.config.getInstanceConfig("alwaysShowAreaDetails")) || !(isRemoteForPatient || KIV.config.isInternalKiv())
-  );
+  return KIV.config.isSettingOn("alwaysShowAreaDetails") || !(isRemoteForPatient || KIV.config.isInternalKiv());
 }
 
 /** Whether the clinic of this appointment wants its patients to store a payment method. */
@@ -51,5 +49,5 @@ export function isPaymentPolicyVisible(KIV: Kiv, { resid }: ReservationFields): 
   const { master_member_instance, kiv_visibility } = KIV.config.getInstanceConfig("userPaymentPolicy") ?? {};
   const [, instance, ...others] = String(resid ?? "").split("@");
   const isOfMaster = others.length === 0 && instance === master_member_instance;
-  return (KIV.config.isPortalInstance() && !empty(master_member_instance) && isOfMaster) || !empty(kiv_visibility);
+  return (KIV.config.isPortalInstance() && !empty(master_member_instance) && isOfMaster) || isOn(kiv_visibility);
 }

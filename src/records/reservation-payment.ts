@@ -30,7 +30,7 @@ function isPaymentDue(reservation: ReservationFields): boolean {
 /** Whether the patient can pay the appointment in the app now. */
 export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
   const { config } = KIV;
-  const showsPrice = !empty(config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  const showsPrice = config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   return (
     // Where prices are hidden, what must be paid in advance would be lost without it.
     (showsPrice || isPaymentCompulsory(reservation)) &&

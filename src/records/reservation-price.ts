@@ -29,9 +29,7 @@ export interface PaymentInfo {
 const PERCENT = 0;
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  !empty(KIV.config.getInstanceConfig("price")) &&
-  empty(reservation.insurance_isHiddenPrice) &&
-  !isFree(reservation.activityPrice);
+  KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice) && !isFree(reservation.activityPrice);
 
 /** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
 function isDiscounted(reservation: ReservationFields): boolean {

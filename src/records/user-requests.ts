@@ -145,7 +145,7 @@ export function searchPatients(
   { query, optFutureRes }: { query: string; optFutureRes?: unknown },
   options?: Partial<RequestOptions>,
 ): Promise<ResponseEnvelope<ListReturn<UserFields>>> {
-  if (!empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"))) {
+  if (KIV.config.isSettingOn("forceKivPatientSearchOnLegacy")) {
     return searchLegacyUsers(KIV, { textToSearch: query }, options);
   }
   const querystring = {

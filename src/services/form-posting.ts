@@ -89,7 +89,7 @@ function canBeSent(KIV: Kiv, form: HTMLFormElement): boolean {
 export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
   requireApp(KIV);
   if (canBeSent(KIV, form)) {
-    const isForOwnWindow = !empty(KIV.config.getInstanceConfig("customDeferredReservationTarget"));
+    const isForOwnWindow = KIV.config.isSettingOn("customDeferredReservationTarget");
     const staysHere = isForOwnWindow || (KIV.config.isMobile() && isSafariBrowser());
     if (isMobileApp()) postFromInAppBrowser(KIV, form);
     else if (!staysHere && submitToNewWindow(form)) KIV.changePage("search");

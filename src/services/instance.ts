@@ -13,9 +13,7 @@ export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = fa
 
 export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {
   requireApp(KIV);
-  return (
-    Number(KIV.config.getInstanceConfig("portal2privacy")) !== 0 && Boolean(KIV.config.getInstanceConfig("isPortal"))
-  );
+  return KIV.config.isSettingOn("portal2privacy", true) && KIV.config.isSettingOn("isPortal");
 }
 
 /** Returns to the booking that was interrupted because the patient's profile lacked data. */

@@ -1,8 +1,7 @@
-import type { Flag } from "../core/envelope.ts";
+import { type Flag, isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/index.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
 
 /** What a clinic says of one page of its menu. */
 export interface MenuPageConfig {
@@ -62,6 +61,6 @@ export function menuPages(KIV: Kiv): MenuPages {
       return custom ? custom[name] : false;
     },
     isMenuPageKeySet: (key, field) => !empty(page(key)?.[field as keyof MenuPageConfig]),
-    isMenuPageLoginRequired: (key) => wholeNumber(page(key)?.login_required) === 1,
+    isMenuPageLoginRequired: (key) => isOn(page(key)?.login_required),
   };
 }

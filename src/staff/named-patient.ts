@@ -4,7 +4,6 @@ import { readAddressAs } from "../core/navigation/page-address.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { searchLegacyUsers } from "../records/user-requests.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 
 const searches = new WeakMap<Kiv, Promise<void>>();
@@ -27,7 +26,7 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
  */
 export function findNamedPatient(KIV: Kiv): Promise<void> | undefined {
   const { userid } = KIV.querystring;
-  const isOwnNumber = !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const isOwnNumber = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (!userid || !isOwnNumber || !KIV.isAdminLoggedIn()) return undefined;
   const known = searches.get(KIV);
   if (known) return known;

@@ -1,6 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
 
 /**
  * Why a search finds no patient. Staff who are told to check the spelling of somebody whom the search only leaves out
@@ -8,7 +7,7 @@ import { empty } from "../utilities/emptiness.ts";
  */
 export function nobodyFoundText(KIV: Kiv, onlyWithVisits: boolean, isOption = false): string {
   // The clinic's own system always finds everybody.
-  const isLimited = onlyWithVisits && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const isLimited = onlyWithVisits && !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (!isLimited) return t("Kiv Operator No Results");
   return isOption ? t("Kiv Nobody Expected Option") : t("Kiv Nobody Expected");
 }

@@ -7,7 +7,7 @@ type Right = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
 const mayHandlePatients = (KIV: Kiv, right: Right): boolean =>
   !KIV.isBaseResourceLoggedIn() &&
   // Those patients are kept in the clinic's own system.
-  empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy")) &&
+  !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") &&
   !empty(KIV.getLoggedUserDataField(right)) &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_access_sensitive_data"));
 

@@ -5,7 +5,6 @@ import { showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
 import { groupOf } from "./grouping/key-order.ts";
 import { firstSlot } from "./grouping/week-table.ts";
 import { type Availability, isHiddenResource, type SlotAnswer, shownTitle, slotsOf } from "./slot.ts";
@@ -74,7 +73,7 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Compari
   const isDoctorHidden = !empty(
     otherInsuranceIn(state.availabilities.rawResponse).insurance_comparison_isHiddenResource,
   );
-  const showsPrice = wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && empty(first?.insurance_isHiddenPrice);
+  const showsPrice = KIV.config.isSettingOn("price") && empty(first?.insurance_isHiddenPrice);
   return {
     ...comparedTimes(KIV, state),
     comparedInsuranceName: insuranceTitleOf(KIV, first),
@@ -109,8 +108,7 @@ export function groupForComparison(KIV: Kiv, slots: readonly Availability[]): Co
     const first = firstSlot(own);
     if (!first) return [];
     const lowest = getMinPropertyValueInObjArray(KIV, own, "activityPrice");
-    const isPriceShown =
-      wholeNumber(KIV.config.getInstanceConfig("price")) === 1 && empty(first.insurance_isHiddenPrice);
+    const isPriceShown = KIV.config.isSettingOn("price") && empty(first.insurance_isHiddenPrice);
     return {
       title: [first.start_date_day_week, first.start_date].filter(Boolean).join(" "),
       subtitle: (isHiddenResource(KIV, first) ? first.areaTitle : first.resourceName) ?? "",

@@ -6,7 +6,6 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { getDeviceEventsFromCalendar } from "../services/device-calendar.ts";
 import { isMobileApp } from "../utilities/browser.ts";
-import { empty } from "../utilities/emptiness.ts";
 import "./search-settings.ts";
 import { type SlotAnswer, slotsOf } from "./slot.ts";
 
@@ -65,7 +64,7 @@ export async function findDeviceCalendarConflicts(KIV: Kiv, answers: readonly Sl
   const isAsked =
     answers.length === 1 &&
     isMobileApp(true) &&
-    !empty(KIV.config.getInstanceConfig("showDeviceConflictsCalendar")) &&
+    KIV.config.isSettingOn("showDeviceConflictsCalendar") &&
     !KIV.isAdminLoggedIn();
   if (!isAsked || !slots[0]) return [];
   try {

@@ -1,3 +1,4 @@
+import { isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -32,7 +33,7 @@ export type FallbackOutcome = "none" | "show" | "ask";
 /** Whether the platform has looked further than it was asked to, and whether the patient is asked before seeing it. */
 export function classifyAvailabilitiesFallback(KIV: Kiv, answers: readonly SlotAnswer[]): FallbackOutcome {
   const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};
-  if (answers.length !== 1 || wholeNumber(enabled) !== 1 || empty(answers[0]?.fallbacked)) return "none";
+  if (answers.length !== 1 || !isOn(enabled) || empty(answers[0]?.fallbacked)) return "none";
   return wholeNumber(behaviour) === 0 ? "show" : "ask";
 }
 

@@ -1,9 +1,8 @@
-import type { Id } from "../core/envelope.ts";
+import { type Id, isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { prescribedFor } from "../records/prescribed.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { wholeNumber } from "../utilities/numbers.ts";
 import { givenFields, omitKeys } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {
@@ -19,8 +18,6 @@ import type { AreaSearchState, BookedActivity, MultipleRequest, SearchCriteria }
 /** Stands for the place in a search that names none. */
 export const noAreaRequestKey = "any-area";
 
-const isTrue = (value: unknown) => wholeNumber(value) === 1;
-
 function searchesNearby({ localization, latitude, longitude }: SearchCriteria): boolean {
   return !empty(localization) || (!empty(latitude) && !empty(longitude));
 }
@@ -33,7 +30,7 @@ const everySearch = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria => ({
 
 /** Only what the hosting page forces may be widened, so the page's address counts and not the search. */
 function widenable({ config, querystring }: Kiv): SearchCriteria {
-  if (!isTrue(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
+  if (!isOn(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
   const isForced = (...names: string[]) => names.some((name) => !empty(querystring[name]));
   return {
     ...(isForced("areaid", "areaTitle") && { prefiltered_area: 1 }),
@@ -134,7 +131,7 @@ async function askEachArea(
 
 const maySeeReserved = (KIV: Kiv) =>
   KIV.isAdminLoggedIn() &&
-  isTrue(KIV.config.getInstanceConfig("reserved_enable")) &&
+  KIV.config.isSettingOn("reserved_enable") &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
 
 function searchOfPlace(KIV: Kiv, criteria: SearchCriteria, place: SearchCriteria, state?: AreaSearchState) {

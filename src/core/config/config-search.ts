@@ -1,5 +1,6 @@
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
+import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { SettingsRecord } from "./config-settings.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
@@ -79,6 +80,6 @@ export class SearchSettings extends SettingsRecord {
 
   isAllowMultipleReservationsEnabled(): boolean {
     const name = "kivAllowMultipleReservations";
-    return wholeNumber(this.has(name) ? this.get(name) : this.getInstanceConfig(name)) > 0;
+    return this.has(name) ? isOn(this.get(name)) : this.isSettingOn(name);
   }
 }

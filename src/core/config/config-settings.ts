@@ -1,12 +1,12 @@
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
-import type { Flag } from "../envelope.ts";
+import { type Flag, isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { BaseModel } from "../requests/base-records.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { type ResponseCacheRules, responseCacheRules } from "./config-cache.ts";
-import type { InstanceSettings } from "./instance-settings.ts";
+import type { InstanceSettings, SwitchName } from "./instance-settings.ts";
 
 export interface ConfigFields {
   /** Request version, "major.minor". */
@@ -76,11 +76,18 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
     };
   }
 
-  getInstanceConfig<Name extends keyof InstanceSettings>(name: Name): InstanceSettings[Name] | undefined;
-  getInstanceConfig(name: string): unknown;
+  getInstanceConfig<Name extends Exclude<keyof InstanceSettings, SwitchName>>(
+    name: Name,
+  ): InstanceSettings[Name] | undefined;
+  getInstanceConfig<Name extends string>(name: Name extends SwitchName ? "is read with isSettingOn" : Name): unknown;
   getInstanceConfig(name: string): unknown {
     const value = pageGlobals().customerConfig?.instanceConfig?.[name] ?? this.get("instance")?.configs?.[name];
     return value === "0" ? 0 : value;
+  }
+
+  /** A few settings count as on when the platform leaves them out. */
+  isSettingOn(name: SwitchName, whenMissing = false): boolean {
+    return isOn(this.getInstanceConfig(name as string) ?? whenMissing);
   }
 
   getAccessPointConfig(name: string) {
@@ -93,16 +100,15 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
 
   isSearchByPrescriptionCodeEnabled = (_KIV?: Kiv) => !empty(this.get("instance")?.search_by_prescription_code_enabled);
   isDossierIntegrated = (_KIV?: Kiv) => !empty(this.get("dossier")?.integrated);
-  isPortalInstance = () => wholeNumber(this.getInstanceConfig("isPortal")) === 1;
-  allowFamilies = () => wholeNumber(this.getInstanceConfig("allowFamilies")) === 1;
-  isLoginFirst = () =>
-    wholeNumber(this.getInstanceConfig("loginFirst")) === 1 || wholeNumber(this.get("loginFirst")) === 1;
-  isActivateLocalizationResearch = () => wholeNumber(this.getInstanceConfig("activateLocalizationResearch")) > 0;
+  isPortalInstance = () => this.isSettingOn("isPortal");
+  allowFamilies = () => this.isSettingOn("allowFamilies");
+  isLoginFirst = () => this.isSettingOn("loginFirst") || isOn(this.get("loginFirst"));
+  isActivateLocalizationResearch = () => this.isSettingOn("activateLocalizationResearch");
 
   isValidationRequired = () => wholeNumber(this.getInstanceConfig("validation_required")) === 1;
   isPatientValidationConfigEnabled = () => wholeNumber(this.getInstanceConfig("validation_required")) >= 0;
   isValidationInhibited = () => wholeNumber(this.getInstanceConfig("validation_required")) === 2;
-  isAllowedGuestRegistration = () => !empty(this.getInstanceConfig("allowGuestRegistration"));
+  isAllowedGuestRegistration = () => this.isSettingOn("allowGuestRegistration");
 
   isParentsDossierEnabledWithManualUpdate = (_KIV?: Kiv) =>
     wholeNumber(this.getInstanceConfig("parentsDossierEnabled")) === 2;
@@ -117,7 +123,7 @@ export class SettingsRecord extends BaseModel<ConfigFields> {
   /** Whether patients whose identity was not checked may do this; a clinic that checks nobody allows everything. */
   isExternalUserAllowed(_KIV: Kiv, service: string, action: string): boolean {
     const { enabled, services } = this.getInstanceConfig("externalUserCertification") ?? {};
-    return empty(enabled) || wholeNumber(services?.[service]?.[action]?.enabled) === 1;
+    return !isOn(enabled) || isOn(services?.[service]?.[action]?.enabled);
   }
 
   /** The first appointment button was once a plain "label#####url" text. */

@@ -60,6 +60,19 @@ it("prefers the phone build's settings over the platform's, also when they switc
   expect([config.isPortalInstance(), config.allowFamilies()]).toEqual([false, true]);
 });
 
+it.each([
+  ["on", [1, "1", true, "true"]],
+  ["off", [0, "0", "", null, false, "false", "null", [], undefined]],
+])("knows that a setting is %s in whichever form it arrives", (state, forms) => {
+  const found = forms.map((price) => configure({ price }).config.isSettingOn("price"));
+  expect(found).toEqual(forms.map(() => state === "on"));
+});
+
+it("takes a missing setting for on only where the reader says so", () => {
+  const read = (settings: Record<string, unknown>) => configure(settings).config.isSettingOn("disableLogin", true);
+  expect([read({}), read({ disableLogin: "" }), read({ disableLogin: 0 })]).toEqual([true, false, false]);
+});
+
 describe("request parameters", () => {
   it("names the visitor's start without a session, and a bare `nocache` of the address as 1", () => {
     history.replaceState(null, "", "/?nocache");

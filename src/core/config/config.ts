@@ -77,12 +77,12 @@ export class ConfigModel extends EnvironmentSettings {
   private cacheRule = (name: string) => cacheRulesOf(this.cacheRules(), name);
   getAjaxServerCache = (name: string) => !this.has("nocache") && this.cacheRule(name).serverCache;
   getAjaxCache = (name: string) => this.cacheRule(name).cache;
-  getAjaxExpires = (name: string) => this.cacheRule(name).expires(Boolean(this.isServerCacheEnabled()));
+  getAjaxExpires = (name: string) => this.cacheRule(name).expires(this.isServerCacheEnabled());
   getAjaxWithoutFilters = (name: string, isBackOfficeUser: boolean) =>
     this.cacheRule(name).withoutFilters(isBackOfficeUser);
   getAjaxPolling = (name: string) => this.cacheRule(name).polling;
-  isServerCacheEnabled = () => this.getInstanceConfig("wantsRecache");
-  isServerSearchReservationsCacheEnable = () => this.getInstanceConfig("searchReservationsCache");
+  isServerCacheEnabled = () => this.isSettingOn("wantsRecache");
+  isServerSearchReservationsCacheEnable = () => this.isSettingOn("searchReservationsCache");
 
   canOperatorUploadDocuments = (KIV: Kiv) =>
     !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_upload_documents_while_booking"));

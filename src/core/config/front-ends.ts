@@ -1,4 +1,4 @@
-import { empty } from "../../utilities/emptiness.ts";
+import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
 const queryFlags = { search: "enableNewSearch", dossier: "enableNewDossier", patients: "enableNewPatientShow" };
@@ -8,4 +8,4 @@ const queryFlags = { search: "enableNewSearch", dossier: "enableNewDossier", pat
  * may say so by an empty text, and every text has a member called "search".
  */
 export const usesNewerPage = (KIV: Kiv, page: keyof typeof queryFlags): boolean =>
-  !empty({ ...KIV.config.getInstanceConfig("enableBetaKivPage") }[page]) || !empty(KIV.querystring[queryFlags[page]]);
+  isOn({ ...KIV.config.getInstanceConfig("enableBetaKivPage") }[page]) || isOn(KIV.querystring[queryFlags[page]]);

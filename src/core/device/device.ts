@@ -1,6 +1,5 @@
 import type { DeviceData } from "../../bridge/bridge.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 import { reloadPage } from "../navigation/leave-page.ts";
 import type { ContactArea } from "../page/contact-panel.ts";
@@ -75,7 +74,7 @@ export function deviceModule(KIV: Kiv): DeviceModule {
 
     async initCheckinBanner() {
       const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
-      if (empty(KIV.config.getInstanceConfig("doMobileCheckInByLocation")) || !isPatient) return;
+      if (!KIV.config.isSettingOn("doMobileCheckInByLocation") || !isPatient) return;
       try {
         const [{ checkinBanner }] = await Promise.all([
           import("./checkin-banner.ts"),

@@ -1,5 +1,4 @@
 import { t } from "../../phrases/translator.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
@@ -35,7 +34,7 @@ export function countView(KIV: Kiv): void {
   const { appRating_iOS: ios, appRating_Android: android, appVersion } = pageGlobals().customerConfig ?? {};
   const route = KIV.getCurrentRoute() ?? "";
   const isAppointment = route.includes("reservations") && route.includes("print");
-  if (empty(KIV.config.getInstanceConfig("enableAppRating")) || !ios || !android || !isAppointment) return;
+  if (!KIV.config.isSettingOn("enableAppRating") || !ios || !android || !isAppointment) return;
 
   if (store.get("AppRateVersion") !== appVersion) {
     store.set({ AppRateVersion: appVersion, AppRateCounter: 0 });

@@ -1,7 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
-import type { InstanceSettings } from "../config/instance-settings.ts";
-import type { Flag } from "../envelope.ts";
+import { type Flag, isOn } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { isSignInStep } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
@@ -72,20 +71,20 @@ function contactCode(KIV: Kiv): Visit["contactCode"] {
 }
 
 function describeVisit(KIV: Kiv, page: string, route: string): Visit {
-  const setting = <Name extends keyof InstanceSettings>(name: Name) => KIV.config.getInstanceConfig(name);
+  const { config } = KIV;
   const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
   return {
     page,
     route,
     user: KIV.isLoggedIn() ? user : "nobody",
-    owesLoginCode: !empty(setting("externalUserOTPValidation")?.enabled) && KIV.isLoginCodePending(),
+    owesLoginCode: isOn(config.getInstanceConfig("externalUserOTPValidation")?.enabled) && KIV.isLoginCodePending(),
     isPasswordExpired: !empty(KIV.getLoggedUserDataField("pwd_expired")),
     isFromKez111: KIV.isFromKEZ111(),
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
-    backOfficeCodes: !empty(setting("backofficeUsersVcodeEnabled")),
+    backOfficeCodes: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),
     contactCode: contactCode(KIV),
     mustSignIn:
-      (Number(KIV.querystring.loginFirst) === 1 || !empty(setting("loginFirst"))) &&
+      (isOn(KIV.querystring.loginFirst) || config.isSettingOn("loginFirst")) &&
       !isOpenBeforeSignIn(KIV.pages, page, route),
     registersOneTimeUsersFirst: !empty(KIV.querystring.otufirst),
   };
@@ -109,9 +108,7 @@ function profileMembers(KIV: Kiv) {
     },
 
     checkIfProfileIsComplete(route = "") {
-      const isChecked = !empty(
-        KIV.config.getInstanceConfig("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven"),
-      );
+      const isChecked = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
       if (!isChecked || !isPatient() || KIV.isAuthModeEnabled()) return true;
       if (!KIV.getProfileFieldToUpdate().length || isRoute(KIV.pages, "undisturbed", route)) return true;
       KIV.changePage("profile", "profile/complete");
@@ -123,7 +120,7 @@ function profileMembers(KIV: Kiv) {
       const deadline = KIV.isSSOUser()
         ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
         : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
-      if (!deadline || empty(deadline.enabled)) return true;
+      if (!deadline || !isOn(deadline.enabled)) return true;
       const accepted = KIV.getPrivacyHistoryPrivacyModified();
       if (!empty(accepted) && wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0)) return true;
       if (route.includes("profile/update_privacy")) return true;

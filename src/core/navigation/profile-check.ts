@@ -1,6 +1,7 @@
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
+import { isOn } from "../envelope.ts";
 import type { UserFields } from "../kiv.ts";
 import { isPostalCode } from "./postal-codes.ts";
 import { fieldsOf, isAnswerable, isConsentQuestion, profileParts, recordOf, type Setting } from "./profile-fields.ts";
@@ -38,7 +39,7 @@ function postalCodeGap(user: Fields, prefix: string): ProfileGaps["postalCode"] 
 function addressGap(user: Fields, setting: Setting): Pick<ProfileGaps, "postalCode"> | undefined {
   const prefix = String(setting("defaultPrefix") ?? "");
   for (const field of fieldsOf(setting, "kivAddress")) {
-    if (field === "cp" && empty(setting("kivValidateZipCode"))) continue;
+    if (field === "cp" && !isOn(setting("kivValidateZipCode"))) continue;
     const postalCode = field === "cp" ? postalCodeGap(user, prefix) : undefined;
     if (postalCode) return { postalCode };
     if (realEmpty(user[field])) return {};
@@ -47,7 +48,7 @@ function addressGap(user: Fields, setting: Setting): Pick<ProfileGaps, "postalCo
 }
 
 function isIdentityMissing(user: Fields, setting: Setting, isOwn: boolean): boolean {
-  if (!isOwn && empty(setting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
+  if (!isOwn && !isOn(setting("kivRelativeFollowsParentIdnumberCompulsoriness"))) return false;
   return realEmpty(user.idnumber) || !Object.hasOwn(recordOf(setting("idtypes")), String(user.idtype));
 }
 
@@ -64,16 +65,14 @@ function missingCustomFields(user: Fields, setting: Setting, isOwn: boolean): st
 
 function openConsents(user: Fields, setting: Setting, isOwn: boolean): string[] {
   if (!isOwn) {
-    return !empty(setting("showCaregiverPrivacyPolicy")) && empty(user.privacy_caregiver)
-      ? ["kivPrivacyCaregiver"]
-      : [];
+    return isOn(setting("showCaregiverPrivacyPolicy")) && empty(user.privacy_caregiver) ? ["kivPrivacyCaregiver"] : [];
   }
   const consents: [key: string, field: string][] = [
     ["kivPrivacySurvey", "privacy_review"],
     ["kivPrivacyPromotion", "privacy_promotions"],
   ];
   return consents
-    .filter(([key, field]) => !empty(setting(key)) && Number(user[field]) === NOT_ANSWERED)
+    .filter(([key, field]) => isOn(setting(key)) && Number(user[field]) === NOT_ANSWERED)
     .map(([key]) => key);
 }
 

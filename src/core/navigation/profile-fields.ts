@@ -1,5 +1,6 @@
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
+import { isOn } from "../envelope.ts";
 
 export type Setting = (name: string) => unknown;
 
@@ -22,7 +23,7 @@ function addressFields(setting: Setting): string[] {
   const isBrazil = String(setting("defaultPrefix") ?? "") === BRAZIL;
   return [
     "address",
-    ...(empty(setting("showStreetNumberInAddress")) ? [] : ["street_number"]),
+    ...(isOn(setting("showStreetNumberInAddress")) ? ["street_number"] : []),
     "cp",
     "city",
     ...(isBrazil ? ["region", "neighborhood"] : ["province"]),

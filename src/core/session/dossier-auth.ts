@@ -1,4 +1,3 @@
-import { empty } from "../../utilities/emptiness.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
 import type { Kiv } from "../kiv.ts";
 import { readRecord } from "./web-storage.ts";
@@ -17,7 +16,7 @@ export interface DossierAuth {
   force_otp_attempts: number;
 }
 
-const isProtectedByCode = (KIV: Kiv) => !empty(KIV.config.getInstanceConfig("dossierOTPVerification"));
+const isProtectedByCode = (KIV: Kiv) => KIV.config.isSettingOn("dossierOTPVerification");
 
 export function getDefaultDossierAuth(KIV: Kiv): DossierAuth {
   const otp = isProtectedByCode(KIV);

@@ -5,7 +5,7 @@ import { textOfMarkup } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import type { ResponseEnvelope } from "../envelope.ts";
+import { isOn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
 import { setWayBack } from "../navigation/way-back.ts";
@@ -79,7 +79,7 @@ function askedMeanwhile(KIV: Kiv): { page?: string; route?: string } | undefined
 }
 
 const owesLoginCode = (KIV: Kiv): boolean =>
-  !KIV.isAdminLoggedIn() && !empty(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
+  !KIV.isAdminLoggedIn() && isOn(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
 
 /** Where a signed-in user goes: the first step that applies. */
 function landing(
@@ -198,7 +198,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     const user = userOf(answer);
     if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, owesCode);
     else KIV.setSession(sessionid, user, null, owesCode);
-    if (!empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
+    if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV);
 
     const store = KIV.localStorage;
     const isBooking = store.has("last_availabilities_searched");

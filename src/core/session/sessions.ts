@@ -185,7 +185,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const user = KIV.getLoggedUserData() ?? {};
       const data: Record<string, unknown> = { user_name: `${user.fname} ${user.lname}` };
       for (const name of MAIN_FIELDS) data[name] = user[name];
-      if (!empty(KIV.config.getInstanceConfig("showStreetNumberInAddress"))) data.street_number = user.street_number;
+      if (KIV.config.isSettingOn("showStreetNumberInAddress")) data.street_number = user.street_number;
       const secondSurname = user.lname2 || user.lname_2;
       if (!realEmpty(secondSurname)) data.lname_2 = secondSurname;
       return data;

@@ -62,9 +62,9 @@ export function backgroundModule(KIV: Kiv): BackgroundModule {
     },
     run() {
       const { config } = KIV;
-      if (config.getInstanceConfig("wantsRecache") && isDue("check_recache")) attempt(checkCatalogue);
+      if (config.isSettingOn("wantsRecache") && isDue("check_recache")) attempt(checkCatalogue);
       const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
-      if (isPatient && config.getInstanceConfig("searchReservationsCache") && isDue("reservations")) {
+      if (isPatient && config.isSettingOn("searchReservationsCache") && isDue("reservations")) {
         attempt(fetchReservations);
       }
     },

@@ -100,7 +100,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   }
 
   endOfLink(KIV, endedBefore(KIV));
-  if (!empty(KIV.config.getInstanceConfig("KivParentLocationsTrackingEnabled"))) KIV.sendKIVLocation();
+  if (KIV.config.isSettingOn("KivParentLocationsTrackingEnabled")) KIV.sendKIVLocation();
   KIV.TM.init();
   try {
     await loadTexts(KIV);

@@ -1,4 +1,5 @@
-import { empty, UrlHelpers } from "../../utilities/index.ts";
+import { UrlHelpers } from "../../utilities/index.ts";
+import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** The clinic's setting `requestProtection`. */
@@ -16,7 +17,7 @@ interface RequestProtection {
  */
 export async function startRequestProtection(KIV: Kiv): Promise<boolean> {
   const setting = KIV.config.getInstanceConfig("requestProtection") as RequestProtection | undefined;
-  if (empty(setting?.enabled)) return true;
+  if (!isOn(setting?.enabled)) return true;
   if (UrlHelpers.isMakerWebAppHost() && navigator.webdriver) return false;
   const { Secret, TOTP } = await KIV.retryLoad(() => import("otpauth"));
   new TOTP({

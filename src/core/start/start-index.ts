@@ -1,6 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import { empty, encodeFormData, isMobileApp, pathSegment } from "../../utilities/index.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
+import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { queryToPassOn } from "../navigation/page-address.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
@@ -22,7 +23,7 @@ function takesOverParent(KIV: Kiv): boolean {
     config.isInIFrame() &&
     !config.isOldLauncher(KIV) &&
     !config.isNewLauncher() &&
-    !empty(config.getInstanceConfig("letKivIframeBecomeParentOnMobile")) &&
+    config.isSettingOn("letKivIframeBecomeParentOnMobile") &&
     config.isMobile() &&
     !("fromApp" in querystring) &&
     !("dontLetKivIframeBecomeParentOnMobile" in querystring)
@@ -74,7 +75,7 @@ function withSignIn(KIV: Kiv, first: FirstPage): StartResult {
   const { page, route } = first;
   if (!KIV.isLoggedIn()) {
     if (page === "downloads") {
-      return empty(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)
+      return !isOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)
         ? { ...first, alert: null }
         : signInBefore(first);
     }

@@ -1,6 +1,7 @@
 import { isAppleDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
+import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import type { WindowValues } from "../session/remembered.ts";
 import { pageGlobals } from "../start/globals.ts";
@@ -43,7 +44,7 @@ const settingConditions = (KIV: Kiv) => ({
   showSelectInstance: () => !empty(pageGlobals().customerConfig?.showSelectInstance),
   showResources: () => KIV.isSearchEntitiesVisible("resources"),
   isMenuVisible: () =>
-    !empty(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),
+    isOn(KIV.config.getInstanceConfig("menuVisibility")?.[KIV.config.isMobile() ? "mobile" : "desktop"]),
   isMenuPageVisibile: (page: string) => KIV.TM.isMenuPageVisibileForUserRole(page),
   isMenuPageKeySet: (page: string, name: string) => KIV.TM.isMenuPageKeySet(page, name),
   kivLocalStorageKeyIsTrue: (name: keyof WindowValues & string) =>

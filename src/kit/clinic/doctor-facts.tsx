@@ -15,8 +15,7 @@ interface UiDoctorRatingProps {
 
 export function UiDoctorRating({ average, isPublic }: UiDoctorRatingProps) {
   const KIV = useKiv();
-  const needed = [KIV.config.getInstanceConfig("showDoctorReviews"), isPublic, average];
-  if (needed.some((each) => empty(each))) return null;
+  if (!KIV.config.isSettingOn("showDoctorReviews") || empty(isPublic) || empty(average)) return null;
   const percent = Number.parseInt(String(average), 10) || 0;
   return <UiRating value={convertMeasureOrder(percent, 100, 5)} />;
 }
@@ -29,7 +28,7 @@ const languageNames = memoize((lang: string) => new Intl.DisplayNames([lang], { 
 export function UiDoctorLanguages({ codes = [] }: { codes?: readonly string[] | null }) {
   const KIV = useKiv();
   const known = (codes ?? []).filter(isLanguageCode);
-  if (empty(KIV.config.getInstanceConfig("showResourceLangs")) || known.length === 0) return null;
+  if (!KIV.config.isSettingOn("showResourceLangs") || known.length === 0) return null;
   const names = languageNames(document.documentElement.lang || "en");
   const folder = `${KIV.config.getKivImageBaseUrl()}/countries-flags`;
   return (

@@ -13,7 +13,6 @@ import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { type Availability, insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
@@ -89,19 +88,18 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
 /** The next search starts with the same insurance and place, where the clinic wants that. */
 function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
   if (!isForAccountOwner(KIV, request.userid)) return;
-  const isOn = (name: string) => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
+  const { config } = KIV;
   const insurance = insuranceIdOf(KIV, request);
-  if (isOn("preSelectLastBookedInsurance")) {
+  if (config.isSettingOn("preSelectLastBookedInsurance")) {
     KIV.updateLoggedUserData({ preSelectLastBookedInsurance: (insurance ?? "") as Id });
   }
-  if (isOn("kivPrefilterFavoriteLocation")) {
+  if (config.isSettingOn("kivPrefilterFavoriteLocation")) {
     const { areaid, region, province } = request as Partial<Availability>;
-    const uses = (name: string) => !empty(KIV.config.getInstanceConfig(name));
     KIV.updateLoggedUserData({
       preSelectLastBookedArea: {
         areaid: areaid ?? "",
-        ...(uses("activateRegionsResearch") && { region }),
-        ...(uses("activateProvincesResearch") && { province }),
+        ...(config.isSettingOn("activateRegionsResearch") && { region }),
+        ...(config.isSettingOn("activateProvincesResearch") && { province }),
       },
     });
   }

@@ -17,7 +17,7 @@ import { validateBookingData } from "./validation.ts";
 
 /** The page of the profile where the patient has to add something first; "" when nothing is missing. */
 async function profileDetour(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {
-  const isChecked = !empty(KIV.config.getInstanceConfig("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven"));
+  const isChecked = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
   if (!isChecked || KIV.isOneTimeUser() || KIV.isAdminLoggedIn()) return "";
   const userid = bookingData.userid ?? "";
   if (String(userid) === String(KIV.getLoggedUserId())) {

@@ -1,4 +1,4 @@
-import type { Id } from "../../core/envelope.ts";
+import { type Id, isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { mustAnswer } from "../../core/session/staff-rights.ts";
@@ -59,7 +59,7 @@ function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unkn
   const fields: Record<string, BookingField> = {};
   for (const [key, setting] of Object.entries(settings)) {
     const policy = wholeNumber(setting?.policy);
-    const isAsked = wholeNumber(setting?.enabled) === 1 && policy !== FIELD_INVISIBLE;
+    const isAsked = isOn(setting?.enabled) && policy !== FIELD_INVISIBLE;
     const type = wholeNumber(setting?.properties?.type);
     const surveyid = surveys?.[key];
     const isSurvey = type === CUSTOM_FIELD_SURVEY;
@@ -142,7 +142,7 @@ export async function buildBookingData(
   const note = isMultiple ? "" : (KIV.localStorage.take("last_availability_summary") ?? "");
   const answers = await prefilledAnswers(KIV);
   const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
-  const hasNotes = empty(KIV.config.getInstanceConfig("disableReservationsNotes"));
+  const hasNotes = !KIV.config.isSettingOn("disableReservationsNotes");
 
   const data: BookingData = { customFields: {}, summary: {} };
   for (const slot of slots) {

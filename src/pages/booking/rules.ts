@@ -1,5 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
-import { entriesOf } from "../../core/envelope.ts";
+import { entriesOf, isOn } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
@@ -18,10 +18,7 @@ export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "pa
 export const isPriceVisible = (
   KIV: Kiv,
   { activityPrice, insurance_isHiddenPrice }: Pick<Availability, "activityPrice" | "insurance_isHiddenPrice">,
-): boolean =>
-  toCents(activityPrice) > 0 &&
-  empty(insurance_isHiddenPrice) &&
-  Boolean(Number(KIV.config.getInstanceConfig("price")));
+): boolean => toCents(activityPrice) > 0 && empty(insurance_isHiddenPrice) && KIV.config.isSettingOn("price");
 
 export const isPaymentEnabled = (KIV: Kiv, { payment_required }: Availability): boolean =>
   wholeNumber(payment_required) !== KIV.constants.PAYMENT_OFF;
@@ -100,7 +97,7 @@ export function isPrescriptionOfOther(
 export function paymentDeadline(KIV: Kiv): number | string | undefined {
   const { enabled, advance } =
     KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
-  return empty(enabled) || empty(advance) ? undefined : advance;
+  return isOn(enabled) && !empty(advance) ? advance : undefined;
 }
 
 /** What a slot costs at the centre with its surcharges, in cents. */

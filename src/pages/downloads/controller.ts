@@ -1,4 +1,4 @@
-import { itemsOf, type ResponseEnvelope } from "../../core/envelope.ts";
+import { isOn, itemsOf, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
@@ -36,7 +36,7 @@ function memberOf({ querystring }: Kiv) {
 export function showDownloads(KIV: Kiv): void {
   // What was found is gone with a reload.
   if (KIV.getCurrentRoute() === PASSWORD_STEP) KIV.navigate("downloads", { replace: true });
-  void loadDropboxDropins(KIV, !empty(resultOptions(KIV).saveOnCloud));
+  void loadDropboxDropins(KIV, isOn(resultOptions(KIV).saveOnCloud));
   const layout = new Downloads(KIV);
   KIV.mainRegion.show(layout);
 

@@ -1,5 +1,6 @@
 import { faDropbox } from "@fortawesome/free-brands-svg-icons";
 import { faDownload, faEnvelope } from "@fortawesome/free-solid-svg-icons";
+import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { Download, Downloads as Results } from "../../records/downloads.ts";
@@ -153,8 +154,8 @@ export class ExecuteDownloads extends View {
   showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: Tokens }) {
     this.tokens = tokens;
     const parts = [
-      !empty(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
-      !empty(viewOptions.shareView) && ".share-download-email",
+      isOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
+      isOn(viewOptions.shareView) && ".share-download-email",
       ".download_img",
       ".share-download-actions",
     ].filter((part) => part !== false);

@@ -1,8 +1,8 @@
+import { isOn } from "../../core/envelope.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { PASSWORD_STEP, showDownloads } from "./controller.ts";
 // For a clinic's own view that lets a person choose among several results.
 import "./downloads-multiple-execute.hbs";
@@ -19,7 +19,7 @@ export function register(KIV: Kiv): void {
   registerDownloadRecords(KIV);
 
   const mayEnter = () => {
-    if (KIV.isLoggedIn() || empty(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)) return true;
+    if (KIV.isLoggedIn() || !isOn(KIV.config.getInstanceConfig("viewOptions")?.isLoginRequired)) return true;
     KIV.changePage("login", null, { anchor: { page, route: KIV.getCurrentRoute() } });
     return false;
   };

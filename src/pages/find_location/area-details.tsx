@@ -13,13 +13,12 @@ import { addressForMap, addressLine, type Place } from "./places.ts";
 const MAP_HEIGHT = 240;
 
 function bookAt(KIV: Kiv, { areaid, areaTitle, province, region }: Place): void {
-  const uses = (setting: "activateProvincesResearch" | "activateRegionsResearch") =>
-    !empty(KIV.config.getInstanceConfig(setting));
+  const { config } = KIV;
   const answers = {
     areaid,
     areaTitle,
-    ...(uses("activateProvincesResearch") && { province }),
-    ...(uses("activateRegionsResearch") && { region }),
+    ...(config.isSettingOn("activateProvincesResearch") && { province }),
+    ...(config.isSettingOn("activateRegionsResearch") && { region }),
   };
   startVisit(KIV, answers, { entity: "area" });
 }

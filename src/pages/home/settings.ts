@@ -1,9 +1,8 @@
 import type { CSSProperties } from "react";
-import type { Digits, Flag } from "../../core/envelope.ts";
+import { type Digits, type Flag, isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { readable } from "../../kit/theme/contrast.ts";
 import { accentColor } from "../../utilities/accent-color.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 
 export interface HomeSettings {
   /** By kind. */
@@ -52,7 +51,7 @@ export function shownWidgets(KIV: Kiv): string[] {
   return Object.entries(homeSettings(KIV).widgets ?? {})
     .map(([kind, widget]) => ({ kind, ...widget, position: Number(widget.position) }))
     .sort(sortByProperty("position"))
-    .filter(({ enabled }) => wholeNumber(enabled) === 1)
+    .filter(({ enabled }) => isOn(enabled))
     .map(({ kind }) => kind)
     .filter((kind) => KIV.isLoggedIn() || !PERSONAL.includes(kind));
 }

@@ -4,7 +4,6 @@ import { leaveTo } from "../../core/navigation/leave-page.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import { beginMove } from "../../visit/begin-move.ts";
 import { startVisit } from "../../visit/visit.ts";
@@ -13,15 +12,13 @@ import type { PatientCard } from "./card.ts";
 /** What belongs to the session that ends, and must not start the next one. */
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
 
-const isSet = (KIV: Kiv, name: string): boolean => !empty(KIV.config.getInstanceConfig(name));
-
 /** Where this page is, for the pages that lead back to it. */
 export const here = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
 
 /** Provinces and regions are criteria only where the clinic searches by them. */
 const placeFields = (KIV: Kiv, place: { province?: string | null; region?: string | null }) => ({
-  ...(isSet(KIV, "activateProvincesResearch") && { province: place.province ?? "" }),
-  ...(isSet(KIV, "activateRegionsResearch") && { region: place.region ?? "" }),
+  ...(KIV.config.isSettingOn("activateProvincesResearch") && { province: place.province ?? "" }),
+  ...(KIV.config.isSettingOn("activateRegionsResearch") && { region: place.region ?? "" }),
 });
 
 const planFields = ({ insurance_plan }: Partial<PatientCard>) =>
@@ -33,14 +30,14 @@ function usualPlace(KIV: Kiv, { infos = [], preSelectLastBookedArea: last }: Par
     const selectedPatientAddress = address.values.map(({ value }) => `${value} `).join("");
     return { searchByAddress: 1, selectedPatientAddress };
   }
-  if (!last || wholeNumber(KIV.config.getInstanceConfig("kivPrefilterFavoriteLocation")) !== 1) return {};
+  if (!last || !KIV.config.isSettingOn("kivPrefilterFavoriteLocation")) return {};
   return { areaid: last.areaid ?? "", ...placeFields(KIV, last) };
 }
 
 /** A new appointment, which begins with the patient's last choices. */
 export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>): void {
   const insuranceid = card.preSelectLastBookedInsurance;
-  const keepsInsurance = wholeNumber(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) === 1;
+  const keepsInsurance = KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const answers = {
     userid,
     ...(insuranceid && keepsInsurance && { insuranceid }),
@@ -69,7 +66,7 @@ export async function bookAgainForPatient(
         areaid,
         insuranceid: isPortal && !empty(portal_insuranceid) ? portal_insuranceid : insuranceid,
         ...placeFields(KIV, reservation),
-        ...(isSet(KIV, "forceKivPatientSearchOnLegacy") && planFields(card)),
+        ...(KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") && planFields(card)),
       }
     : { userid };
   if (!KIV.isFromKEZ111()) {
@@ -89,6 +86,6 @@ export function moveAppointment(
   reservation: ReservationFields,
   card: Partial<PatientCard> = {},
 ): void {
-  const plan = isSet(KIV, "forceKivPatientSearchOnLegacy") ? planFields(card) : {};
+  const plan = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") ? planFields(card) : {};
   beginMove(KIV, reservation, { userid, ...plan }, { anchor: here(KIV) });
 }

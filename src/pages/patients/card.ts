@@ -1,3 +1,4 @@
+import { isOn } from "../../core/envelope.ts";
 import { countryName } from "../../core/formats/countries.ts";
 import { translateIDType } from "../../core/formats/identity-documents.ts";
 import type { Kiv } from "../../core/kiv.ts";
@@ -104,7 +105,7 @@ const personal = (KIV: Kiv, user: UserFields): CardEntry[] =>
 const address = (KIV: Kiv, user: UserFields): CardEntry[] =>
   present([
     entry(t("Address"), user.address),
-    !empty(KIV.config.getInstanceConfig("showStreetNumberInAddress")) && entry(t("Street Number"), user.street_number),
+    KIV.config.isSettingOn("showStreetNumberInAddress") && entry(t("Street Number"), user.street_number),
     entry(t("Zip Code"), user.cp),
     entry(t("Neighborhood"), user.neighborhood),
     entry(t("City"), user.city),
@@ -120,7 +121,7 @@ function ownAnswers(KIV: Kiv, user: UserFields): Record<"privacy" | "more", Card
   for (const key of Object.keys(fields).sort()) {
     const { enabled, specific = "", properties } = fields[key] ?? {};
     const value = (user as Record<string, unknown>)[key];
-    if (wholeNumber(enabled) !== 1 || !value) continue;
+    if (!isOn(enabled) || !value) continue;
     if (wholeNumber(properties?.type) === CONSENT) found.privacy.push(consent(t(specific), value));
     else found.more.push(entry(t(specific), value));
   }

@@ -1,6 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 
 const ONLY_FUTURE = "kiv-admin-show-only-future-toggle";
 const CANCELLED_TOO = "kiv-admin-show-cancel-reservation-toggle";
@@ -13,7 +12,7 @@ export interface ListOptions {
 
 export function readListOptions(KIV: Kiv): ListOptions {
   const stored = KIV.localStorage.get(ONLY_FUTURE) as boolean | null | undefined;
-  const usual = wholeNumber(KIV.config.getInstanceConfig("defaultShowOnlyFutureAppointments")) === 1;
+  const usual = KIV.config.isSettingOn("defaultShowOnlyFutureAppointments");
   return { optFutureRes: stored ?? usual, optCancelledRes: !empty(KIV.localStorage.get(CANCELLED_TOO)) };
 }
 

@@ -109,7 +109,7 @@ function reportAddress(KIV: Kiv): string {
 }
 
 export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleStore {
-  const searchOnLegacy = !empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const searchOnLegacy = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   const options = searchOnLegacy ? { optFutureRes: false, optCancelledRes: true } : readListOptions(KIV);
   const global: GlobalState = {
     userid,

@@ -31,7 +31,7 @@ export const channelsOf = (user: UserFields) => ({
  */
 export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
   const isAsked = CHANNELS.some((name) => name in data);
-  if (isAsked && !empty(KIV.config.getInstanceConfig("showRegistrationCommunicationOptions"))) {
+  if (isAsked && KIV.config.isSettingOn("showRegistrationCommunicationOptions")) {
     data.communication = channelOf(data);
     return;
   }

@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from "vitest";
-import type { Kiv } from "../../core/kiv.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
@@ -73,12 +72,11 @@ it.each<[Record<string, unknown>, string]>([
   [{ wants_email: true }, "email"],
   [{ wants_sms: false }, "none"],
 ])("the channels %o are stored as %s, and not at all where the clinic does not ask", (channels, communication) => {
-  const asked = fakeKiv();
-  const config = (value: number) => ({ getInstanceConfig: () => value }) as unknown as Kiv["config"];
+  const clinic = (asks: number) => fakeKiv({ config: { getInstanceConfig: () => asks } });
   const data = { ...channels };
-  formatCommunicationData(Object.assign(asked, { config: config(1) }), data);
+  formatCommunicationData(clinic(1), data);
   expect(data).toEqual({ ...channels, communication });
   const unasked = { ...channels, fname: "Ana" };
-  formatCommunicationData(Object.assign(asked, { config: config(0) }), unasked);
+  formatCommunicationData(clinic(0), unasked);
   expect(unasked).toEqual({ fname: "Ana" });
 });

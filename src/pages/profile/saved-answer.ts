@@ -119,7 +119,7 @@ export function readSavedAnswer(KIV: Kiv, answer: ResponseEnvelope | undefined, 
   if (CODE_SENT.includes(exception) || exception === RECORD_CLOSED) {
     form.markSaved();
     const alert: AlertOptions = { type: "info", msg };
-    if (isOwn && !empty(KIV.config.getInstanceConfig("dossierOTPVerification"))) resetDossierAuth(KIV);
+    if (isOwn && KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV);
     if (!isOwn || exception === RECORD_CLOSED) return { isStored: true, alert };
     if (outcome && !outcome.isHere()) {
       // The guard asks for the code wherever the clinic insists on it.

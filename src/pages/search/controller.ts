@@ -32,8 +32,7 @@ function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Va
   const insuranceid = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("insuranceid") : undefined;
   const isDecided = criteria.insuranceid !== undefined || !empty(prefilters.insuranceid);
   const isWanted =
-    !empty(KIV.config.getInstanceConfig("preSelectLastBookedInsurance")) &&
-    KIV.config.isSearchWidgetEnabled("insurances");
+    KIV.config.isSettingOn("preSelectLastBookedInsurance") && KIV.config.isSearchWidgetEnabled("insurances");
   const isOwn = isForAccountOwner(KIV, criteria.userid);
   return isWanted && isOwn && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
 }

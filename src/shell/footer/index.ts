@@ -33,7 +33,7 @@ export function footerData(KIV: Kiv) {
   const page = KIV.getPageFromRoute();
   const offersFirstAvailabilities =
     isSet("firstAvailLastSearchTimestamp") &&
-    isSet("showActivitiesFirstAvailability") &&
+    config.isSettingOn("showActivitiesFirstAvailability") &&
     (KIV.isSearchPage(page) || page.includes("availabilities"));
   const kivIframeReturnPage = config.isMobile() ? returnAddress(KIV) : undefined;
   return {
@@ -48,7 +48,7 @@ export function footerData(KIV: Kiv) {
       returnHost: parseAddress(kivIframeReturnPage)?.host,
       btnReturnPageBottomStyle: KIV.getCurrentPage() === "find_location" ? "65px" : 0,
     }),
-    ...(!isSet("whiteKiv") && { showPoweredBy: true }),
+    ...(!config.isSettingOn("whiteKiv") && { showPoweredBy: true }),
     currentPage: KIV.currentApp?.page ?? "",
     KivAwaitingTime: t("Kiv Awaiting Time"),
   };

@@ -1,5 +1,5 @@
+import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -12,7 +12,7 @@ declare module "../../core/config/instance-settings.ts" {
 function isCertificationWidgetEnabled({ config }: Kiv): boolean {
   const layout = config.isMobile() ? "mobile" : "desktop";
   const setting = config.getInstanceConfig("kivShowHaldenCertificationWidget");
-  return Boolean(wholeNumber(setting?.[config.isMobileApp() ? "app" : layout]?.enabled));
+  return isOn(setting?.[config.isMobileApp() ? "app" : layout]?.enabled);
 }
 
 /**

@@ -1,3 +1,4 @@
+import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
@@ -81,7 +82,7 @@ export class DesktopNavbar extends View {
     return (
       KIV.isAuthModeEnabled() ||
       (!empty(KIV.fromBackOffice()) && KIV.getCurrentPage() === "payment") ||
-      empty(KIV.config.getInstanceConfig("menuVisibility")?.desktop)
+      !isOn(KIV.config.getInstanceConfig("menuVisibility")?.desktop)
     );
   }
 

@@ -1,6 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import { wholeNumber } from "../../utilities/index.ts";
 import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
 import { pageLinks } from "./page-links.ts";
 
@@ -38,7 +37,7 @@ function logout(KIV: Kiv): MenuItem | false {
 /** What the desktop keeps on its right side and what is no page. */
 const phoneActions = (KIV: Kiv): MenuItem[] =>
   present([
-    wholeNumber(KIV.config.getInstanceConfig("disableKivLanguageChoice")) === 0 &&
+    !KIV.config.isSettingOn("disableKivLanguageChoice", true) &&
       menuItem({
         config: "languageChoice",
         label: t("KIV Select Language Menu Item"),

@@ -1,6 +1,6 @@
+import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { View } from "../../screen/index.ts";
-import { empty } from "../../utilities/index.ts";
 import type { HeaderActions } from "./actions.ts";
 import { isActive } from "./active-page.ts";
 import backBar from "./back-bar.hbs";
@@ -111,8 +111,7 @@ export class MobileBars extends View {
     const { KIV, bar } = this;
     const menus = getMobileMenus(KIV);
     const { config } = KIV;
-    const hasNoMenu =
-      empty(config.getInstanceConfig("menuVisibility")?.mobile) && !empty(config.getInstanceConfig("whiteKiv"));
+    const hasNoMenu = !isOn(config.getInstanceConfig("menuVisibility")?.mobile) && config.isSettingOn("whiteKiv");
     const isHidden =
       this.store.getState().hideBottomBar ||
       (hasNoMenu && menus.bottomBar.length === 0) ||

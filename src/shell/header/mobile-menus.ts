@@ -1,6 +1,6 @@
-import type { Flag } from "../../core/envelope.ts";
+import { type Flag, isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { empty, wholeNumber } from "../../utilities/index.ts";
+import { empty } from "../../utilities/index.ts";
 import { isIconMissing } from "../icons.ts";
 import { buildMainMenu } from "./main-menu.ts";
 import type { MenuItem } from "./menu-item.ts";
@@ -45,7 +45,7 @@ export function splitBottomBar(entries: readonly BottomBarEntry[], items: readon
   const isInBar = ({ config }: MenuItem) =>
     config !== null &&
     config !== "languageChoice" &&
-    entries.some(({ page, enabled }) => page === config && wholeNumber(enabled) === 1);
+    entries.some(({ page, enabled }) => page === config && isOn(enabled));
   const pages = [...new Set(entries.map(({ page }) => page))];
   const iconOf = (item: MenuItem) => drawable(entries.findLast(({ page }) => page === item.config)?.icon, item.icon);
   return {

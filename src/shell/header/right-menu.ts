@@ -1,6 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
-import { wholeNumber } from "../../utilities/index.ts";
 import { hasAdditionalMenu } from "./main-menu.ts";
 import { logoutFromMenu, type MenuItem, menuItem } from "./menu-item.ts";
 import { pageLinks } from "./page-links.ts";
@@ -33,7 +32,7 @@ const accountMenu = (KIV: Kiv): MenuItem[] => [
 
 function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
   if (!KIV.isLoggedIn()) {
-    if (wholeNumber(KIV.config.getInstanceConfig("disableLogin")) !== 0) return null;
+    if (KIV.config.isSettingOn("disableLogin", true)) return null;
     return menuItem({ config: "login", page: "login", label: t("Start Session"), e2eid: "goto-login" });
   }
   if (KIV.getCurrentRoute() === "login/otp") return logout(KIV, "logout-button");
@@ -51,7 +50,7 @@ function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
 /** Whoever is held by something that is due first can do nothing but leave. */
 export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
-  const isLanguageFixed = Boolean(wholeNumber(KIV.config.getInstanceConfig("disableKivLanguageChoice")));
+  const isLanguageFixed = KIV.config.isSettingOn("disableKivLanguageChoice");
   const own = profile(KIV, isHeld);
   return {
     profile: own,

@@ -2,7 +2,6 @@ import type { Kiv } from "../../core/kiv.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
-import { empty } from "../../utilities/index.ts";
 import type { HeaderActions } from "./actions.ts";
 import languageDialog from "./language-dialog.hbs";
 import { offeredLanguages, switchLanguage } from "./languages.ts";
@@ -41,7 +40,7 @@ class LanguageDialog extends View {
 function notes(KIV: Kiv): string[] {
   const { appVersion } = pageGlobals().customerConfig ?? {};
   return [
-    empty(KIV.config.getInstanceConfig("whiteKiv")) ? t("Powered by Velquin") : "",
+    KIV.config.isSettingOn("whiteKiv") ? "" : t("Powered by Velquin"),
     KIV.config.isMobileApp() && appVersion ? t("App Version", [appVersion]) : "",
   ].filter(Boolean);
 }

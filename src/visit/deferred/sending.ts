@@ -251,7 +251,7 @@ export async function relativeFields(KIV: Kiv, userid: Id): Promise<Record<strin
     if (failure instanceof HandledException || failure === undefined) return undefined;
     throw failure;
   }
-  const hasStreetNumber = !empty(KIV.config.getInstanceConfig("showStreetNumberInAddress"));
+  const hasStreetNumber = KIV.config.isSettingOn("showStreetNumberInAddress");
   const names = hasStreetNumber ? [...personFields, "street_number"] : personFields;
   const person = names.map((name) => [`requested_for_${name}`, String(user.get(name) ?? "")]);
   return { requested_for_userid: String(userid), ...Object.fromEntries(person) };

@@ -40,7 +40,7 @@ function offersSurvey(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: bool
     isMultiple ||
     KIV.isAdminLoggedIn() ||
     isMobileApp() ||
-    empty(KIV.config.getInstanceConfig("displayAvailabilitiesFeedbackSurvey")) ||
+    !KIV.config.isSettingOn("displayAvailabilitiesFeedbackSurvey") ||
     empty(survey?.questions);
   if (isOff) return false;
   const asked = KIV.localStorage.get(SURVEYED);

@@ -16,7 +16,7 @@ import { patientName } from "./patient.ts";
 export function ContactRows() {
   const KIV = useKiv();
   const { email, typologyTitle, activity_web_title, activityTitle } = useReservation();
-  const showsContacts = !empty(KIV.config.getInstanceConfig("patientContactDataVisibility"));
+  const showsContacts = KIV.config.isSettingOn("patientContactDataVisibility");
   const subject = encodeURIComponent(`${typologyTitle} ${activity_web_title || activityTitle}`);
   return (
     <>

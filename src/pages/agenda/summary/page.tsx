@@ -53,9 +53,9 @@ export function AgendaSummaryPage() {
             id="agenda"
             title={t("KIV Document Widget Title")}
             description={
-              empty(KIV.config.getInstanceConfig("personalHealthRecord"))
-                ? t("KIV Document Widget Admin Description Dossier Disabled")
-                : t("KIV Document Widget Admin Description")
+              KIV.config.isSettingOn("personalHealthRecord")
+                ? t("KIV Document Widget Admin Description")
+                : t("KIV Document Widget Admin Description Dossier Disabled")
             }
             reservation={reservation}
             mode={KIV.constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE}

@@ -16,8 +16,8 @@ declare module "../../../core/config/instance-settings.ts" {
     enableAutoStatusChangeInVideoconsultations: Flag;
     /** Whether doctors see how to reach their patients. */
     patientContactDataVisibility: Flag;
-    whatsappEnabled: Digits;
-    pushEnabled: Digits;
+    whatsappEnabled: Flag;
+    pushEnabled: Flag;
     enableKivSummonPatientButton: Flag;
     /** A page of the clinic's own about the appointment. */
     resourceCustomButton: { enabled?: Flag; url?: string; label?: string };

@@ -63,7 +63,7 @@ export function VideoNote() {
 
 /** Where the meeting itself does not tell how it ended, the doctor does. */
 export const asksForVideoOutcome = (KIV: Kiv): boolean =>
-  empty(KIV.config.getInstanceConfig("enableAutoStatusChangeInVideoconsultations"));
+  !KIV.config.isSettingOn("enableAutoStatusChangeInVideoconsultations");
 
 /** From the start of the meeting until the clinic knows the outcome, also after the page was opened anew. */
 export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasStarted: boolean): boolean {

@@ -1,13 +1,13 @@
+import type { SwitchName } from "../../../core/config/instance-settings.ts";
 import { UiIcon, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
 /** Clinics switch a tip off by its setting, or by a phrase of blanks. */
-function Tip({ setting, text }: { setting: string; text: string }) {
+function Tip({ setting, text }: { setting: SwitchName; text: string }) {
   const KIV = useKiv();
-  if (empty(KIV.config.getInstanceConfig(setting)) || text.trim() === "") return null;
+  if (!KIV.config.isSettingOn(setting) || text.trim() === "") return null;
   return (
     <div className="qv-slot-tip">
       <UiIcon name="CircleInfoSolid" size="medium" />

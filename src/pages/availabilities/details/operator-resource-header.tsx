@@ -46,7 +46,7 @@ interface AgendaDialogProps {
 
 /** Fetched by those who open it. */
 async function loadDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogProps>> {
-  if (empty(KIV.config.getInstanceConfig("kivUseNewAvailabilitiesAgendaComponent"))) {
+  if (!KIV.config.isSettingOn("kivUseNewAvailabilitiesAgendaComponent")) {
     const { PrintableResourceCalendarDialog } = await import("../agenda/printable-calendar-dialog.tsx");
     return ({ agenda, onClose }) => <PrintableResourceCalendarDialog show agenda={agenda} onClose={onClose} />;
   }

@@ -1,7 +1,6 @@
 import { isFree, showPrice } from "../../../core/formats/money.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 
 interface AvailabilityPriceProps {
   activityPrice?: number | string | null;
@@ -16,8 +15,8 @@ export function AvailabilityPrice({
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
   const { config } = KIV;
-  const showsPrices = Boolean(wholeNumber(config.getInstanceConfig("price")));
-  const isHidden = !empty(config.getInstanceConfig("hideAvailabilitesPrice")) || !empty(insurance_isHiddenPrice);
+  const showsPrices = config.isSettingOn("price");
+  const isHidden = config.isSettingOn("hideAvailabilitesPrice") || !empty(insurance_isHiddenPrice);
   if (isFree(activityPrice) || !showsPrices || isHidden) return null;
   return (
     <div className="qv-slot-detail">

@@ -32,7 +32,7 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
   const isChosen = useAvailabilities(hasChosenPayer);
   // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
   const showsPayer = !empty(insurance_title) && (isChosen || config.isSearchWidgetEnabled("insurances"));
-  const assumed = empty(config.getInstanceConfig("price")) ? "Kiv Times Alone Of Insurance" : "Kiv Times Of Insurance";
+  const assumed = config.isSettingOn("price") ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
   return (
     <div className="qv-search-titles__texts">
       <div className="qv-search-titles__typology">{typologyTitle}</div>

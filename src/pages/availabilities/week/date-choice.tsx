@@ -10,7 +10,6 @@ import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { UiChip, UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import {
   type AvailabilitiesState,
   currentSearch,
@@ -82,8 +81,7 @@ function daysOnShow(KIV: Kiv, state: AvailabilitiesState): string {
 function SlotTypeLegend() {
   const KIV = useKiv();
   const isShown =
-    !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots")) &&
-    wholeNumber(KIV.config.getInstanceConfig("reserved_enable")) === 1;
+    !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots")) && KIV.config.isSettingOn("reserved_enable");
   if (!isShown) return null;
   return (
     <div className="qv-slot-legend">

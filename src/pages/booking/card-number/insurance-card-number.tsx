@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { UiFormField, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { setInsuranceCardNumber, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
@@ -29,7 +28,7 @@ export function InsuranceCardNumber() {
   const digits = wholeNumber(digitNumber) > 0 ? wholeNumber(digitNumber) : undefined;
   const wrong = digits ? t("Kiv Insurance Policy Number Required", [digits]) : t("Kiv Field Mandatory");
   const error = field.error ? wrong : undefined;
-  const isPicked = !empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"));
+  const isPicked = KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions");
   return (
     <div id={field.id} className="qv-summary__section">
       <UiFormField

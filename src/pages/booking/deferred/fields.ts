@@ -1,4 +1,4 @@
-import type { Id } from "../../../core/envelope.ts";
+import { type Id, isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { mustAnswer } from "../../../core/session/staff-rights.ts";
@@ -48,7 +48,7 @@ export function buildCustomFields(
   for (const [key, definition] of Object.entries(configuration)) {
     const type = wholeNumber(definition?.properties?.type);
     const policy = wholeNumber(definition?.policy);
-    const isAsked = wholeNumber(definition?.enabled) === 1 && policy !== KIV.constants.FIELD_INVISIBLE;
+    const isAsked = isOn(definition?.enabled) && policy !== KIV.constants.FIELD_INVISIBLE;
     const surveyid = surveyids[key];
     if (!isAsked || !kinds.has(type)) continue;
     if ((type === CUSTOM_FIELD_UPLOAD && !mayUpload) || (type === CUSTOM_FIELD_SURVEY && !surveyid)) continue;

@@ -47,7 +47,7 @@ export interface RecentPatient {
 const canChange = (KIV: Kiv) =>
   KIV.config.canChangePatient(KIV) &&
   !hidesAdminElements(KIV) &&
-  empty(KIV.config.getInstanceConfig("kivSelectPatientBeforeSearchCriteria"));
+  !KIV.config.isSettingOn("kivSelectPatientBeforeSearchCriteria");
 
 /** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
 function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchPatient: (id: Id) => Promise<void>) {
@@ -160,7 +160,7 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
     startNewPatient(KIV);
     leave("admin/profile/new");
   };
-  const showsRecent = recent && empty(KIV.config.getInstanceConfig("forceKivPatientSearchOnLegacy"));
+  const showsRecent = recent && !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   return (
     <>
       <PatientSearchField key={contact} placeholder={t("Search Client Kiv")} defaultValue={contact} />

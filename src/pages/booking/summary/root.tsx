@@ -13,10 +13,7 @@ export function pageKind(KIV: Kiv, state: AvailabilitiesState): "PAGE_SUMMARY" |
   const [slot] = selectedAvailabilities;
   const canPay = !isMultiple && wholeNumber(slot?.payment_required) !== 0 && !isFree(slot?.activityPrice);
   const mayOnlyAsk =
-    !KIV.isAdminLoggedIn() &&
-    !KIV.isUserTrusted() &&
-    wholeNumber(KIV.config.getInstanceConfig("allowBooking")) === 1 &&
-    !canPay;
+    !KIV.isAdminLoggedIn() && !KIV.isUserTrusted() && KIV.config.isSettingOn("allowBooking") && !canPay;
   return mayOnlyAsk ? "PAGE_UNTRUSTED" : "PAGE_SUMMARY";
 }
 

@@ -5,7 +5,6 @@ import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import { type Availability, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import { hasSearchFailed, loadAvailabilitiesSearch } from "../../../visit/store/index.ts";
 import type { SummaryOptions } from "../controller.tsx";
@@ -31,10 +30,10 @@ class UntrustedRequest extends View {
     const showsAreas = KIV.isSearchEntitiesVisible("areas");
     const isMobile = KIV.config.isMobile();
     // On a phone, where notes take a good part of the page, the clinic has to want them.
-    const areNotesOff = wholeNumber(KIV.config.getInstanceConfig("disableReservationsNotes")) !== 0;
+    const areNotesOff = KIV.config.isSettingOn("disableReservationsNotes", true);
     const standIn = `${KIV.config.getKivImageBaseUrl()}/doctor-avatar-default.svg`;
     const pictureOf = (slot: Availability) => (!isHiddenResource(KIV, slot) && slot.resource_face_img_link) || standIn;
-    const arePricesShown = Boolean(Number(KIV.config.getInstanceConfig("price")));
+    const arePricesShown = KIV.config.isSettingOn("price");
     return {
       hasNotes: !isMobile || !areNotesOff,
       slots: this.slots.map((slot) => ({

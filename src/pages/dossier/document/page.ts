@@ -1,3 +1,4 @@
+import { isOn } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -47,7 +48,7 @@ export class DocumentPage extends RecordView {
   private get information() {
     const { KIV, document, content, userid } = this;
     const buttonsVisibility = getDocumentOpenMode(KIV, document.type);
-    const isShared = !empty(KIV.config.getInstanceConfig("viewOptions")?.shareView);
+    const isShared = isOn(KIV.config.getInstanceConfig("viewOptions")?.shareView);
     return {
       ...documentTexts(document),
       isFetching: content === "fetching",
@@ -86,7 +87,7 @@ export class DocumentPage extends RecordView {
     // One that opens has arrived, and only its thanks are due.
     followPayments(this.KIV, this.userid, [this.document])();
     const isWanted =
-      !isMobileApp() && !this.KIV.isKioskKiv() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
+      !isMobileApp() && !this.KIV.isKioskKiv() && isOn(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
       this.saveOnCloud = isThere;
       if (isThere && !this.isDestroyed) this.redraw();

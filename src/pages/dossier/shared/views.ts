@@ -1,3 +1,4 @@
+import { isOn } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
@@ -112,7 +113,7 @@ export class SharedSummary extends View {
 
   override onShow(): void {
     this.expiration = getTimestamp() + DAY;
-    const isWanted = !isMobileApp() && !empty(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
+    const isWanted = !isMobileApp() && isOn(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isWanted).then((isThere) => {
       if (!isThere || this.isDestroyed) return;
       this.saveOnCloud = true;

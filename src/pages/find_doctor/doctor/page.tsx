@@ -21,7 +21,7 @@ const mayBeBooked = (KIV: Kiv, { isHidden, isHiddenResourceByTypology, is_machin
 export function DoctorPage({ doctor }: { doctor: Doctor }) {
   const KIV = useKiv();
   const { resourceid, resourceName, name, title, email, areas, cv_link, privacy_review } = doctor;
-  const hasRating = isOne(privacy_review) && isOne(KIV.config.getInstanceConfig("showDoctorReviews"));
+  const hasRating = isOne(privacy_review) && KIV.config.isSettingOn("showDoctorReviews");
   const ratingId = String(resourceid).replaceAll("@", "_");
   return (
     <Screen>
@@ -39,7 +39,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
             <UiDoctorLanguages codes={doctor.langs} />
           </div>
           <div className="qv-doctor__actions">
-            {isOne(KIV.config.getInstanceConfig("kivShowResourceEmail")) && <Email address={email} />}
+            {KIV.config.isSettingOn("kivShowResourceEmail") && <Email address={email} />}
             {KIV.isLoggedIn() && <Favourite doctor={doctor} />}
           </div>
           {mayBeBooked(KIV, doctor) && (
@@ -102,7 +102,7 @@ function Panels({ doctor: { resourceid, cv_text, privacy_review } }: { doctor: D
   const KIV = useKiv();
   const [hasNone, setNone] = useState(false);
   const onNone = useCallback(() => setNone(true), []);
-  const hasReviews = isOne(privacy_review) && isOne(KIV.config.getInstanceConfig("showDoctorTextualReviews"));
+  const hasReviews = isOne(privacy_review) && KIV.config.isSettingOn("showDoctorTextualReviews");
   const tabs = [
     !empty(cv_text) && { name: "cv", label: t("Resource Curriculum Tab"), icon: "FileLinesLight" as const },
     hasReviews && !hasNone && { name: "reviews", label: t("Resource Reviews Tab"), icon: "StarSolid" as const },

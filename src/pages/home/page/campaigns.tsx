@@ -78,7 +78,7 @@ export function CampaignCard({ campaign }: { campaign: Campaign }) {
   const KIV = useKiv();
   const { colors } = useUiTheme();
   const { title, subtitle } = campaign.templates__homepage_properties;
-  const isWide = !empty(KIV.config.getInstanceConfig("kivHomepageCampaignFullWidth"));
+  const isWide = KIV.config.isSettingOn("kivHomepageCampaignFullWidth");
   useEffect(() => mark(KIV, "campaignsSeen", campaign), [KIV, campaign]);
   return (
     <li className={isWide ? "campaign-fullWidth" : "campaign-standardWidth"}>

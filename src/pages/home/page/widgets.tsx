@@ -4,7 +4,6 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { getCampaigns, getNewDocument, getReservations } from "../requests.ts";
 import { type HomeDispatch, type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
 import { CampaignCard } from "./campaigns.tsx";
@@ -124,7 +123,7 @@ const widgets: Record<string, Widget> = {
     isWaiting: ({ dossier }) => !dossier.isKnown,
     hasContent: ({ dossier }) => dossier.newDocument,
     isOn: (KIV) =>
-      !empty(KIV.config.getInstanceConfig("personalHealthRecord")) &&
+      KIV.config.isSettingOn("personalHealthRecord") &&
       KIV.TM.isMenuPageVisibileForUserRole("dossier") &&
       !KIV.isAdminLoggedIn(),
   },

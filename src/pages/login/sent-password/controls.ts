@@ -2,7 +2,6 @@ import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { View, ViewEvents } from "../../../screen/index.ts";
 import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import { askForAddress } from "../contact-code/dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
 import type { SignInParameters } from "../sign-in/context.ts";
@@ -24,7 +23,7 @@ export function sentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
     sentMessages: Object.fromEntries(shownBlocks(parameters).map((block) => [block, true])),
     translate1,
     translate2,
-    showsNotReceivedHelp: wholeNumber(KIV.config.getInstanceConfig("notReceivedPasswordNotification")) === 1,
+    showsNotReceivedHelp: KIV.config.isSettingOn("notReceivedPasswordNotification"),
   };
 }
 

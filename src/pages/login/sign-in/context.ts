@@ -1,4 +1,4 @@
-import type { Flag } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
@@ -70,7 +70,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const { fromRegister, fromForgot, familyToAdd, phone } = parameters;
   const names = [phone, relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
   const factor = config.getInstanceConfig("legacyAuthenticationFactor");
-  const acceptsIdNumber = !empty(config.getInstanceConfig("idnumberKivRegistration"));
+  const acceptsIdNumber = config.isSettingOn("idnumberKivRegistration");
   const titleKey = panelTitleKey(wayBack(KIV), config.allowFamilies());
   // Within the sentence a label that stands alone elsewhere begins small, but not "ID number".
   const within = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
@@ -86,12 +86,12 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     userName: names.find((name) => !empty(name)) ?? "",
     userLabel: either("Email address or Mobile number", "Idnumber"),
     passwordLabel: either("Password", "Ticket"),
-    factorLabel: empty(factor?.enabled) ? undefined : factor?.placeholder?.trim(),
+    factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
     offersRegistration: !familyToAdd && !otherWays.loginWithSaml && config.isAllowedGuestRegistration(),
     // Without messages nobody can get a new password or finish a registration.
-    isMessagingOff: empty(config.getInstanceConfig("notify")),
+    isMessagingOff: !config.isSettingOn("notify"),
     // On a kiosk the next person must not find the name and password of the one before.
     isSharedDevice: Boolean(KIV.isKioskKiv()),
   };

@@ -4,7 +4,6 @@ import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
@@ -145,7 +144,7 @@ class SignInView extends View {
   }
 
   private whenMessagesWork(action: () => void): void {
-    if (!empty(this.KIV.config.getInstanceConfig("notify"))) action();
+    if (this.KIV.config.isSettingOn("notify")) action();
     else this.KIV.execute("KIV:alert", { type: "warning", msg: t("Memo Off Register And Forgot Disabled") });
   }
 }

@@ -1,4 +1,4 @@
-import type { Flag } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { textOn } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -29,7 +29,7 @@ const providersOf = (KIV: Kiv): ServiceProviders => KIV.config.getInstanceConfig
 /** The providers of public digital identities that the clinic's settings name, with their logos. */
 export function spidProviders(KIV: Kiv): { id: string; logo?: string }[] {
   const { enabled, spidIdpAvailable, spidIdpLogos } = providersOf(KIV).spid ?? {};
-  if (empty(enabled)) return [];
+  if (!isOn(enabled)) return [];
   return (spidIdpAvailable ?? []).map((id) => ({ id, logo: spidIdpLogos?.[id] }));
 }
 
@@ -38,7 +38,7 @@ export function waysIn(KIV: Kiv) {
   const { saml2 = [], spid } = providersOf(KIV);
   const shown = KIV.querystring.sso === "saml2" ? saml2 : [];
   const samlButtons = shown
-    .filter(({ enabled, button }) => wholeNumber(enabled) === 1 && wholeNumber(button?.visibility?.kiv) === 1)
+    .filter(({ enabled, button }) => isOn(enabled) && isOn(button?.visibility?.kiv))
     .map(({ button }) => {
       const color = accentColor(button?.color);
       return { text: t(button?.text ?? ""), color, ink: color && textOn(color, DARK_TEXT) };

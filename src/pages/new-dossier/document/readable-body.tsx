@@ -1,4 +1,5 @@
 import { faArrowUpRightFromSquare, faDownload, faFileLines } from "@fortawesome/free-solid-svg-icons";
+import { isOn } from "../../../core/envelope.ts";
 import { type DossierDocumentFields, getDocumentOpenMode, isShownInApp } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
@@ -6,7 +7,6 @@ import { useDocumentToken } from "../../../health-record/use-document-token.tsx"
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { FileSaverSection } from "../sharing/file-saver-section.tsx";
 import { ShareSection } from "../sharing/share-section.tsx";
 import { markDocumentKnown, useDossier, useDossierDispatch } from "../store.ts";
@@ -25,7 +25,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const { downloadid, type = "", filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
   const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
-  const canSave = !empty(saveOnCloud) && !isMobileApp() && !KIV.isKioskKiv();
+  const canSave = isOn(saveOnCloud) && !isMobileApp() && !KIV.isKioskKiv();
 
   const isInApp = isShownInApp(document);
 
@@ -67,7 +67,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
           </UiButton>
         )}
       </div>
-      {(!empty(shareView) || canSave) && <ShareSection document={document} canShare={!empty(shareView)} />}
+      {(isOn(shareView) || canSave) && <ShareSection document={document} canShare={isOn(shareView)} />}
       {canSave && (
         <FileSaverSection filename={filename} withAddress={(save) => withToken((token) => save(savedAddress(token)))} />
       )}

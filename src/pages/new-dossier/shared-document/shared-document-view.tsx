@@ -1,4 +1,5 @@
 import { faArrowUpRightFromSquare, faDownload } from "@fortawesome/free-solid-svg-icons";
+import { isOn } from "../../../core/envelope.ts";
 import { type DossierDocumentFields, getDocumentOpenMode } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
@@ -15,7 +16,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
   const { type = "", url, filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
   const address = (query = {}) => DocumentLinks.getFileDownloadUrl(KIV, { ...query, token: KIV.querystring.token });
-  const canSave = !empty(KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud) && !isMobileApp();
+  const canSave = isOn(KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud) && !isMobileApp();
   const title = documentName(document) || documentKind(document);
   return (
     <Page>

@@ -87,7 +87,6 @@ export interface SearchSettings {
 
 export function readSearchSettings(KIV: Kiv): SearchSettings {
   const { config } = KIV;
-  const isOn = (name: Parameters<typeof config.getInstanceConfig>[0]) => !empty(config.getInstanceConfig(name));
   const configured = templateToEntryEntity(
     config.get("forceTemplate") ?? config.getInstanceConfig("kivConfigurationTemplate"),
   );
@@ -103,9 +102,9 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
   return {
     entryEntity,
     secondEntity: second === entryEntity ? undefined : second,
-    locationName: isOn("activateProvincesResearch")
+    locationName: config.isSettingOn("activateProvincesResearch")
       ? "provinces_areas"
-      : isOn("activateRegionsResearch")
+      : config.isSettingOn("activateRegionsResearch")
         ? "regions_areas"
         : "areas",
     isEnabled: (widget) => config.isSearchWidgetEnabled(widget),
@@ -116,22 +115,22 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
     hasTagsInAddress: !empty(KIV.querystring.insurance_tags),
     hasInsuranceInAddress: !empty(KIV.querystring.insuranceid),
     insurancesGroupedByTags: wholeOrZero(config.getInstanceConfig("insurancesGroupedByTags")),
-    allowsSeveralAreas: isOn("kivAllowMutipleAreaSelection"),
+    allowsSeveralAreas: config.isSettingOn("kivAllowMutipleAreaSelection"),
     allowsSeveralActivities: config.isAllowMultipleReservationsEnabled(),
-    includesBundles: isOn("includeBundles"),
-    choosesWholeGroup: isOn("kivHideLocationInSearchCriteriaIfGroupByProvinceOrRegionEnabled"),
-    choosesOnlyChild: isOn("kivCriteriaAutoSelectOnlyChild"),
-    groupsServices: wholeOrZero(config.getInstanceConfig("kivServicesGroupingType")) === 1,
-    asksFirstDate: isOn("enableDynamicStart_date"),
+    includesBundles: config.isSettingOn("includeBundles"),
+    choosesWholeGroup: config.isSettingOn("kivHideLocationInSearchCriteriaIfGroupByProvinceOrRegionEnabled"),
+    choosesOnlyChild: config.isSettingOn("kivCriteriaAutoSelectOnlyChild"),
+    groupsServices: config.isSettingOn("kivServicesGroupingType"),
+    asksFirstDate: config.isSettingOn("enableDynamicStart_date"),
     isOperator,
-    selectsPatientFirst: isOperator && isOn("kivSelectPatientBeforeSearchCriteria"),
+    selectsPatientFirst: isOperator && config.isSettingOn("kivSelectPatientBeforeSearchCriteria"),
     searchesByPrescription: config.isSearchByPrescriptionCodeEnabled(),
-    offersPosition: !isOperator && wholeOrZero(config.getInstanceConfig("activateLocalizationResearch")) > 0,
+    offersPosition: !isOperator && config.isSettingOn("activateLocalizationResearch"),
     offersAddress: searchesByPosition,
-    startsWithAddress: searchesByPosition && isOn("kivShowGeolocationFirstForOperators"),
+    startsWithAddress: searchesByPosition && config.isSettingOn("kivShowGeolocationFirstForOperators"),
     narrowsByPosition: searchesByPosition && config.isPortalInstance(),
     lastResourceOf:
-      KIV.isLoggedIn() && !isOperator && isOn("preSelectLastBookedResourceByTypology")
+      KIV.isLoggedIn() && !isOperator && config.isSettingOn("preSelectLastBookedResourceByTypology")
         ? KIV.getLoggedUserId()
         : undefined,
     lastInsurance: String(asked("insurances", KIV.getLoggedUserDataField("preSelectLastBookedInsurance")) ?? ""),

@@ -1,7 +1,5 @@
-import type { Kiv } from "../../../core/kiv.ts";
 import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { isLocation } from "../criteria/keys.ts";
 import { clear, emptyCart } from "../store/answers.ts";
 import { forgetWishes } from "../store/fetching.ts";
@@ -15,14 +13,13 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function readSettings({ KIV, settings }: Search): PatientSettings {
-  const isOn = (name: Parameters<Kiv["config"]["getInstanceConfig"]>[0]) => !empty(KIV.config.getInstanceConfig(name));
+function readSettings({ KIV: { config }, settings }: Search): PatientSettings {
   return {
-    takesInsurance: isOn("preSelectLastBookedInsurance"),
-    takesPlace: isOn("kivPrefilterFavoriteLocation"),
-    searchesProvinces: isOn("activateProvincesResearch"),
-    searchesRegions: isOn("activateRegionsResearch"),
-    usesClinicSystem: isOn("forceKivPatientSearchOnLegacy"),
+    takesInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
+    takesPlace: config.isSettingOn("kivPrefilterFavoriteLocation"),
+    searchesProvinces: config.isSettingOn("activateProvincesResearch"),
+    searchesRegions: config.isSettingOn("activateRegionsResearch"),
+    usesClinicSystem: config.isSettingOn("forceKivPatientSearchOnLegacy"),
     usesAddress: settings.offersAddress,
   };
 }

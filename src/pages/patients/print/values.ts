@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import type { Flag } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import { countryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { isFree } from "../../../core/formats/money.ts";
@@ -52,7 +52,7 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 }
 
 function prices(KIV: Kiv, reservation: ReservationFields) {
-  const showPrice = !!wholeNumber(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  const showPrice = KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
   const rows = isFree(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
   return { showPrice: showPrice && rows.length > 0, prices: rows };
@@ -66,12 +66,12 @@ function buttonLabel(KIV: Kiv, button: CustomButton): string {
     return address === undefined ? "" : t(label);
   }
   const { enabled, label, url } = (setting ?? {}) as { enabled?: Flag; label?: string; url?: string };
-  return empty(enabled) || !label || !url ? "" : t(label);
+  return isOn(enabled) && label && url ? t(label) : "";
 }
 
 function customButtons(KIV: Kiv, reservation: ReservationFields) {
   const { isCustomButtonVisible, isCustomButton2Visible } = reservation;
-  const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
+  const isForced = KIV.config.isSettingOn("reservationCustomButtonForceVisibility");
   const isFirstDue =
     isCustomButtonVisible === undefined ? isForced || isPaymentMade(reservation) : !empty(isCustomButtonVisible);
   const isSecondDue = isCustomButton2Visible === undefined || !empty(isCustomButton2Visible);
@@ -86,12 +86,12 @@ function place(KIV: Kiv, reservation: ReservationFields) {
   const parts = [address, city, region, country && countryName(t(country))].filter((part) => part && !empty(part));
   const howItIsHeld = isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
   // The patient takes the page home: an address on it is one to go to.
-  const isRemote = !isOnSiteReservation(reservation) && empty(KIV.config.getInstanceConfig("alwaysShowAreaDetails"));
+  const isRemote = !isOnSiteReservation(reservation) && !KIV.config.isSettingOn("alwaysShowAreaDetails");
   const hasAddress = isAddressVisible(KIV, reservation);
   return {
     howItIsHeld: isRemote ? howItIsHeld : "",
     isAddressVisible: hasAddress,
-    showMap: hasAddress && empty(KIV.config.getInstanceConfig("kivPrintPageHideMap")),
+    showMap: hasAddress && !KIV.config.isSettingOn("kivPrintPageHideMap"),
     isAreaEntityVisible: KIV.isSearchEntitiesVisible("areas"),
     addressLine: parts.join(", "),
   };

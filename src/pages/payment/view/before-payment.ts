@@ -8,7 +8,6 @@ import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { setReservationPaymentTimeout } from "../../../records/reservation-requests.ts";
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { PaymentEntity, PaymentKind } from "../model.ts";
 import { addressFieldNames, isBillingFormShown } from "./billing.ts";
@@ -34,10 +33,7 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
     return false;
   }
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
-  if (
-    !empty(KIV.config.getInstanceConfig("kivValidateZipCode")) &&
-    !isPostalCode(prefix, address.cp ?? "", address.country)
-  ) {
+  if (KIV.config.isSettingOn("kivValidateZipCode") && !isPostalCode(prefix, address.cp ?? "", address.country)) {
     danger(KIV, t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]));
     return false;
   }

@@ -5,14 +5,11 @@ import type { SuggestedPlace } from "../../../core/page/dom.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** The text "1" shows the billing address; any other value, the number too, does not. */
-    kivShowAddressFieldsInPaymentSummary: string;
-    showStreetNumberInAddress: string;
-    enablesAddressAutocomplete: number | string;
+    /** The payer's address is asked for. */
+    kivShowAddressFieldsInPaymentSummary: import("../../../core/envelope.ts").Flag;
     kivValidateZipCode: import("../../../core/envelope.ts").Flag;
     enablePayByLink: import("../../../core/envelope.ts").Flag;
   }
@@ -21,15 +18,13 @@ declare module "../../../core/config/instance-settings.ts" {
 const BRAZIL = "+55";
 
 const isBrazilian = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL;
-const hasStreetNumber = (KIV: Kiv) => wholeNumber(KIV.config.getInstanceConfig("showStreetNumberInAddress")) === 1;
+const hasStreetNumber = (KIV: Kiv) => KIV.config.isSettingOn("showStreetNumberInAddress");
 
 /** Without a list there would be nothing to choose from, and no way to pay. */
 const isRegionTyped = (KIV: Kiv) =>
-  wholeNumber(KIV.config.getInstanceConfig("enablesAddressAutocomplete")) === 1 ||
-  empty(KIV.config.get("instance")?.regions);
+  KIV.config.isSettingOn("enablesAddressAutocomplete") || empty(KIV.config.get("instance")?.regions);
 
-export const isBillingFormShown = (KIV: Kiv): boolean =>
-  wholeNumber(KIV.config.getInstanceConfig("kivShowAddressFieldsInPaymentSummary")) === 1;
+export const isBillingFormShown = (KIV: Kiv): boolean => KIV.config.isSettingOn("kivShowAddressFieldsInPaymentSummary");
 
 export const addressFieldNames = (KIV: Kiv): (keyof UserFields & string)[] => [
   "address",
@@ -58,11 +53,11 @@ interface BillingField {
 /** The fields of the form in their order, filled with what the platform knows of the patient. */
 export function billingFields(KIV: Kiv, user: UserFields): BillingField[] {
   const { constants, config } = KIV;
-  const suggests = !empty(config.getInstanceConfig("enablesAddressAutocomplete"));
+  const suggests = config.isSettingOn("enablesAddressAutocomplete");
   const prefix = config.getInstanceConfig("defaultPrefix");
-  const cpHint = empty(config.getInstanceConfig("kivValidateZipCode"))
-    ? t("Cp")
-    : t("KIV Cp Country Placeholder", [postalCodeExample(prefix)]);
+  const cpHint = config.isSettingOn("kivValidateZipCode")
+    ? t("KIV Cp Country Placeholder", [postalCodeExample(prefix)])
+    : t("Cp");
   const known: Record<string, Omit<BillingField, "name" | "value" | "id">> = {
     address: {
       label: t("Address"),
@@ -131,7 +126,7 @@ export async function suggestAddresses(
   KIV: Kiv,
   onChosen: (failed: boolean, place?: SuggestedPlace, sourceId?: string) => void,
 ): Promise<void> {
-  if (empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete")) || !isBillingFormShown(KIV)) return;
+  if (!KIV.config.isSettingOn("enablesAddressAutocomplete") || !isBillingFormShown(KIV)) return;
   try {
     await KIV.Utilities.loadGooglePlacesAPI(KIV, KIV.config.get("lang"));
   } catch {

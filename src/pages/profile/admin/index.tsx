@@ -8,7 +8,6 @@ import type { UserFields } from "../../../records/user.ts";
 import { fullName, toldApart } from "../../../records/user-fields.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { newPatientDraft } from "../../../staff/new-patient.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
@@ -66,7 +65,7 @@ const offeredActions = (KIV: Kiv): DuplicateAction[] => [
 
 function InsuranceRow({ patient }: { patient: UserFields }) {
   const KIV = useKiv();
-  if (empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"))) return null;
+  if (!KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions")) return null;
   return (
     <div>
       <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(patient.id)}>

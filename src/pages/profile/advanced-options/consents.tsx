@@ -8,7 +8,7 @@ import { ConsentField } from "../form/consent-field.tsx";
 import { promotionField, surveyConsentField } from "../form/consent-fields.ts";
 import { consentLink, isConsent, ownQuestions } from "../form/own-questions.ts";
 import type { FormField } from "../form/types.ts";
-import { isOn, saveAnswer } from "./settings.ts";
+import { saveAnswer } from "./settings.ts";
 import { useSaved } from "./use-saved.ts";
 
 const isGiven = (user: UserFields, name: string) => wholeNumber((user as Record<string, unknown>)[name]) === 1;
@@ -69,8 +69,8 @@ export function Consents({ user }: { user: UserFields }) {
     isLocked: true,
   };
   const fields = [
-    ...(isOn(KIV, "kivPrivacyPromotionOnUpdate") ? [promotionField()] : []),
-    ...(isOn(KIV, "kivPrivacySurveyOnUpdate") ? [surveyConsentField()] : []),
+    ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [promotionField()] : []),
+    ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [surveyConsentField()] : []),
     ...ownConsents(KIV, user),
   ];
   return (

@@ -8,7 +8,6 @@ import type { UserFields } from "../../../records/user-fields.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
 import { WayBack } from "../../../shell/components/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../../utilities/pending.ts";
 import { FormPart } from "../form/section.tsx";
 import type { Screen } from "../screen.ts";
@@ -16,7 +15,7 @@ import { ChannelSwitches } from "./channels.tsx";
 import { Consents } from "./consents.tsx";
 import { canRequest, type Removal } from "./removal.ts";
 import { RemovalDialog } from "./removal-dialog.tsx";
-import { isOn, watchSaving } from "./settings.ts";
+import { watchSaving } from "./settings.ts";
 import "../form/profile-form.css";
 import "./advanced-options.css";
 
@@ -33,8 +32,8 @@ const Part = ({ title, about, children }: { title: string; about: string; childr
 const offersBiometrics = (KIV: Kiv) =>
   usesNewerPage(KIV, "dossier") &&
   isMobileApp(true) &&
-  !empty(KIV.config.getInstanceConfig("dossierOTPVerification")) &&
-  !empty(KIV.config.getInstanceConfig("enableBiometricRecognition"));
+  KIV.config.isSettingOn("dossierOTPVerification") &&
+  KIV.config.isSettingOn("enableBiometricRecognition");
 
 function Biometrics() {
   const KIV = useKiv();
@@ -74,7 +73,7 @@ function Removals() {
   );
   return (
     <>
-      {isOn(KIV, "personalHealthRecord") && (
+      {KIV.config.isSettingOn("personalHealthRecord") && (
         <Part title={t("Menu Dossier")} about={t("Kiv Privacy Dossier")}>
           {button("dossier", isRecordActive ? t("Kiv Privacy Dossier Disable") : t("Kiv Privacy Dossier Deactivated"))}
         </Part>
@@ -138,13 +137,13 @@ function AdvancedOptions() {
         <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
           <Consents user={user} />
         </Part>
-        {!empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) && (
+        {KIV.config.isSettingOn("enableProfileNotificationSettings") && (
           <Part title={t("Kiv Notifications Settings")} about={t("Kiv Choose Media")}>
             <ChannelSwitches user={user} />
           </Part>
         )}
         {offersBiometrics(KIV) && <Biometrics />}
-        {isOn(KIV, "enableOblivion") && <Removals />}
+        {KIV.config.isSettingOn("enableOblivion") && <Removals />}
       </div>
     </div>
   );

@@ -5,7 +5,6 @@ import { t } from "../../../phrases/translator.ts";
 import type { UserData } from "../../../records/user.ts";
 import { holdsData, lookUpUser } from "../../../records/user-requests.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 
 type Flag = import("../../../core/envelope.ts").Flag;
 
@@ -20,11 +19,6 @@ declare module "../../../core/config/instance-settings.ts" {
     enableBiometricRecognition: Flag;
   }
 }
-
-type SwitchedOn =
-  "kivPrivacyPromotionOnUpdate" | "kivPrivacySurveyOnUpdate" | "enableOblivion" | "personalHealthRecord";
-
-export const isOn = (KIV: Kiv, name: SwitchedOn): boolean => wholeNumber(KIV.config.getInstanceConfig(name)) === 1;
 
 let saved = 0;
 

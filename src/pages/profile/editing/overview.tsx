@@ -4,7 +4,6 @@ import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import { isOn } from "../advanced-options/settings.ts";
 import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import { listRelatives } from "../relatives/settings.ts";
@@ -35,7 +34,7 @@ function FamilyRow() {
 
 function InsuranceRow() {
   const KIV = useKiv();
-  if (empty(KIV.config.getInstanceConfig("kivAllowPatientsManagePolicySubscriptions"))) return null;
+  if (!KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions")) return null;
   return (
     <div>
       <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(KIV.getLoggedUserId())}>
@@ -65,8 +64,8 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
 function privacyParts(KIV: Kiv): string {
   const parts = [
     t("Kiv Profile Consents"),
-    ...(empty(KIV.config.getInstanceConfig("enableProfileNotificationSettings")) ? [] : [t("Kiv Profile Messages")]),
-    ...(isOn(KIV, "enableOblivion") ? [t("Kiv Profile Deletion")] : []),
+    ...(KIV.config.isSettingOn("enableProfileNotificationSettings") ? [t("Kiv Profile Messages")] : []),
+    ...(KIV.config.isSettingOn("enableOblivion") ? [t("Kiv Profile Deletion")] : []),
   ];
   return new Intl.ListFormat(KIV.config.get("lang"), { type: "conjunction" }).format(parts);
 }

@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import { isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -19,7 +20,7 @@ function sendsInvoices(KIV: Kiv): boolean {
   const { invoices_enabled, invoices_operator_role } = KIV.config.getInstanceConfig("sendOperatorsInvoices") ?? {};
   const isOperator = wholeNumber(KIV.getLoggedUserProfile()) === constants.OPERATOR;
   const hasRole = empty(invoices_operator_role) || KIV.getLoggedUserPosition() === invoices_operator_role;
-  return !empty(invoices_enabled) && isOperator && hasRole;
+  return isOn(invoices_enabled) && isOperator && hasRole;
 }
 
 function invoiceFields(user: UserFields): FormField[] {

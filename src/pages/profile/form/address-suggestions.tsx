@@ -1,15 +1,8 @@
 import { useEffect, useRef } from "react";
 import { loadGooglePlacesAPI } from "../../../core/config/maps-script.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { addressOf } from "./address.ts";
 import type { FormField, FormValues } from "./types.ts";
-
-declare module "../../../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    showStreetNumberInAddress: string;
-  }
-}
 
 interface AddressSuggestionsProps {
   fields: readonly FormField[];
@@ -21,7 +14,7 @@ export function AddressSuggestions({ fields, onChoose }: AddressSuggestionsProps
   const KIV = useKiv();
   const latest = useRef({ fields, onChoose });
   latest.current = { fields, onChoose };
-  const isOffered = !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
+  const isOffered = KIV.config.isSettingOn("enablesAddressAutocomplete");
   const street = fields.find(({ name }) => name === "address");
   const isOpen = isOffered && street !== undefined && !street.isLocked;
   useEffect(() => {

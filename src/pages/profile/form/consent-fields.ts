@@ -1,14 +1,14 @@
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { type FormContext, fieldRule, isBackOfficeForm, isRegistration } from "./policy.ts";
 import type { FormField, FormSettings } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    kivPrivacyPromotion: import("../../../core/envelope.ts").Flag;
-    kivPrivacySurvey: import("../../../core/envelope.ts").Flag;
-    showRegistrationCommunicationOptions: import("../../../core/envelope.ts").Flag;
+    kivPrivacyPromotion: Flag;
+    kivPrivacySurvey: Flag;
+    showRegistrationCommunicationOptions: Flag;
   }
 }
 
@@ -79,7 +79,7 @@ function voluntaryConsents(context: FormContext): FormField[] {
   if (!isRegistration(context) && settings.variant !== "completion") return [];
   return [promotionField(), surveyConsentField()].flatMap((field) => {
     const { isShown, isRequired } = fieldRule(context, field.key);
-    const isOffered = settings.variant === "completion" || !empty(KIV.config.getInstanceConfig(field.key));
+    const isOffered = settings.variant === "completion" || isOn(KIV.config.getInstanceConfig(field.key));
     return isShown && isOffered ? [{ ...field, isRequired }] : [];
   });
 }

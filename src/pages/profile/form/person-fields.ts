@@ -157,7 +157,7 @@ function personalFields(context: FormContext): FormField[] {
 /** No policy governs it: the clinic offers the choice or not. */
 function languageField(context: FormContext): FormField[] {
   const { KIV, settings } = context;
-  const isOffered = String(KIV.config.getInstanceConfig("disableKivLanguageChoice") ?? "1") === "0";
+  const isOffered = !KIV.config.isSettingOn("disableKivLanguageChoice", true);
   if (!isOffered || ["completion", "invitation"].includes(settings.variant)) return [];
   return [
     {
@@ -206,7 +206,7 @@ export const BRAZIL = "+55";
 
 function postalCodeHint(context: FormContext): string | undefined {
   const { KIV } = context;
-  const isChecked = !empty(KIV.config.getInstanceConfig("kivValidateZipCode"));
+  const isChecked = KIV.config.isSettingOn("kivValidateZipCode");
   const example = postalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
   if (!isChecked || !example || !fieldRule(context, "kivAddress").isRequired) return undefined;
   return t("KIV Cp Country Placeholder", [example]);
@@ -218,7 +218,7 @@ function addressFields(context: FormContext): FormField[] {
   const hasOwnNumber = fieldsOf(settingOf(context), "kivAddress").includes("street_number");
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
   // A list without entries would leave nobody on.
-  const isTyped = regions.length === 0 || !empty(KIV.config.getInstanceConfig("enablesAddressAutocomplete"));
+  const isTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");
   const part = (name: keyof UserFields, question: Question) =>
     ask(context, "address", "kivAddress", name, { locks: vouchedFor, ...question });
   return [

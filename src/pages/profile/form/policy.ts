@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import { isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { fieldPolicy } from "../../../core/navigation/profile-check.ts";
 import { mustAnswer } from "../../../core/session/staff-rights.ts";
@@ -31,7 +32,7 @@ const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || u
 
 /** The newer patients' page changes a patient's data by itself, so the form keeps to the clinic's own questions. */
 export const asksOwnQuestionsOnly = ({ KIV, settings }: FormContext): boolean =>
-  settings.variant === "patient" && !empty(KIV.config.getInstanceConfig("enableBetaKivPage")?.patients);
+  settings.variant === "patient" && isOn(KIV.config.getInstanceConfig("enableBetaKivPage")?.patients);
 
 /** A back-office user has no use for a patient's data of their own. */
 const BACK_OFFICE_USERS_OWN = [
@@ -75,7 +76,7 @@ export function bindsBackOffice(context: FormContext): boolean {
 
 function isDemanded(context: FormContext, key: string): boolean {
   const { KIV, settings } = context;
-  const followsParent = !empty(KIV.config.getInstanceConfig("kivRelativeFollowsParentIdnumberCompulsoriness"));
+  const followsParent = KIV.config.isSettingOn("kivRelativeFollowsParentIdnumberCompulsoriness");
   if (key === "kivIdnumber" && settings.variant === "relative" && !followsParent) return false;
   if (!KIV.isAdminLoggedIn()) return true;
   return bindsBackOffice(context) || (isBackOfficeForm(context) && key === "kivName");

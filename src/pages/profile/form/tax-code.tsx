@@ -3,7 +3,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { Refusal, reasonOf } from "../../../core/requests/refusal.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { documentTypes } from "./person-fields.ts";
 import { type FormContext, fieldRule } from "./policy.ts";
 import type { FieldErrors, FormValues } from "./types.ts";
@@ -33,7 +32,7 @@ const labels = (): Record<string, string> => ({
 export function offersTaxCode(context: FormContext): boolean {
   const { KIV } = context;
   return (
-    !empty(KIV.config.getInstanceConfig("enableAutomaticCFCalc")) &&
+    KIV.config.isSettingOn("enableAutomaticCFCalc") &&
     KIV.config.getInstanceConfig("defaultPrefix") === ITALY &&
     documentTypes(context)[0]?.value === TAX_CODE &&
     KEYS.every((key) => fieldRule(context, key).isShown)

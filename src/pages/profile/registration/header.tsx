@@ -1,6 +1,5 @@
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import type { FormVariant } from "../form/index.tsx";
 
 const PORTALS_WITH_OWN_SIGN_IN = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
@@ -13,10 +12,10 @@ interface RegistrationHeaderProps {
 /** Says what the account is for, and shows the way to those who have one. */
 export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderProps) {
   const KIV = useKiv();
-  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
-  const notify = setting("notify");
   const isMessagingOff =
-    variant !== "signOn" && Number(setting("registrationBeforeLogin")) === 1 && notify !== undefined && empty(notify);
+    variant !== "signOn" &&
+    KIV.config.isSettingOn("registrationBeforeLogin") &&
+    !KIV.config.isSettingOn("notify", true);
   const toLogin = () => {
     const isForced = PORTALS_WITH_OWN_SIGN_IN.includes(KIV.getDbName());
     KIV.changePage("login", isForced ? "login/forced" : null);

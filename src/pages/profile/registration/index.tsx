@@ -86,7 +86,7 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
     const data = { ...withSurveyAnswer(KIV, values, variant === "oneTime"), ...source };
     AnalyticsSender.send(signOn ? analyticsEvents.SIGN_ON_REGISTRATION_SENT : analyticsEvents.REGISTRATION_SENT);
     if (signOn) return saveSpidUser(KIV, signOn.tokenid, data, signOn.identity, form);
-    const isReadAgain = Number(KIV.config.getInstanceConfig("patientCheckDataDuringRegistration")) === 1;
+    const isReadAgain = KIV.config.isSettingOn("patientCheckDataDuringRegistration");
     if (!isReadAgain || variant !== "registration" || (await confirm(data))) await register(data, form);
   };
 

@@ -1,5 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
-import type { Id, ResponseEnvelope } from "../../../core/envelope.ts";
+import { type Id, isOn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
@@ -35,7 +35,7 @@ function signIn(KIV: Kiv, user: string, { password }: FormValues): void {
     user,
     password: String(password ?? ""),
     wait_for_requested: 1,
-    ...(!empty(factor?.enabled) && { legacy_authentication_factor: "autoLoginFromRegistrationForm" }),
+    ...(isOn(factor?.enabled) && { legacy_authentication_factor: "autoLoginFromRegistrationForm" }),
   };
   void KIV.LM.doLogin(data, null, null, true);
 }

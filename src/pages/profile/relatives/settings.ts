@@ -40,8 +40,8 @@ const addressOf = (holder: UserFields): Partial<UserFields> =>
   Object.fromEntries(ADDRESS.map((name) => [name, holder[name]]));
 
 export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFields | undefined): FormSettings {
-  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
-  const hasOwnContacts = !empty(setting("disableParentAuthorityOverRelatives")) && empty(relative?.cannot_edit);
+  const { config } = KIV;
+  const hasOwnContacts = config.isSettingOn("disableParentAuthorityOverRelatives") && empty(relative?.cannot_edit);
   return {
     variant: "relative",
     part: relative && "details",
@@ -49,6 +49,6 @@ export function relativeSettings(KIV: Kiv, holder: UserFields, relative: UserFie
     inherited: contactsOf(holder),
     // Somebody new most likely lives with the holder.
     proposed: relative ? undefined : addressOf(holder),
-    asksCaregiverConsent: !empty(setting("showCaregiverPrivacyPolicy")) && empty(relative?.privacy_caregiver),
+    asksCaregiverConsent: config.isSettingOn("showCaregiverPrivacyPolicy") && empty(relative?.privacy_caregiver),
   };
 }

@@ -1,6 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { FormField, FormValues } from "../form/types.ts";
 
@@ -20,9 +19,8 @@ declare module "../../../core/config/instance-settings.ts" {
 const ANSWER = "regSurvey_1_resp";
 
 function surveyOptions(KIV: Kiv, isOneTime: boolean): string[] {
-  const setting = KIV.config.getInstanceConfig.bind(KIV.config);
-  if (empty(setting(isOneTime ? "ot_regSurvey" : "regSurvey"))) return [];
-  const text = String(setting(isOneTime ? "ot_regSurveyConfig" : "regSurveyConfig") ?? "");
+  if (!KIV.config.isSettingOn(isOneTime ? "ot_regSurvey" : "regSurvey")) return [];
+  const text = String(KIV.config.getInstanceConfig(isOneTime ? "ot_regSurveyConfig" : "regSurveyConfig") ?? "");
   const [, options = text] = text.split("##");
   return options.split("@@");
 }

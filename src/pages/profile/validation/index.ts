@@ -2,7 +2,6 @@ import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
@@ -46,7 +45,7 @@ const dateLength = (parts: CheckedField["dateParts"]): number =>
   parts ? parts.reduce((length, part) => length + (part === "Y" ? 4 : 2), parts.length - 1) : FULL_DATE;
 
 function postcodeError(KIV: Kiv, code: string, country: unknown): string | undefined {
-  if (empty(KIV.config.getInstanceConfig("kivValidateZipCode"))) return undefined;
+  if (!KIV.config.isSettingOn("kivValidateZipCode")) return undefined;
   const prefix = KIV.config.getInstanceConfig("defaultPrefix");
   return isPostalCode(prefix, code, country)
     ? undefined

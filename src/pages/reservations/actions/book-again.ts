@@ -26,21 +26,20 @@ declare module "../../../core/config/instance-settings.ts" {
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
 
 const isBookAgainHidden = (KIV: Kiv): boolean =>
-  !empty(KIV.config.getInstanceConfig("kivHideBookAgainButton")) || !KIV.TM.isMenuPageVisibileForUserRole("search");
+  KIV.config.isSettingOn("kivHideBookAgainButton") || !KIV.TM.isMenuPageVisibileForUserRole("search");
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&
   (isReservationStartPast(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
-  !empty(KIV.config.getInstanceConfig("usersReserve"));
+  KIV.config.isSettingOn("usersReserve");
 
 /** The search with the same service, doctor and place; nothing when a portal does not know the service. */
 export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const { typologyid, activityid, resourceid, areaid, portal_insuranceid, province, region } = reservation;
   const isPortal = KIV.config.isPortalInstance();
   if (isPortal && empty(activityid)) return undefined;
-  const isSet = (name: "activateProvincesResearch" | "activateRegionsResearch") =>
-    !empty(KIV.config.getInstanceConfig(name));
+  const { config } = KIV;
   const insuranceid = isPortal && !empty(portal_insuranceid) ? portal_insuranceid : reservation.insuranceid;
   const criteria = Object.entries({
     typologyid,
@@ -48,8 +47,9 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
     resourceid,
     areaid,
     insuranceid,
-    ...(isSet("activateProvincesResearch") && !empty(province) && { province: encodeQuery(String(province)) }),
-    ...(isSet("activateRegionsResearch") && !empty(region) && { region: encodeQuery(String(region)) }),
+    ...(config.isSettingOn("activateProvincesResearch") &&
+      !empty(province) && { province: encodeQuery(String(province)) }),
+    ...(config.isSettingOn("activateRegionsResearch") && !empty(region) && { region: encodeQuery(String(region)) }),
   });
   return `search/query/${criteria.map(([name, value]) => `${name}=${value}`).join("&")}`;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { constants } from "../../../core/constants.ts";
-import type { Flag } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
@@ -28,7 +28,7 @@ function buttonLabel(KIV: Kiv, button: CustomButton): string {
     return address ? (label ?? "") : "";
   }
   const { enabled, url, label } = (setting ?? {}) as { enabled?: Flag; url?: string; label?: string };
-  return empty(enabled) || !url || !label ? "" : label;
+  return isOn(enabled) && url && label ? label : "";
 }
 
 /** For a clinic's own booking page an older setting speaks where the newer one is missing. */
@@ -40,7 +40,7 @@ function isFirstAllowed(KIV: Kiv): boolean {
 function isFirstDue(KIV: Kiv, reservation: ReservationFields): boolean {
   const { isCustomButtonVisible } = reservation;
   if (isCustomButtonVisible !== undefined) return !empty(isCustomButtonVisible);
-  const isForced = !empty(KIV.config.getInstanceConfig("reservationCustomButtonForceVisibility"));
+  const isForced = KIV.config.isSettingOn("reservationCustomButtonForceVisibility");
   return isForced || isPaymentMade(reservation);
 }
 

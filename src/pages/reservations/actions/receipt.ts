@@ -1,6 +1,5 @@
 import type { Flag } from "../../../core/envelope.ts";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -15,7 +14,7 @@ export const receipt: AppointmentAction = {
   label: () => t("Kiv Reservation Print Button"),
   icon: "PrintLight",
   look: { type: "text" },
-  isShown: (KIV) => !KIV.config.isMobile() && !empty(KIV.config.getInstanceConfig("kivShowReservationPrintButton")),
+  isShown: (KIV) => !KIV.config.isMobile() && KIV.config.isSettingOn("kivShowReservationPrintButton"),
   /** The writer of such files and its typeface are large, so they come only now. */
   async run({ KIV, reservation, getState }) {
     const { printReceipt } = await KIV.retryLoad(() => import("../receipt/print.tsx"));

@@ -16,7 +16,7 @@ export const reschedule: AppointmentAction = {
     (KIV.isFromKEZ111() || !KIV.isOneTimeUser()) &&
     isBlockAllowed(KIV, "reschedule_button") &&
     !empty(reservation.is_reschedulable) &&
-    !empty(KIV.config.getInstanceConfig("allowRescheduling")) &&
+    KIV.config.isSettingOn("allowRescheduling") &&
     !isReservationCancelled(reservation) &&
     !isCancellationOpen(reservation),
   /** The free slots show what is being moved, and come back here with what came along with it. */

@@ -3,7 +3,6 @@ import { t } from "../../../phrases/translator.ts";
 import { addToWallet } from "../../../records/appointment-files.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { isAppleDevice } from "../../../utilities/browser.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -20,7 +19,7 @@ export const wallet: AppointmentAction = {
   isShown: (KIV, reservation) =>
     KIV.config.isMobile() &&
     isAppleDevice() &&
-    !empty(KIV.config.getInstanceConfig("showWalletPassLink")) &&
+    KIV.config.isSettingOn("showWalletPassLink") &&
     !isReservationCancelled(reservation),
   run: ({ KIV, reservation }) => addToWallet(KIV, reservation),
 };

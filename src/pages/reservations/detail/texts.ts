@@ -39,7 +39,7 @@ export const areaPhone = (KIV: Kiv, reservation: ReservationFields): string =>
   isAddressVisible(KIV, reservation) ? firstText(reservation.area_phone) : "";
 
 export function mapCentre(KIV: Kiv, { latitude, longitude }: ReservationFields): { lat: number; lng: number } | null {
-  const isHidden = !empty(KIV.config.getInstanceConfig("kivPrintPageHideMap"));
+  const isHidden = KIV.config.isSettingOn("kivPrintPageHideMap");
   if (isHidden || empty(latitude) || empty(longitude)) return null;
   return { lat: Number.parseFloat(String(latitude)), lng: Number.parseFloat(String(longitude)) };
 }

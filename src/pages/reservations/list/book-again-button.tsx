@@ -1,11 +1,11 @@
+import { isOn } from "../../../core/envelope.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { bookAgain, canBeBookedAgain, searchAgain } from "../actions/book-again.ts";
 
 export function BookAgainButton({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const isAllowed = !KIV.isFromKEZ111() || !empty(KIV.config.getInstanceConfig("kez111Buttons")?.book_again_button);
+  const isAllowed = !KIV.isFromKEZ111() || isOn(KIV.config.getInstanceConfig("kez111Buttons")?.book_again_button);
   if (!isAllowed || !canBeBookedAgain(KIV, reservation)) return null;
   return (
     <div className="qv-appointment-card__action">

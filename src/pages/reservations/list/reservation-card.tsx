@@ -31,7 +31,7 @@ const isPriceOnline = (reservation: ReservationFields): boolean =>
 /** What was paid, or else what is to be paid; empty where the clinic shows no prices. */
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
   const { price_end, online_activityPrice, activityPrice } = reservation;
-  const isShown = !empty(KIV.config.getInstanceConfig("price")) && empty(reservation.insurance_isHiddenPrice);
+  const isShown = KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   const isSettled = isPaymentTaken(reservation) && !isFree(price_end);
   const due = isPriceOnline(reservation) && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
   const price = isSettled ? price_end : due;

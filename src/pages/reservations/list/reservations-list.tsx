@@ -30,7 +30,7 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
 
   useEffect(() => {
     dispatch(loadReservationsIfNeeded(KIV));
-    const waits = !empty(KIV.config.getInstanceConfig("waitForReservationsSyncd"));
+    const waits = KIV.config.isSettingOn("waitForReservationsSyncd");
     if (waits) dispatch(waitForReservationsSync(KIV));
   }, [KIV, dispatch]);
 

@@ -68,7 +68,7 @@ export async function receiptContent(
       paragraphs: paragraphsOf(text),
     })),
     // The clinic's own brand leaves no room for ours.
-    footer: String(config.getInstanceConfig("whiteKiv")) === "0" ? t("Powered by Velquin") : "",
+    footer: config.isSettingOn("whiteKiv", true) ? "" : t("Powered by Velquin"),
   };
 }
 

@@ -3,7 +3,6 @@ import { sentryAddBreadcrumb } from "../../../core/start/crash-reporter.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Activities, Activity, Typologies, Typology } from "../../../records/catalogue.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import { activityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
 import { showNoticesDialog } from "../deferred/notices-dialog.ts";
@@ -45,7 +44,7 @@ export class ActivityView extends ViewBase<Activities> {
 
   private get namesTypologies(): boolean {
     const { KIV } = this;
-    return !empty(KIV.config.getInstanceConfig("displayTypologyInSearchWidget")) && !KIV.querystring.typologyid;
+    return KIV.config.isSettingOn("displayTypologyInSearchWidget") && !KIV.querystring.typologyid;
   }
 
   /** With its group where the clinic wants it. */

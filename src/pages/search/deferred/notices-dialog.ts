@@ -2,7 +2,6 @@ import "../../../shell/dialogs/index.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../widgets/settings.ts";
 import "./search_notifications_dialog.hbs";
@@ -28,7 +27,7 @@ class NoticesDialog extends View {
 /** Clinics that want it make sure that patients have read how to prepare before they go on. */
 export function showNoticesDialog(KIV: Kiv, activity: Item): void {
   const notices = { description: activity.get("description"), preparation: activity.get("preparation") };
-  const isWanted = wholeNumber(KIV.config.getInstanceConfig("alertNoticesDuringSearch"));
+  const isWanted = KIV.config.isSettingOn("alertNoticesDuringSearch");
   if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return;
   KIV.execute("KIV:dialog:show", new NoticesDialog(notices));
 }

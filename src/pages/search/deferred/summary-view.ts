@@ -54,7 +54,7 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: wholeOrZero(config.getInstanceConfig("price")) !== 0 && !isFree(price),
+      showPrice: config.isSettingOn("price") && !isFree(price),
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,

@@ -7,7 +7,7 @@ import {
 import type { Kiv } from "../../../core/kiv.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { View } from "../../../screen/index.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
 import { Base, type SearchField } from "../engine/base.ts";
 import { widgetNamed } from "../engine/commands.ts";
 import type {} from "./settings.ts";
@@ -108,7 +108,7 @@ export class DateWidget extends Base {
     const { KIV } = this;
     const chosen = this.retrieveFiltersSelected(this.targetFilters).start_date;
     if (!realEmpty(chosen)) return humanDateToDateObj(KIV, String(chosen));
-    if (empty(KIV.config.getInstanceConfig("enableDynamicStart_date"))) return new Date();
+    if (!KIV.config.isSettingOn("enableDynamicStart_date")) return new Date();
     try {
       const answer = await KIV.ajaxRest<{ start_date?: number | string }>({
         searchPath: "availabilities/_firstdate",

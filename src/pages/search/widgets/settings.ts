@@ -13,7 +13,7 @@ declare module "../../../core/config/instance-settings.ts" {
     /** Names the group of a service wherever the service is offered. */
     displayTypologyInSearchWidget: Flag;
     /** Whole numbers: the clinic's notices open in a dialog when a service is chosen. */
-    alertNoticesDuringSearch: Digits;
+    alertNoticesDuringSearch: Flag;
     dayDivision: Partial<Record<"morning" | "afternoon" | "evening", PartOfDay>>;
     /** The search begins with the first day that has free times. */
     enableDynamicStart_date: Flag;

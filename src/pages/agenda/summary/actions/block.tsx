@@ -134,7 +134,7 @@ function SummonPatientButton({ isMain }: { isMain: boolean }) {
   const KIV = useKiv();
   const { callPatient } = useOperations();
   const isLoading = useSummary((state) => state.callPatientLoader);
-  if (empty(KIV.config.getInstanceConfig("enableKivSummonPatientButton"))) return null;
+  if (!KIV.config.isSettingOn("enableKivSummonPatientButton")) return null;
   return (
     <UiButton
       type={isMain ? "solid" : "light"}

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
+import { isOn } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { UiButton, UiDialog, UiSpinner, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { isWebAddress } from "../../../../utilities/app-scheme.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
-import { empty } from "../../../../utilities/emptiness.ts";
 import { UrlHelpers } from "../../../../utilities/url-helpers.ts";
 import { useReservation } from "../context.ts";
 
@@ -32,7 +32,7 @@ export function CustomButtonDialog() {
   }, [isOpen]);
 
   const { enabled, url, label = "" } = KIV.config.getInstanceConfig("resourceCustomButton") ?? {};
-  if (empty(enabled) || !isWebAddress(url)) return null;
+  if (!isOn(enabled) || !isWebAddress(url)) return null;
   const open = () => {
     setLoading(true);
     setOpen(true);

@@ -5,7 +5,6 @@ import { t } from "../../../../phrases/translator.ts";
 import { hidesContacts } from "../../../../records/patient-contacts.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
-import { wholeNumber } from "../../../../utilities/numbers.ts";
 import { useOperations, useReservation } from "../context.ts";
 import { patientInWindow } from "../patient.ts";
 import { useSummary } from "../store.ts";
@@ -19,13 +18,13 @@ interface Channel {
 
 /** The ways by which the clinic can send the link of a video visit. */
 export function linkChannels(KIV: Kiv, { email, phone }: ReservationFields): Channel[] {
-  const isOn = (setting: "whatsappEnabled" | "pushEnabled") => wholeNumber(KIV.config.getInstanceConfig(setting)) === 1;
+  const { config } = KIV;
   const toPhone = { value: phone ?? "", placeholder: t("Kiv Mobile Placeholder") };
   return [
     { value: "email", label: t("email"), address: { value: email ?? "", placeholder: t("Kiv Email Placeholder") } },
     { value: "sms", label: t("SMS"), address: toPhone },
-    ...(isOn("whatsappEnabled") ? [{ value: "whatsapp", label: t("Whatsapp"), address: toPhone }] : []),
-    ...(isOn("pushEnabled") ? [{ value: "push", label: t("Push") }] : []),
+    ...(config.isSettingOn("whatsappEnabled") ? [{ value: "whatsapp", label: t("Whatsapp"), address: toPhone }] : []),
+    ...(config.isSettingOn("pushEnabled") ? [{ value: "push", label: t("Push") }] : []),
   ];
 }
 

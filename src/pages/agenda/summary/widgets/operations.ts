@@ -2,7 +2,6 @@ import type { Id, ResponseEnvelope } from "../../../../core/envelope.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { openWhenFound } from "../../../../services/late-window.ts";
 import { isWebAddress } from "../../../../utilities/app-scheme.ts";
-import { empty } from "../../../../utilities/emptiness.ts";
 import type { SummaryContext } from "../operations.ts";
 import {
   removePrescription,
@@ -39,7 +38,7 @@ export function widgetOperations({ KIV, store, set, tell, begin, isLeft }: Summa
     prescription: Id,
     kind: "memedAddPrescription" | "memedRemovePrescription",
   ) => {
-    if (empty(KIV.config.getInstanceConfig("importPrescriptionsOnDossier"))) return;
+    if (!KIV.config.isSettingOn("importPrescriptionsOnDossier")) return;
     const isAdded = kind === "memedAddPrescription";
     const outcome = begin();
     const send: typeof storePrescription = isAdded ? storePrescription : removePrescription;

@@ -1,10 +1,10 @@
+import { isOn } from "../../../../core/envelope.ts";
 import { toIsoDate } from "../../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
 import { accentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../../utilities/numbers.ts";
 import type { PrescriptionAccess } from "../settings.ts";
 import { openPanel, panelContent } from "./panel.ts";
 
@@ -19,8 +19,8 @@ const WIDGET = "osigu_widget";
 /** The sandbox has an access of its own; a clinic's own access counts only when it is complete. */
 function accessOf(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionAccess) {
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const standard = wholeNumber(use_sandbox) === 1 ? scripts?.["osigu-sandbox"] : scripts?.osigu;
-  const isOwn = wholeNumber(use_sandbox) !== 1 && !empty(apikey_frontend) && !empty(apisecret_frontend);
+  const standard = isOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu;
+  const isOwn = !isOn(use_sandbox) && !empty(apikey_frontend) && !empty(apisecret_frontend);
   return isOwn
     ? { clientId: apikey_frontend, clientSecret: apisecret_frontend }
     : { clientId: standard?.clientId, clientSecret: standard?.clientSecret };
@@ -28,7 +28,7 @@ function accessOf(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }
 
 export function osiguOptions(KIV: Kiv, medicalLicenseNumber: string, patient: ReservationFields) {
   const { fname, lname, lname2, idnumber, gender, phone, email, birthday } = patient;
-  const mayPass = !empty(KIV.config.getInstanceConfig("patientContactDataVisibility"));
+  const mayPass = KIV.config.isSettingOn("patientContactDataVisibility");
   const contact = (value?: string | null) => (mayPass && value && !empty(value) ? value : "");
   const born = contact(birthday);
   return {
@@ -59,7 +59,7 @@ export async function openOsigu(
 ): Promise<void> {
   const { use_sandbox } = KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {};
   const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const script = await loadConfiguredScript(KIV, empty(use_sandbox) ? scripts?.osigu : scripts?.["osigu-sandbox"]);
+  const script = await loadConfiguredScript(KIV, isOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu);
   // The page may have been left while the script was on its way.
   if (!isWanted()) return script.remove();
   const close = openPanel(KIV, "osigu_widget_container", patient, [panelContent(KIV, "div", WIDGET)], () =>
