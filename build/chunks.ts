@@ -81,6 +81,12 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
+    // Small, and wanted by its own page or after a reload: the start of the app names each file.
+    {
+      name: "page-changes",
+      test: sources("pages/.+/(note-)?changes.ts", "pages/notifications/swap.ts"),
+      minShareCount: 2,
+    },
     // Classic pages share it with the newer ones, and have no use for the controls that would take it along.
     { name: "markup", test: /\/src\/kit\/markup\.ts$/, minShareCount: 2, priority: 3 },
     // A search has these forms, the way from its link to the free times has not.

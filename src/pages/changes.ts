@@ -17,6 +17,11 @@ async function loadPatientChanges() {
   return code;
 }
 
+async function loadSwap() {
+  const [code] = await Promise.all([import("./notifications/swap.ts"), loadPagePhrases("notifications")]);
+  return code;
+}
+
 async function loadTalkChanges() {
   const [code] = await Promise.all([import("./talk_doctor/changes.ts"), loadPagePhrases("talk_doctor")]);
   return code;
@@ -27,6 +32,7 @@ const kinds: KindTable = {
   cancel: async () => (await import("../records/visit-changes.ts")).cancellation,
   confirm: async () => (await import("../records/visit-changes.ts")).confirmation,
   replace: async () => (await import("../records/visit-changes.ts")).replacement,
+  checkin: async () => (await import("../core/device/checkin-request.ts")).checkin,
   end: async () => (await import("../records/visit-changes.ts")).visitEnd,
   newDocument: async () => (await import("../kit/clinic/document-changes.ts")).newDocument,
   removedDocument: async () => (await import("../kit/clinic/document-changes.ts")).removedDocument,
@@ -36,6 +42,7 @@ const kinds: KindTable = {
   newRelative: async () => (await loadFamilyChanges()).newRelative,
   removedRelative: async () => (await loadFamilyChanges()).removedRelative,
   newPatient: async () => (await loadPatientChanges()).newPatient,
+  swap: async () => (await loadSwap()).swap,
   newQuestion: async () => (await loadTalkChanges()).newQuestion,
   newMessage: async () => (await loadTalkChanges()).newMessage,
   closedIssue: async () => (await loadTalkChanges()).closedIssue,

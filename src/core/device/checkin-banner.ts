@@ -3,11 +3,10 @@ import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
-import { itemsOf, type ListReturn, type ResponseEnvelope } from "../envelope.ts";
+import { itemsOf, type ListReturn } from "../envelope.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
-import { awaitOutcome } from "../page/outcome.ts";
-import type { CheckinData } from "./checkin.ts";
+import type { CheckinData, CheckinPage } from "./checkin.ts";
 
 interface CheckinReservation extends CheckinData {
   latitude?: number | string | null;
@@ -76,31 +75,37 @@ class CheckinDialog extends View {
     this.KIV.TM.updateVisibility({ show: found(change.show), hide: found(change.hide) });
   }
 
-  private async checkIn(): Promise<void> {
+  private checkIn(): void {
     const { checkin_code, resid, resourceName, checkin_info, activityTitle, lname } = this.reservation;
-    // Whoever has closed the dialog still hears whether the clinic expects them inside.
-    const isShown = () => this.el.isConnected;
-    const about = `${firstName(this.reservation)} ${lname}, ${activityTitle}`;
-    const outcome = awaitOutcome(this.KIV, { about, isShown });
     this.change({
       show: ["checkin_dialog_loader_container"],
       hide: ["checkin_dialog_button_container", "checkin_dialog_checkin_msg"],
     });
-    let result = "checkin_dialog_checked_msg";
-    let msg = t("Checkin Status Checkedin");
-    try {
-      await this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info }, outcome);
-    } catch (failure) {
-      result = "checkin_dialog_checked_msg_error";
-      msg = (failure as ResponseEnvelope | undefined)?.msg || t("Something Went Wrong");
-      const content = this.find("#checkin_dialog_checked_msg_error_content");
-      if (content) content.textContent = textOfMarkup(msg);
-    }
-    if (!isShown()) {
-      outcome.tell({ type: result.endsWith("error") ? "danger" : "success", msg });
-      return;
-    }
-    this.change({ show: [result, "checked_dialog_button_container"], hide: ["checkin_dialog_loader_container"] });
+    let isTold = false;
+    const tell = (isCheckedIn: boolean, msg: string) => {
+      isTold = true;
+      this.showOutcome(isCheckedIn, msg);
+    };
+    const page: CheckinPage = {
+      about: `${firstName(this.reservation)} ${lname}, ${activityTitle}`,
+      // Whoever has closed the dialog still hears whether the clinic expects them inside.
+      isShown: () => this.el.isConnected,
+      show: tell,
+    };
+    this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info }, page).catch(() => {
+      if (!isTold) tell(false, t("Something Went Wrong"));
+    });
+  }
+
+  private showOutcome(isCheckedIn: boolean, msg: string): void {
+    const [done, failed] = ["checkin_dialog_checked_msg", "checkin_dialog_checked_msg_error"];
+    const content = this.find("#checkin_dialog_checked_msg_error_content");
+    if (content && !isCheckedIn) content.textContent = textOfMarkup(msg);
+    const [shown, hidden] = isCheckedIn ? [done, failed] : [failed, done];
+    this.change({
+      show: [shown, "checked_dialog_button_container"],
+      hide: [hidden, "checkin_dialog_loader_container"],
+    });
     this.find("#checkedin_close_button")?.focus();
   }
 }

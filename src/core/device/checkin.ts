@@ -1,6 +1,5 @@
 import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import type { Outcome } from "../page/outcome.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
@@ -13,9 +12,21 @@ export interface CheckinData {
 
 export type CheckinAnswer = ResponseEnvelope & { checkin_info?: unknown };
 
+/** Where somebody checks in, who hears in any case what has become of it. */
+export interface CheckinPage {
+  /** What they know the appointment by. */
+  about: string;
+  isShown?(): boolean;
+  isSeen?: boolean;
+  /** To whoever has stayed, in place of the message. */
+  show?(isCheckedIn: boolean, msg: string): void;
+  /** `info` says where to wait. */
+  onCheckedIn?(info: unknown): void;
+}
+
 export interface CheckinMembers {
   /** Rejects with the platform's answer when it refuses, or with the failure of the exchange. */
-  callCheckin(data: CheckinData, outcome?: Outcome): Promise<ResponseEnvelope | undefined>;
+  callCheckin(data: CheckinData, page?: CheckinPage): Promise<ResponseEnvelope | undefined>;
 }
 
 /** Few visits have one, so that its code comes with the tap. */

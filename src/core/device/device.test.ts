@@ -152,13 +152,18 @@ test("the check-in is offered for the first appointment within 250 m", () => {
   expect(nearReservation({ reservations: reservations.slice(0, 2), myPosition })).toBeUndefined();
 });
 
+const checkinKiv = () => {
+  const localStorage = windowStore({}, "1");
+  return { querystring: {}, log: () => {}, getLoggedUserId: () => "1", isLoggedIn: () => true, localStorage };
+};
+
 test("a refused check-in is a failure, an accepted one drops the kept lists", async () => {
   const clearResponseCacheItemsByJsonFn = vi.fn();
   const ajaxRest = vi
     .fn()
     .mockResolvedValue({ result: "OK", return: {} })
     .mockResolvedValueOnce({ result: "ERROR", msg: "Too early" });
-  const KIV = fakeKiv({ querystring: {}, ajaxRest, clearResponseCacheItemsByJsonFn, log: () => {} });
+  const KIV = fakeKiv({ ...checkinKiv(), ajaxRest, clearResponseCacheItemsByJsonFn });
   const { callCheckin } = checkinMembers(KIV);
   await expect(callCheckin({ resid: 1 })).rejects.toMatchObject({ msg: "Too early" });
   expect(clearResponseCacheItemsByJsonFn).not.toHaveBeenCalled();
@@ -171,7 +176,7 @@ test("a check-in whose answer was lost counts once the appointment shows it", as
   const lost = { result: "ERROR", exception: "NO_ANSWER" };
   const visit = (checked_in: unknown) => ({ result: "OK", return: { checked_in, checkin_info: { code: "A1" } } });
   const ajaxRest = vi.fn().mockResolvedValueOnce(lost).mockResolvedValueOnce(visit(0)).mockResolvedValue(visit("9:05"));
-  const KIV = fakeKiv({ querystring: {}, ajaxRest, clearResponseCacheItemsByJsonFn: () => {}, log: () => {} });
+  const KIV = fakeKiv({ ...checkinKiv(), ajaxRest, clearResponseCacheItemsByJsonFn: () => {} });
   const answer = checkinMembers(KIV).callCheckin({ resid: 1 });
   await vi.advanceTimersByTimeAsync(5000);
   expect(await answer).toMatchObject({ result: "OK", checkin_info: { code: "A1" } });

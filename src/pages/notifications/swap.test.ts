@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { swapAppointments } from "./swap.ts";
 
 vi.mock("../../utilities/pending.ts", async (original) => ({
@@ -29,8 +29,10 @@ async function run(answer: object | undefined, looks: Looks = []) {
     checkAjaxResponse: (checked: object) => checked,
     clearResponseCacheItemsByJsonFn: () => true,
     goToPrintReservation,
-    ajax: () => (answer ? Promise.resolve(answer) : Promise.reject()),
-    ajaxRest: async ({ searchPath }: { searchPath: string }) => {
+    isLoggedIn: () => true,
+    localStorage: windowStore({}, "1"),
+    ajaxRest: async ({ searchPath }: { searchPath?: string }) => {
+      if (!searchPath) return answer ?? { result: "ERROR", exception: "NO_ANSWER" };
       const look = looks[Math.floor(reads++ / 2)];
       if (!look || look === "nothing") return { result: "ERROR", exception: "NO_ANSWER" };
       return { result: "OK", return: { is_pending: look[searchPath.endsWith("/2") ? 0 : 1] } };

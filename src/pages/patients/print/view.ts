@@ -1,9 +1,8 @@
 import { faArrowLeft, faChevronDown, faChevronRight, faChevronUp, faQrcode } from "@fortawesome/free-solid-svg-icons";
 import { staticMapAddress } from "../../../core/config/maps-script.ts";
-import type { CheckinAnswer } from "../../../core/device/checkin.ts";
+import type { CheckinPage } from "../../../core/device/checkin.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { aboutVisit } from "../../../records/about-visit.ts";
@@ -229,21 +228,19 @@ export class PrintView extends View {
     const { KIV } = this;
     const { resid, checkin_code, resourceName, checkin_info } = this.reservation.attributes;
     const button = this.find<HTMLButtonElement>("#checkinButton");
-    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, this.reservation.attributes) });
     if (button) button.disabled = true;
-    try {
-      const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
-      const answer: CheckinAnswer | undefined = await KIV.callCheckin(data, outcome);
-      // The clinic tells where the patient shall wait.
-      const info = answer?.checkin_info as ReservationFields["checkin_info"];
-      if (info) this.reservation.set({ checkin_info: info }, { silent: true });
-      this.reservation.setAsCheckedIn();
-    } catch (failure) {
+    const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
+    const page: CheckinPage = {
+      about: aboutVisit(KIV, this.reservation.attributes),
+      isSeen: true,
+      onCheckedIn: (info) => {
+        if (info) this.reservation.set({ checkin_info: info as typeof checkin_info }, { silent: true });
+        this.reservation.setAsCheckedIn();
+      },
+    };
+    await KIV.callCheckin(data, page).catch(() => {
       if (button) button.disabled = false;
-      // Of an exception the person has been told already.
-      const { msg } = (failure ?? {}) as { msg?: string };
-      if (failure) outcome.tell({ type: "danger", msg: msg || t("Something Went Wrong") });
-    }
+    });
   }
 
   private async addToCalendar(): Promise<void> {

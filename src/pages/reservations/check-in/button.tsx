@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
+import type { CheckinPage } from "../../../core/device/checkin.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { aboutVisit } from "../../../records/about-visit.ts";
@@ -16,8 +15,6 @@ import {
 import { checkinConfiguration, checkinMoment } from "./display.ts";
 import { Hint } from "./hint.tsx";
 import { isNearby } from "./location.ts";
-
-type CheckinAnswer = ResponseEnvelope & { checkin_info?: ReservationFields["checkin_info"] };
 
 /** Works for a patient who stands near the clinic, a while before the appointment and shortly after its start. */
 export function CheckinButton({ reservation, returns }: { reservation: ReservationFields; returns: number }) {
@@ -45,31 +42,23 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
 
   const checkIn = async () => {
     const { checkin_code, checkin_info, resid = "", resourceName } = reservation;
-    const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
-    const tell = (type: "success" | "danger", msg: string) => {
-      if (!outcome.isHere()) {
-        outcome.tell({ type, msg: t(msg) });
-        return;
-      }
-      KIV.toggleCloseButtonLauncherEmbedded(false);
-      KIV.TM.scrollTop();
-      dispatch(setCheckedInBanner({ show: true, type, msg }));
-    };
     setLoading(true);
     KIV.execute("KIV:clearAlert");
     dispatch(closeCheckedInBanner());
-    try {
-      const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
-      const answer: CheckinAnswer | undefined = await KIV.callCheckin(data, outcome);
-      if (answer) {
-        const fields = { checked_in: 1, checkin_info: answer.checkin_info ?? null };
+    const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
+    const page: CheckinPage = {
+      about: aboutVisit(KIV, reservation),
+      show(isCheckedIn, msg) {
+        KIV.toggleCloseButtonLauncherEmbedded(false);
+        KIV.TM.scrollTop();
+        dispatch(setCheckedInBanner({ show: true, type: isCheckedIn ? "success" : "danger", msg }));
+      },
+      onCheckedIn(info) {
+        const fields = { checked_in: 1, checkin_info: (info ?? null) as ReservationFields["checkin_info"] };
         dispatch(amendReservation({ resid: resid ?? "", fields }));
-      }
-      tell("success", answer?.msg || "Checkin Status Checkedin");
-    } catch (failure) {
-      // Without an answer the person has been told already.
-      if (failure) tell("danger", (failure as CheckinAnswer).msg || "Something Went Wrong");
-    }
+      },
+    };
+    await KIV.callCheckin(data, page).catch(() => {});
     setLoading(false);
   };
 
