@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type KindTable, resumeChanges } from "../core/page/ledger.ts";
+import { type ChangeKind, type KindTable, resumeChanges } from "../core/page/ledger.ts";
 import { loadPagePhrases } from "../phrases/translator.ts";
 
 async function loadNoteChanges() {
@@ -27,8 +27,22 @@ async function loadTalkChanges() {
   return code;
 }
 
+async function loadPersonChanges() {
+  const [code] = await Promise.all([import("./profile/changes.ts"), loadPagePhrases("profile")]);
+  return code;
+}
+
+async function loadCardChanges() {
+  const [code] = await Promise.all([import("../records/payment-cards.ts"), loadPagePhrases("payment")]);
+  return code;
+}
+
+/** Kinds that are exported under their names. */
+const from = <Name extends string>(load: () => Promise<Record<Name, ChangeKind<never>>>, names: Name[]): KindTable =>
+  Object.fromEntries(names.map((name) => [name, async () => (await load())[name]]));
+
 /** Every kind of change by its name, for those that a reload has interrupted. */
-const kinds: KindTable = {
+export const kinds: KindTable = {
   cancel: async () => (await import("../records/visit-changes.ts")).cancellation,
   confirm: async () => (await import("../records/visit-changes.ts")).confirmation,
   replace: async () => (await import("../records/visit-changes.ts")).replacement,
@@ -36,16 +50,30 @@ const kinds: KindTable = {
   end: async () => (await import("../records/visit-changes.ts")).visitEnd,
   newDocument: async () => (await import("../kit/clinic/document-changes.ts")).newDocument,
   removedDocument: async () => (await import("../kit/clinic/document-changes.ts")).removedDocument,
-  newNote: async () => (await loadNoteChanges()).newNote,
-  changedNote: async () => (await loadNoteChanges()).changedNote,
-  removedNote: async () => (await loadNoteChanges()).removedNote,
-  newRelative: async () => (await loadFamilyChanges()).newRelative,
-  removedRelative: async () => (await loadFamilyChanges()).removedRelative,
+  ...from(loadNoteChanges, ["newNote", "changedNote", "removedNote"]),
+  ...from(loadFamilyChanges, ["newRelative", "removedRelative"]),
   newPatient: async () => (await loadPatientChanges()).newPatient,
   swap: async () => (await loadSwap()).swap,
-  newQuestion: async () => (await loadTalkChanges()).newQuestion,
-  newMessage: async () => (await loadTalkChanges()).newMessage,
-  closedIssue: async () => (await loadTalkChanges()).closedIssue,
+  ...from(loadTalkChanges, ["newQuestion", "newMessage", "closedIssue"]),
+  ...from(loadPersonChanges, [
+    "ownData",
+    "relativeData",
+    "patientData",
+    "newPassword",
+    "duePassword",
+    "acceptedInvitation",
+    "acceptedPolicy",
+  ]),
+  removal: async () => {
+    await loadPersonChanges();
+    return (await import("./profile/advanced-options/removal.ts")).removalRequest;
+  },
+  ...from(loadCardChanges, ["newCard", "removedCard"]),
+  ...from(
+    () => import("./booking/policies/kinds.ts"),
+    ["newInsuranceCard", "insuranceCardPhotos", "removedInsuranceCard"],
+  ),
+  ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
   move: async () => (await import("../visit/move.ts")).move,
 };
 

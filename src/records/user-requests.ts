@@ -7,7 +7,7 @@ import { keepOwnCookie } from "../core/session/frame-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";
-import { asStored, type StoredPayment, type UserFields, withClinicsBirthday } from "./user-fields.ts";
+import { asStored, type UserFields, withClinicsBirthday } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -102,18 +102,15 @@ export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | und
   return answer.result === "OK" && answer.return ? withClinicsBirthday(answer.return) : undefined;
 }
 
-/** Whether the record holds the data, whose confirmation was lost. Fields that it does not tell are no witness. */
-export function holdsData(stored: UserFields, data: Record<string, unknown>): boolean {
+/**
+ * Whether the record holds the data, whose confirmation was lost; nothing when it cannot tell. A flag that is off, and
+ * what is empty, may be missing there.
+ */
+export function holdsData(stored: UserFields, data: Record<string, unknown>): boolean | undefined {
   const now: Record<string, unknown> = { ...stored };
-  const known = Object.entries(asStored(data)).filter(([name]) => name in now);
-  return known.length > 0 && known.every(([name, value]) => String(now[name] ?? "") === String(value ?? ""));
-}
-
-/** The card that the platform keeps now, when it is another one than before: a lost answer may have been a yes. */
-export async function findNewCard(KIV: Kiv): Promise<StoredPayment | undefined> {
-  const stored = (await lookUpUser(KIV, KIV.getLoggedUserId() ?? "").catch(() => undefined))?.user_payment;
-  const before = KIV.getLoggedUserData()?.user_payment?.user_paymentid;
-  return stored && !empty(stored) && String(stored.user_paymentid) !== String(before) ? stored : undefined;
+  const known = Object.entries(asStored(data)).filter(([name, value]) => name in now || empty(value));
+  if (known.length === 0) return undefined;
+  return known.every(([name, value]) => (empty(value) ? empty(now[name]) : String(now[name]) === String(value)));
 }
 
 /** Rejects with a `UserRequestFailure`. */

@@ -144,7 +144,7 @@ describe("the signed-in record", () => {
 
   it.each(operations)("stays as it is when %s is refused", async (_, change) => {
     answer = { result: "ERROR", msg: "No" };
-    await change(KIV.state.loggedUser, data).catch((refusal) => expect(refusal).toBe(answer));
+    expect(await change(KIV.state.loggedUser, data)).toBe(answer);
     expect(KIV.state.loggedUser.get("city")).toBeUndefined();
   });
 
@@ -165,13 +165,13 @@ describe("the signed-in record", () => {
   });
 });
 
-it.each<[ResponseEnvelope, string]>([
-  [{ result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" }, "resolved"],
-  [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "rejected"],
-])("a phone change answered by %o is %s", async (given, outcome) => {
+it.each<[ResponseEnvelope, string | undefined]>([
+  [{ result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" }, "5"],
+  [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, undefined],
+])("a phone change answered by %o leaves the number %s", async (given, phone) => {
   answer = given;
-  const [settled] = await Promise.allSettled([KIV.state.loggedUser.updatePhone({ phone: "5" })]);
-  expect(settled?.status).toBe(outcome === "resolved" ? "fulfilled" : "rejected");
+  expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(given);
+  expect(KIV.state.loggedUser.get("phone")).toBe(phone);
 });
 
 it("lists whom a booking can be made for", () => {
@@ -192,22 +192,6 @@ it("reads and writes the moment of the last privacy change, over broken text too
   user.setPrivacyHistoryPrivacyModified(99);
   expect(user.get("privacy_history")).toBe('{"privacy":{"modified":99}}');
   expect(user.getPrivacyHistoryPrivacyModified()).toBe(99);
-});
-
-it.each([
-  [null, true],
-  [{ user_paymentid: 3 }, false],
-])("looks up what became of a card whose removal was not confirmed: %o", async (user_payment, isRemoved) => {
-  const { loggedUser } = KIV.state;
-  loggedUser.set({ user_payment: { user_paymentid: 3 } });
-  ajaxRest.mockImplementationOnce(async () => ({ result: "ERROR" }));
-  answer = { result: "OK", return: { user_payment } };
-  const removed = loggedUser.deleteUserPayments().then(
-    () => true,
-    () => false,
-  );
-  expect(await removed).toBe(isRemoved);
-  expect(loggedUser.get("user_payment")).toEqual(user_payment);
 });
 
 it("keeps the consents of an invitation as the platform stores them", async () => {

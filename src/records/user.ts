@@ -11,7 +11,6 @@ import { HealthRecordUser } from "./health-record-user.ts";
 import { listFetcher } from "./list-request.ts";
 import { isPrescriptionKept } from "./prescription-search.ts";
 import { asStored, fullName, type UserFields } from "./user-fields.ts";
-import { lookUpUser } from "./user-requests.ts";
 
 export type { StoredPayment, UserFields } from "./user-fields.ts";
 
@@ -49,10 +48,10 @@ const STORED_BUT_INVALIDATED = [
 const isStoredButInvalidated = (answer: ResponseEnvelope) => STORED_BUT_INVALIDATED.includes(answer.exception ?? "");
 
 /**
- * The form with what was typed stays, whatever happens to the request. A rejection without an answer means that the
- * person has been told already.
+ * The form with what was typed stays, whatever happens to the request. A rejection means that the person has been told
+ * already; a lost answer is the ledger's.
  */
-const FROM_A_FORM = { preventThrowException: true } satisfies RequestOptions;
+const FROM_A_FORM = { preventThrowException: true, handlesNoAnswer: true } satisfies RequestOptions;
 
 const sameId = (a: unknown, b: unknown) => !empty(a) && String(a) === String(b);
 
@@ -86,7 +85,7 @@ export class User extends HealthRecordUser {
   private registration(data: UserData, asRelative: boolean): RequestOptions {
     const { __utmz } = this.app.querystring;
     const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
-    const request = { ajax: { options: { method: "POST" as const }, data: body }, handlesNoAnswer: true };
+    const request = { ajax: { options: { method: "POST" as const }, data: body } };
     return asRelative
       ? { searchPath: `users/${pathSegment(data.parentid)}/children`, ...request }
       : { fetch_fn: "register_user", ...request };
@@ -97,7 +96,7 @@ export class User extends HealthRecordUser {
     for (const name of CLEARED_BY_NULL) {
       if (data[name] === "" && this.get(name) !== "") body[name] = "null";
     }
-    return this.put("", body, { handlesNoAnswer: true });
+    return this.put("", body);
   }
 
   private put(path: string, data: object, options: Partial<RequestOptions> = {}): RequestOptions {
@@ -125,7 +124,6 @@ export class User extends HealthRecordUser {
       searchPath: `users/${pathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
       ...FROM_A_FORM,
-      handlesNoAnswer: true,
       outcome,
     });
     const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
@@ -146,44 +144,38 @@ export class User extends HealthRecordUser {
     this.app.ajaxRest(this.put("", deviceData, { bypassCheckResponse: true }));
   }
 
-  async updateUserData(data: UserData, loading = false, outcome?: Outcome): Promise<ResponseEnvelope> {
+  async updateUserData(data: UserData, options: Partial<RequestOptions> = {}): Promise<ResponseEnvelope> {
     const { id } = this;
-    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: loading }, outcome };
-    const answer = await this.app.ajaxRest(this.put("", data, options));
+    const answer = await this.app.ajaxRest(this.put("", data, { ...FROM_A_FORM, ...options }));
     if (answer.result === "OK") this.take(data, id);
     return answer;
   }
 
-  /** Rejects with a refusal, or with the answer `NO_ANSWER`. */
   async updatePhone(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
     const { id } = this;
-    const options = { bypassCheckResponse: true, handlesNoAnswer: true, outcome };
-    const answer = await this.app.ajaxRest(this.put("", data, options));
-    if (answer.result !== "OK" && answer.exception !== "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED") {
-      return Promise.reject(answer);
-    }
-    if (this.id === id) this.set({ ...data, validated: "" });
+    const answer = await this.app.ajaxRest(this.put("", data, { ...FROM_A_FORM, outcome }));
+    const isStored = answer.result === "OK" || answer.exception === "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+    if (isStored && this.id === id) this.set({ ...data, validated: "" });
     return answer;
   }
 
   updateUserAfterInvitation(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
-    const options = { loading: { enabled: true }, ...FROM_A_FORM, outcome };
-    return this.changePassword(data, this.put("/_pwd_and_privacy", data, options));
+    return this.changePassword("/_pwd_and_privacy", data, outcome);
   }
 
   async updatePassword(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
-    const options = { bypassCheckResponse: true, preventThrowException: true, loading: { enabled: true }, outcome };
-    const answer = await this.changePassword(data, this.put("/_password", data, options));
-    const kept = this.app.getLoginData();
+    const answer = await this.changePassword("/_password", data, outcome);
+    const kept = answer.result === "OK" && this.app.getLoginData();
     if (kept && data.password) this.app.setLoginData({ ...kept, password: data.password });
     return answer;
   }
 
-  private async changePassword(data: UserData, request: RequestOptions): Promise<ResponseEnvelope> {
+  private async changePassword(path: string, data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
     const { id } = this;
-    const answer = await accepted(this.app.ajaxRest(request));
+    const options = { ...FROM_A_FORM, loading: { enabled: true }, outcome };
+    const answer = await this.app.ajaxRest(this.put(path, data, options));
     const validated = this.app.isValidationEnabled() && { validated: Math.floor(Date.now() / 1000) };
-    this.take({ ...asStored(data), ...validated, pwd_expired: 0 }, id);
+    if (answer.result === "OK") this.take({ ...asStored(data), ...validated, pwd_expired: 0 }, id);
     return answer;
   }
 
@@ -193,10 +185,9 @@ export class User extends HealthRecordUser {
     outcome?: Outcome,
   ): Promise<ResponseEnvelope> {
     const { id } = this;
-    const options = { bypassCheckResponse: true, preventThrowException: true, outcome };
-    const request = this.put("/_hide_history", data, options);
-    const answer = await accepted(this.app.ajaxRest<{ results?: UserFields }>(request));
-    this.take(answer.return?.results ?? {}, id);
+    const request = this.put("/_hide_history", data, { ...FROM_A_FORM, outcome });
+    const answer = await this.app.ajaxRest<{ results?: UserFields }>(request);
+    if (answer.result === "OK") this.take(answer.return?.results ?? {}, id);
     return answer;
   }
 
@@ -225,23 +216,8 @@ export class User extends HealthRecordUser {
 
   private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {
     const searchPath = `users/${pathSegment(this.app.getLoggedUserId())}/_favorite_resource`;
-    const answer = await accepted(this.app.ajaxRest<UserFields>({ ...FROM_A_FORM, ...request, searchPath }));
-    this.app.getLoggedUser().set(answer.return ?? {});
-    return answer;
-  }
-
-  async deleteUserPayments(outcome?: Outcome): Promise<ResponseEnvelope> {
-    const payment = this.app.getLoggedUser().get("user_payment");
-    if (empty(payment?.user_paymentid)) return Promise.reject();
-    const searchPath = `user_payments/${pathSegment(payment?.user_paymentid)}`;
-    const request = { searchPath, ajax: { options: { method: "DELETE" as const } }, ...FROM_A_FORM, outcome };
-    const answer = await accepted(this.app.ajaxRest(request)).catch(async (refusal): Promise<ResponseEnvelope> => {
-      // Removed all the same when only the answer was lost, or before in another window.
-      const now = await lookUpUser(this.app, this.app.getLoggedUserId() ?? "").catch(() => undefined);
-      return now && empty(now.user_payment) ? { result: "OK" } : Promise.reject(refusal);
-    });
-    this.set({ user_payment: null });
-    this.app.getLoggedUser().set({ user_payment: null });
+    const answer = await this.app.ajaxRest<UserFields>({ ...FROM_A_FORM, ...request, searchPath });
+    if (answer.result === "OK") this.app.getLoggedUser().set(answer.return ?? {});
     return answer;
   }
 

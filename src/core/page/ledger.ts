@@ -63,9 +63,9 @@ interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" 
   takeOver?(result: Result<Found>): boolean;
 }
 
-type Page<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen" | "takeOver">;
+export type ChangePage<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen" | "takeOver">;
 
-interface Change<Data extends object, Found> extends Page<Found> {
+interface Change<Data extends object, Found> extends ChangePage<Found> {
   KIV: Kiv;
   kind: ChangeKind<Data, Found>;
   entry: Entry<Data>;
@@ -93,7 +93,7 @@ function begin<Data extends object, Found>(
   KIV: Kiv,
   kind: ChangeKind<Data, Found>,
   entry: Entry<Data>,
-  page: Page<Found>,
+  page: ChangePage<Found>,
 ): Change<Data, Found> {
   const { matter, about } = entry;
   latest.set(matter, entry);
@@ -101,7 +101,9 @@ function begin<Data extends object, Found>(
   return { ...page, KIV, kind, entry, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
 }
 
-const isAskedFor = ({ KIV, entry }: { KIV: Kiv; entry: Entry }) => isLatest({ entry }) && isOwn(KIV, entry);
+/** Also while its person is signed out by the clinic, and may come back. */
+const isAwaited = ({ KIV, entry }: { KIV: Kiv; entry: Entry }) =>
+  isLatest({ entry }) && KIV.localStorage.of(entry.ownerid) !== undefined;
 
 async function look<Data extends object, Found>(
   { KIV, kind, entry }: Change<Data, Found>,
@@ -163,11 +165,13 @@ function nextOccasion(KIV: Kiv, wait: number): Promise<boolean> {
       isOver.abort();
       clearTimeout(timer);
       KIV.off("platform:back", wake);
+      KIV.vent.off("session:set", wake);
       resolve(hasSign);
     };
     const wake = () => end(true);
     const timer = setTimeout(end, wait, false);
     KIV.on("platform:back", wake);
+    KIV.vent.on("session:set", wake);
     window.addEventListener("online", wake, { signal });
     document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && wake(), { signal });
   });
@@ -175,11 +179,11 @@ function nextOccasion(KIV: Kiv, wait: number): Promise<boolean> {
 
 async function follow<Data extends object, Found>(change: Change<Data, Found>): Promise<void> {
   let turn = 0;
-  while (isAskedFor(change)) {
+  while (isAwaited(change)) {
     const hasSign = await nextOccasion(change.KIV, WAITS[Math.min(turn, WAITS.length - 1)] ?? 0);
     turn = hasSign ? 0 : turn + 1;
-    const found = isAskedFor(change) ? await look(change) : undefined;
-    if (!found || !isAskedFor(change)) continue;
+    const found = isAwaited(change) ? await look(change) : undefined;
+    if (!found || !isLatest(change) || !isOwn(change.KIV, change.entry)) continue;
     note(change, found.isMade ? "found" : "missing", found);
     return;
   }
@@ -188,13 +192,15 @@ async function follow<Data extends object, Found>(change: Change<Data, Found>): 
 /** What has become of a change without an answer. */
 async function findOut<Data extends object, Found>(change: Change<Data, Found>): Promise<Result<Found>> {
   let found = await look(change);
-  if (found && !found.isMade) {
+  if (found?.isMade === false) {
     await lateRequestsArrive();
     found = await look(change);
   }
   if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
-  const result = note(change, "silence", {});
-  if (!found) void follow(change);
+  const result = note(change, "silence", { now: found?.now });
+  // What nobody will ever be able to tell is said once.
+  if (found) forgetChange(change.KIV, change.entry.matter);
+  else void follow(change);
   return result;
 }
 

@@ -82,7 +82,7 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
   const email = bookingData.communication_email?.data;
   const isOwn = String(bookingData.userid) === String(KIV.getLoggedUserId());
   if (typeof email !== "string" || empty(email) || !isOwn || !empty(KIV.getLoggedUserDataField("email"))) return;
-  return KIV.getLoggedUser().updateUserData({ email }, false);
+  return KIV.getLoggedUser().updateUserData({ email }, { background: true });
 }
 
 /** The next search starts with the same insurance and place, where the clinic wants that. */

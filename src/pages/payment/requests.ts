@@ -5,7 +5,6 @@ import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
-import type { StoredPayment } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { NOT_SENT } from "./contract.ts";
@@ -68,7 +67,7 @@ export async function lookUp(
 /** What the platform need not know, or knows better. */
 const OWN_FIELDS = ["cancel_return", "return", "notify_url", "public_key", "business", "account", "account_type"];
 
-const withoutOwnFields = (data: RequestData): RequestData =>
+export const withoutOwnFields = (data: RequestData): RequestData =>
   Object.fromEntries(Object.entries(data).filter(([name]) => !OWN_FIELDS.includes(name)));
 
 /** A card entered for this payment only is the one that is charged, whatever is stored. */
@@ -99,18 +98,4 @@ export async function postPayment(
   // Who has no session is refused at the door: nothing was charged.
   if (!received || !isSessionLost(received)) return answer;
   return hasSignedOut ? { ...received, exception: NOT_SENT } : received;
-}
-
-/** Stores a card or an account for later payments. */
-export async function postUserPayment(
-  KIV: Kiv,
-  card: RequestData,
-  outcome: Outcome,
-): Promise<ResponseEnvelope<StoredPayment> | undefined> {
-  const received = await answerOrNothing(KIV, {
-    searchPath: "user_payments",
-    ajax: { options: { method: "POST" }, data: withoutOwnFields(card) },
-    outcome,
-  });
-  return received && (checked(KIV, received) as ResponseEnvelope<StoredPayment> | undefined);
 }

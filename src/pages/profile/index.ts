@@ -116,6 +116,8 @@ export function register(KIV: Kiv): void {
   const show =
     <Arguments extends unknown[]>(route: string, action: (...given: Arguments) => void) =>
     (...given: Arguments) => {
+      // What was said of an earlier try is over.
+      KIV.execute("KIV:clearAlert");
       KIV.navigate(route, {});
       action(...given);
     };

@@ -1,8 +1,8 @@
 import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
 import {
-  GENERIC_ERROR,
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
   POLICY_VIEW_STREAM,
@@ -148,7 +148,7 @@ export const fetchUserPolicySubscription =
     }
     await dispatch(fetchCardAuthInsurances(KIV));
     // An empty list alone would say that no card is stored.
-    if (!isLoaded) dispatch(setError(GENERIC_ERROR));
+    if (!isLoaded) dispatch(setError(t("Something Went Wrong")));
   };
 
 /** An empty form, but for an insurer that is given. */

@@ -1,6 +1,6 @@
 import { UiNotice } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { DUPLICATE_ERROR, setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
+import { setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { deletePolicy } from "./changes.ts";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
@@ -27,9 +27,7 @@ export function PolicyErrorNotice() {
   if (!error) return null;
   return (
     <div role="alert">
-      <UiNotice type="danger">
-        {t(error === DUPLICATE_ERROR ? "KIV Duplicated User Policy" : "Something Went Wrong")}
-      </UiNotice>
+      <UiNotice type="danger">{error}</UiNotice>
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { StoreFactory } from "../../../core/session/store-factory.ts";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import {
   getInitialPoliciesState,
   POLICY_VIEW_INFO_ADD,
@@ -61,6 +61,7 @@ beforeEach(() => {
 function open({ booked = {}, query = {}, dateFormat = "eu", isMobile = false } = {}) {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
+    localStorage: windowStore({}, "7"),
     querystring: query,
     config: { isMobile: () => isMobile, getInstanceConfig: () => dateFormat },
     ajaxRest: async ({ searchPath, ajax }: RequestOptions) => {
@@ -69,6 +70,7 @@ function open({ booked = {}, query = {}, dateFormat = "eu", isMobile = false } =
       return replies[call] ?? { result: "OK", return: {} };
     },
   });
+  KIV.commands.setHandler("KIV:alert", () => {});
   const store = StoreFactory<PoliciesRoot>(getInitialPoliciesState(true, "5", booked), { policies: policiesReducer });
   const state = () => store.getState().policies;
   const fields = () => state().addPolicyFields;
@@ -146,7 +148,7 @@ it("adds a card of the right length only, with its date as the platform reads it
   const refused = { result: "ERROR" as const, exception: "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE" };
   replies["POST users_policy_subscriptions"] = refused;
   await store.dispatch(addPolicy(KIV));
-  expect(state()).toMatchObject({ error: "DUPLICATE_ERROR", innerLoader: false });
+  expect(state()).toMatchObject({ error: "KIV Duplicated User Policy", innerLoader: false });
   expect(fields().number.value).toBe("12345678");
 
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
@@ -185,8 +187,9 @@ it("deletes a card, and with it the choice of it", async () => {
     await store.dispatch(deletePolicy(KIV));
   };
   replies["DELETE users_policy_subscriptions/1"] = { result: "ERROR" };
+  replies["GET users_policy_subscriptions"] = list([card("1"), card("2")]);
   await remove("1");
-  expect(state()).toMatchObject({ error: "GENERIC_ERROR", showDeletePolicyConfirm: { show: false } });
+  expect(state()).toMatchObject({ error: "Something Went Wrong", showDeletePolicyConfirm: { show: false } });
   expect(state().userPolicies).toHaveLength(2);
   replies = {};
   await remove("1");
@@ -206,7 +209,7 @@ describe("a change without an answer", () => {
       [card("9")],
       { selected: { number: "12345678" }, showDialog: false },
     ],
-    ["keeps the form when it is not", [], { selected: null, error: "GENERIC_ERROR", innerLoader: false }],
+    ["keeps the form when it is not", [], { selected: null, error: "Kiv Change Not Made", innerLoader: false }],
   ])("%s", async (_, stored, expected) => {
     const { KIV, store, state, fields, load } = open({ booked: slot });
     await load();

@@ -41,9 +41,8 @@ const pathOf = (id: Id) => `${POLICIES}/${pathSegment(id)}`;
 export const getPolicyFrontImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_front`);
 export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GET", `${pathOf(id)}/_img_rear`);
 
-/** The dialog covers the request layer's alert, and looks up what became of a change without an answer. */
-const handlesNoAnswer = true;
-const examined = { bypassCheckResponse: true, handlesNoAnswer };
+/** The dialog covers the request layer's alert. */
+const examined = { bypassCheckResponse: true, handlesNoAnswer: true };
 /** The cards as they are now, for whoever has lost an answer; nothing when the platform does not tell. */
 export async function storedCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
   const options = { querystring: { userid: userid ?? undefined }, background: true };
@@ -59,4 +58,4 @@ export const postPolicySubscription = (KIV: Kiv, record: RequestData, outcome: O
 export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, outcome: Outcome) =>
   send(KIV, "PUT", pathOf(id), images, { ...examined, outcome });
 export const deletePolicySubscription = (KIV: Kiv, id: Id, outcome: Outcome) =>
-  send(KIV, "DELETE", pathOf(id), undefined, { handlesNoAnswer, outcome });
+  send(KIV, "DELETE", pathOf(id), undefined, { ...examined, outcome });

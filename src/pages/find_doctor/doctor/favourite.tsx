@@ -1,11 +1,11 @@
 import { faHeart as faEmptyHeart } from "@fortawesome/free-regular-svg-icons";
 import { faHeart } from "@fortawesome/free-solid-svg-icons";
 import { useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Doctor } from "../doctors.ts";
+import { favourite } from "./favourite-change.ts";
 
 /** Marks the doctor as a favourite, or takes the mark away. A refusal leaves it as it was. */
 export function Favourite({ doctor }: { doctor: Doctor }) {
@@ -16,21 +16,19 @@ export function Favourite({ doctor }: { doctor: Doctor }) {
   const change = async () => {
     if (isSending) return;
     setSending(true);
-    const { resourceid, resourceName = "" } = doctor;
+    const { resourceName = "" } = doctor;
+    const resourceid = doctor.resourceid ?? "";
     const user = KIV.getLoggedUser();
-    const outcome = awaitOutcome(KIV, { about: resourceName });
-    try {
-      await (isFavourite
-        ? user.unsetFavorite(resourceid ?? "", outcome)
-        : user.setFavorite(resourceid ?? "", resourceName, outcome));
-      setFavourite(!isFavourite);
-    } catch (refusal) {
-      KIV.log(refusal);
-      // Of an exception or a lost connection the person has been told already.
-      const { result, msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
-      if (result && !(refusal instanceof Error))
-        outcome.tell({ type: "danger", msg: msg || t("Something Went Wrong") });
-    }
+    const isWanted = !isFavourite;
+    await makeChange(KIV, favourite, {
+      matter: `favourite:${resourceid}`,
+      about: resourceName,
+      data: { resourceid, isWanted },
+      isSeen: true,
+      send: (outcome) =>
+        isWanted ? user.setFavorite(resourceid, resourceName, outcome) : user.unsetFavorite(resourceid, outcome),
+      onKnown: ({ state }) => setFavourite(state === "made" ? isWanted : !isWanted),
+    });
     setSending(false);
   };
 

@@ -5,7 +5,6 @@ import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fullName, toldApart } from "../../../records/user-fields.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { newPatientDraft } from "../../../staff/new-patient.ts";
 import { formatCommunicationData } from "../communication.ts";
@@ -14,6 +13,7 @@ import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { LinkRow } from "../link-row.tsx";
+import { changesOf } from "../saving.ts";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
 import { newPatient, patientInLedger } from "./changes.ts";
@@ -82,11 +82,6 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
   const [conflicts, setConflicts] = useState<Conflict[]>();
   /** What a dialog goes on with. */
   const waiting = useRef<{ data: FormValues; form: FormHandle }>(undefined);
-  /** The operator has pressed the button for these data, and may go on to the next patient. */
-  const begin = (data: FormValues) => {
-    const now = { ...patient, ...asRecord(data) };
-    return awaitOutcome(KIV, { about: toldApart(KIV, fullName(now).trim(), now.birthday) });
-  };
   /** Those who were like a new patient before. */
   const known = useRef<string[]>([]);
 
@@ -95,20 +90,22 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
   const save = async (data: FormValues, form: FormHandle) => {
     waiting.current = { data, form };
     if (!patient) return registerPatient(KIV, data, form, known.current);
-    setConflicts(await saveUserByAdmin(KIV, { patient, data, form, outcome: begin(data) }));
+    setConflicts(await saveUserByAdmin(KIV, patient, data, form));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
     if (patient) {
-      const changes = changedData(KIV, submission);
+      const changes = changedData(KIV, { ...submission, changes: changesOf(KIV, patient.id ?? "", submission) });
       if (Object.keys(changes).length > 0) return save(changes, form);
       return KIV.execute("KIV:alert", { type: "warning", msg: t("KIV Edit Profile No Information Has Changed") });
     }
     const data = withSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
     // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
-    if (await findEarlier(KIV, newPatient, patientInLedger(KIV, asRecord(data)).matter)) return save(data, form);
-    const outcome = begin(data);
+    const { matter, about } = patientInLedger(KIV, asRecord(data));
+    if (await findEarlier(KIV, newPatient, matter)) return save(data, form);
+    // The operator may go on to the next patient.
+    const outcome = awaitOutcome(KIV, { about });
     const found = await findMatches(KIV, data, form, outcome);
     if (!found) return;
     known.current = found.map(({ id }) => id);

@@ -4,15 +4,16 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
-import { announceChange, type Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { fullName, toldApart } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
+import { asAccepted, patientData } from "../changes.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { asAccepted, readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
+import { saveChanges, sendRecord, showRefusal } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { newPatient, patientInLedger } from "./changes.ts";
 import { type Conflict, conflictOf, fetchPatients } from "./conflicts.ts";
@@ -31,15 +32,6 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   }
 }
 
-interface PatientToSave {
-  patient: UserFields;
-  data: FormValues;
-  form: FormHandle;
-  outcome: Outcome;
-}
-
-const thanks = () => ({ type: "success" as const, msg: t("Kiv Operator Update Patient Success Banner") });
-
 function leaveWithPatient(KIV: Kiv, patient: UserFields, alert: AlertOptions): void {
   const { id } = patient;
   if (KIV.localStorage.has("patientBookingDetails")) {
@@ -51,30 +43,34 @@ function leaveWithPatient(KIV: Kiv, patient: UserFields, alert: AlertOptions): v
 /** Saves what has changed and leaves. Resolves with the patients who have the same data, when the platform names them. */
 export async function saveUserByAdmin(
   KIV: Kiv,
-  { patient, data, form, outcome }: PatientToSave,
+  patient: UserFields,
+  data: FormValues,
+  form: FormHandle,
 ): Promise<Conflict[] | undefined> {
+  const now = { ...patient, ...asRecord(data) };
   const record = KIV.request("user:entity:new").set(patient);
-  const sent = await sendRecord(KIV, record, parseEmptyData(data), form, false, outcome);
-  const answer = await settledAnswer(KIV, patient.id, sent, data, outcome);
-  const isAsked = answer?.exception === "VELQUIN_USER_DUPLICATE" && outcome.isHere();
-  const others = isAsked ? itemsOf(answer.return as { user_id: Id }[] | undefined) : [];
-  if (others.length > 0) {
-    const known = await fetchPatients(
-      KIV,
-      others.map(({ user_id }) => user_id),
-    );
-    if (known) return known.map((user) => conflictOf(user, { ...patient, ...asRecord(data) }));
-    outcome.tell({ type: "danger", msg: t("KIV Update User Failed") });
-    return undefined;
-  }
-  const duplicateText = answer?.msg || t("User Update Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
-  if (!saved.isStored) return undefined;
-  announceChange(KIV, "patients");
-  const alert = saved.alert.type === "success" ? thanks() : saved.alert;
-  if (outcome.isHere()) leaveWithPatient(KIV, { ...patient, ...asRecord(data) }, alert);
-  else outcome.tell(alert);
-  return undefined;
+  let conflicts: Promise<Conflict[] | undefined> | undefined;
+  await saveChanges(KIV, patientData, {
+    userid: patient.id ?? "",
+    about: toldApart(KIV, fullName(now).trim(), now.birthday),
+    data,
+    form,
+    send: (outcome) => sendRecord(KIV, record, parseEmptyData(data), form, false, outcome),
+    goOn: (alert) => leaveWithPatient(KIV, now, alert),
+    onRefused({ exception, return: named }, outcome) {
+      const others = exception === "VELQUIN_USER_DUPLICATE" ? itemsOf(named as { user_id: Id }[] | undefined) : [];
+      if (others.length === 0) return false;
+      conflicts = fetchPatients(
+        KIV,
+        others.map(({ user_id }) => user_id),
+      ).then((known) => {
+        if (!known) outcome.tell({ type: "danger", msg: t("KIV Update User Failed") });
+        return known?.map((user) => conflictOf(user, now));
+      });
+      return true;
+    },
+  });
+  return conflicts;
 }
 
 /** `known` are those who were like the patient before. */
@@ -93,10 +89,7 @@ export async function registerPatient(KIV: Kiv, data: FormValues, form: FormHand
       if (state === "made") {
         form.markSaved();
         leaveWithPatient(KIV, { ...person, id: now ?? (answer && newPersonId(answer)) }, alert);
-      } else if (state === "refused" && answer) {
-        const duplicateText = answer.msg || t("User Update Unique Matching");
-        readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
-      } else outcome.tell(alert);
+      } else showRefusal(form, { state, answer }, alert, outcome);
     },
   });
 }

@@ -1,11 +1,9 @@
 import { act, renderHook } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { sessionKiv } from "../../../core/session/session-testing.ts";
-import { canRequest, type Removal, requestRemoval } from "./removal.ts";
+import { canRequest, type Removal } from "./removal.ts";
 import { saveAnswer } from "./settings.ts";
 import { useSaved } from "./use-saved.ts";
 
@@ -23,9 +21,9 @@ it.each([
 
 /** A platform that answers when the test says so. */
 function answers() {
-  const waiting: ((isSaved: boolean) => void)[] = [];
-  const save = vi.fn((_: string) => new Promise<boolean>((settle) => waiting.push(settle)));
-  const answer = (isSaved: boolean) => act(async () => waiting.shift()?.(isSaved));
+  const waiting: ((isSaved: boolean | undefined) => void)[] = [];
+  const save = vi.fn((_: string) => new Promise<boolean | undefined>((settle) => waiting.push(settle)));
+  const answer = (isSaved: boolean | undefined) => act(async () => waiting.shift()?.(isSaved));
   return { save, answer };
 }
 
@@ -48,30 +46,34 @@ it("sends quick changes one after the other, and the last one in any case", asyn
   expect(result.current).toMatchObject({ value: "d", isSaving: false });
 });
 
-/** A signed-in patient whose changes are never answered; the platform's record tells what became of them. */
-function withoutAnswers(stored: Record<string, unknown>) {
-  const { KIV, signIn } = sessionKiv();
-  signIn({ id: 7, privacy_promotions: "0" });
-  KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
-    ajax?.options?.method === "GET"
-      ? { result: "OK", return: stored }
-      : { result: "ERROR", exception: NO_ANSWER }) as typeof KIV.ajaxRest;
-  KIV.commands.setHandler("KIV:alert", vi.fn());
-  KIV.commands.setHandler("KIV:clearAlert", vi.fn());
-  return KIV;
-}
+it("sends the later answer in any case when nobody can tell what has become of the first", async () => {
+  const { save, answer } = answers();
+  const { result } = renderHook(() => useSaved<string>("off", save));
+  for (const value of ["on", "off"]) act(() => result.current.change(value));
+  await answer(undefined);
+  expect(save.mock.calls).toEqual([["on"], ["off"]]);
+  await answer(undefined);
+  expect(save).toHaveBeenCalledTimes(2);
+  expect(result.current).toMatchObject({ value: "off", isSaving: false });
+});
 
 it.each([
   ["1", true],
   ["0", false],
+  [undefined, undefined],
 ])("looks a consent up whose answer was lost: %s", async (privacy_promotions, isSaved) => {
-  const KIV = withoutAnswers({ privacy_promotions });
-  expect(await saveAnswer(KIV, { privacy_promotions: "1" })).toBe(isSaved);
-  expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions);
-});
-
-it("looks a removal up whose answer was lost", async () => {
-  const remove = (KIV: Kiv) => requestRemoval(KIV, "full", false, awaitOutcome(KIV, { about: "" }));
-  await remove(withoutAnswers({ hide_history: 3 }));
-  await expect(remove(withoutAnswers({ hide_history: 0 }))).rejects.toBeDefined();
+  vi.useFakeTimers();
+  const { KIV, signIn } = sessionKiv();
+  signIn({ privacy_promotions: "0" });
+  const lost = { result: "ERROR", exception: NO_ANSWER };
+  KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
+    ajax?.options?.method === "GET" && privacy_promotions
+      ? { result: "OK", return: { privacy_promotions } }
+      : lost) as typeof KIV.ajaxRest;
+  KIV.commands.setHandler("KIV:alert", vi.fn());
+  const saving = saveAnswer(KIV, { privacy_promotions: "1" });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await saving).toBe(isSaved);
+  expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
+  vi.useRealTimers();
 });

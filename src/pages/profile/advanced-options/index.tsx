@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { openChanges } from "../../../core/page/open-changes.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -110,10 +111,14 @@ function useStoredAnswers(KIV: Kiv): UserFields {
       const stored = await lookUpUser(KIV, userid).catch(() => undefined);
       if (stored && isOpen && !isOutdated()) setUser(stored);
     };
+    // One that was unknown may be known now.
+    const follow = (matter: string) => void (openChanges.has(matter) || look());
+    KIV.on("change:state", follow);
     window.addEventListener("focus", look);
     void lateRequestsArrive().then(look);
     return () => {
       isOpen = false;
+      KIV.off("change:state", follow);
       window.removeEventListener("focus", look);
     };
   }, [KIV]);

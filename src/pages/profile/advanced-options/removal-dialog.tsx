@@ -1,12 +1,9 @@
-import { useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
-import { isSessionLost } from "../../../core/requests/answer-check.ts";
+import { useEffect, useRef, useState } from "react";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
-import { leaveRemovedAccount, type Removal, requestRemoval } from "./removal.ts";
+import { type Removal, removalRequest } from "./removal.ts";
 
 const confirmLabel: Record<Removal, () => string> = {
   dossier: () => t("Kiv Privacy Dossier Disable"),
@@ -20,10 +17,7 @@ function question(removal: Removal, hasRelatives: boolean): string {
   return hasRelatives ? t("Kiv Privacy Dossier Disable Alert Family") : t("Kiv Privacy Dossier Disable Alert");
 }
 
-const successText = (removal: Removal) =>
-  removal === "dossier" ? t("Dossier Deactivation Success") : t("Kiv Privacy Remove Appointments Success");
-
-type Step = { name: "question" } | { name: "sending" } | { name: "done" } | { name: "refused"; msg: string };
+type Step = { name: "question" | "sending" } | { name: "done" | "refused"; msg: string };
 
 interface RemovalDialogProps {
   removal: Removal;
@@ -38,33 +32,29 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
   const [withRelatives, setWithRelatives] = useState(false);
   const relatives = Object.values(KIV.getLoggedUserData()?.parents ?? {});
 
+  // Whoever has closed the dialog hears of it on the page.
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
   const confirm = async () => {
     setStep({ name: "sending" });
-    const outcome = awaitOutcome(KIV, { about: confirmLabel[removal]() });
-    try {
-      await requestRemoval(KIV, removal, withRelatives, outcome);
-    } catch (refusal) {
-      const answer = (refusal ?? {}) as ResponseEnvelope;
-      if (isSessionLost(answer)) {
-        onClose();
-        tellRefusal(KIV, answer, "danger", outcome);
-      } else if (!outcome.isHere()) {
-        // The dialog has gone with its page.
-        outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
-      } else {
-        setStep({ name: "refused", msg: answer.msg || t("Something Went Wrong") });
-      }
-      return;
-    }
-    announceChange(KIV, "appointments");
-    if (removal === "full") {
-      onClose();
-      await leaveRemovedAccount(KIV);
-      return;
-    }
-    if (!outcome.isHere()) return outcome.tell({ type: "success", msg: successText(removal) });
-    setStep({ name: "done" });
-    onDone();
+    const isForAll = removal !== "full" && { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
+    const { msg } = await makeChange(KIV, removalRequest, {
+      matter: `removal:${removal}`,
+      about: confirmLabel[removal](),
+      data: { removal },
+      isShown: () => isOpen.current,
+      send: (outcome) => KIV.getLoggedUser().hideHistory({ hide_history: removal, ...isForAll }, outcome),
+      onKnown: ({ state }) => void (state === "made" && onDone()),
+      show: ({ state }, { msg = "" }) => setStep({ name: state === "made" ? "done" : "refused", msg }),
+    });
+    // The request layer has said why not, or led to the sign-in.
+    if (!msg) onClose();
   };
 
   const isSending = step.name === "sending";
@@ -91,7 +81,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       )}
       {step.name === "done" && (
         <div role="status">
-          <UiNotice type="success">{successText(removal)}</UiNotice>
+          <UiNotice type="success">{step.msg}</UiNotice>
         </div>
       )}
       {step.name === "refused" && (

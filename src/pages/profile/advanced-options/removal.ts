@@ -1,9 +1,7 @@
 import { constants } from "../../../core/constants.ts";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { t } from "../../../phrases/translator.ts";
+import type { ChangeKind } from "../../../core/page/ledger.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
@@ -18,24 +16,26 @@ const requestCodes: Record<Removal, number> = {
   full: HIDE_HISTORY_FULL_REQUESTED,
 };
 
-/** Asks for a removal. Rejects with the refusal; a request whose answer was lost may have been taken all the same. */
-export async function requestRemoval(
-  KIV: Kiv,
-  removal: Removal,
-  withRelatives: boolean,
-  outcome: Outcome,
-): Promise<void> {
-  const userid = KIV.getLoggedUserId();
-  const more = removal === "full" ? {} : { hide_relatives_history: withRelatives ? (1 as const) : (0 as const) };
-  try {
-    await KIV.getLoggedUser().hideHistory({ hide_history: removal, ...more }, outcome);
-  } catch (refusal) {
-    if ((refusal as ResponseEnvelope | undefined)?.exception !== NO_ANSWER) throw refusal;
-    const { hide_history, results_privacy_denied } = (await lookUpUser(KIV, userid ?? "")) ?? {};
-    if (wholeNumber(hide_history) !== requestCodes[removal]) throw refusal;
-    if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
-  }
-}
+const doneText = phraseKeys({
+  dossier: "Dossier Deactivation Success",
+  partial: "Kiv Privacy Remove Appointments Success",
+  full: "Kiv Privacy Remove Account Success",
+});
+
+export const removalRequest: ChangeKind<{ removal: Removal }> = {
+  name: "removal",
+  touches: "appointments",
+  async look(KIV, { removal }) {
+    const now = await lookUpUser(KIV, KIV.getLoggedUserId() ?? "");
+    if (!now) return undefined;
+    const { hide_history, results_privacy_denied } = now;
+    const isMade = wholeNumber(hide_history) === requestCodes[removal];
+    if (isMade) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
+    return { isMade };
+  },
+  words: (_KIV, { removal }, { state }) => (state === "made" ? { msg: t(doneText[removal]) } : {}),
+  onMade: (KIV, { removal }) => void (removal === "full" && leaveRemovedAccount(KIV)),
+};
 
 /** Whether the patient can ask for a removal, given the request that is under way. */
 export function canRequest(removal: Removal, hide_history: unknown, isRecordActive: boolean): boolean {
@@ -47,7 +47,7 @@ export function canRequest(removal: Removal, hide_history: unknown, isRecordActi
 }
 
 /** The account is gone, so nobody may stay signed in with it, whatever becomes of the request. */
-export async function leaveRemovedAccount(KIV: Kiv): Promise<void> {
+async function leaveRemovedAccount(KIV: Kiv): Promise<void> {
   const sessionid = KIV.getSessionid();
   if (!sessionid) return;
   await KIV.ajaxRest({

@@ -1,10 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserData } from "../../../records/user.ts";
-import { holdsData, lookUpUser } from "../../../records/user-requests.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
+import { ownData } from "../changes.ts";
 
 type Flag = import("../../../core/envelope.ts").Flag;
 
@@ -28,28 +26,16 @@ export function watchSaving(): () => boolean {
   return () => saved !== before;
 }
 
-/** Stores one answer of the signed-in patient. False when it was refused, which the patient has been told. */
-export async function saveAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
+/** Stores one answer of the signed-in patient. Resolves with nothing while nobody can tell whether it is stored. */
+export async function saveAnswer(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
   saved += 1;
-  const isStored = await sendAnswer(KIV, data);
+  const { state } = await makeChange(KIV, ownData, {
+    matter: `answer:${Object.keys(fields)[0]}`,
+    about: t("Kiv Profile Privacy"),
+    data: { userid: KIV.getLoggedUserId() ?? "", fields },
+    isSeen: true,
+    send: (outcome) => KIV.getLoggedUser().updateUserData(fields, { outcome }),
+  });
   saved += 1;
-  return isStored;
-}
-
-async function sendAnswer(KIV: Kiv, data: UserData): Promise<boolean> {
-  // What was said of an earlier attempt is no longer true.
-  KIV.execute("KIV:clearAlert");
-  const userid = KIV.getLoggedUserId();
-  const outcome = awaitOutcome(KIV, { about: t("Kiv Profile Privacy") });
-  const answer = await KIV.getLoggedUser()
-    .updateUserData(data, false, outcome)
-    .catch(() => undefined);
-  if (answer?.result === "OK") return true;
-  const stored = answer?.exception === NO_ANSWER && (await lookUpUser(KIV, userid ?? ""));
-  if (stored && holdsData(stored, data) && KIV.getLoggedUserId() === userid) {
-    KIV.updateLoggedUserData(data);
-    return true;
-  }
-  tellRefusal(KIV, answer, "danger", outcome);
-  return false;
+  return state === "unknown" ? undefined : state === "made";
 }

@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from "react";
 
 /**
  * An answer that is saved as soon as it is given. Quick changes are sent one after the other, the last one in any case;
- * a refused one goes back to what the platform has. `isSaving` is for whoever wants to see that something happens.
+ * a refused one goes back to what the platform has, and so does one of which nobody can tell yet. `isSaving` is for whoever wants to see that something happens.
  */
-export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<boolean>) {
+export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<boolean | undefined>) {
   const [value, show] = useState(stored);
   const [isSaving, setSaving] = useState(false);
   const state = useRef({ stored, wanted: stored, isRunning: false });
@@ -23,11 +23,15 @@ export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<b
     const { current } = state;
     current.isRunning = true;
     setSaving(true);
-    while (current.wanted !== current.stored) {
+    let isUnsure = false;
+    while (isUnsure || current.wanted !== current.stored) {
       const sent = current.wanted;
-      if (await save(sent)) {
+      const isStored = await save(sent);
+      // Whoever has changed their mind meanwhile wants the later answer in any case.
+      isUnsure = isStored === undefined && current.wanted !== sent;
+      if (isStored) {
         current.stored = sent;
-      } else {
+      } else if (!isUnsure) {
         current.wanted = current.stored;
         show(current.stored);
       }

@@ -3,16 +3,16 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { withHoldersContacts } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { isOwnId, ownData, relativeData } from "../changes.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
-import { readSavedAnswer, settledAnswer } from "../saved-answer.ts";
+import { saveChanges } from "../saving.ts";
 import type { Screen } from "../screen.ts";
 
 /** Left by the booking that was interrupted for want of these data. */
@@ -37,29 +37,28 @@ interface CompleteProps {
 
 async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
-  const isOwn = String(userid) === String(KIV.getLoggedUserId());
-  const outcome = awaitOutcome(KIV, { about: t("Fields To Update") });
-  const sent = await KIV.getLoggedUser()
-    .completeProfile(values, userid, outcome)
-    .catch(() => undefined);
-  const answer = await settledAnswer(KIV, userid, sent, values, outcome);
+  await saveChanges(KIV, isOwnId(KIV, userid) ? ownData : relativeData, {
+    userid,
+    about: t("Fields To Update"),
+    data: values,
+    form,
+    send: (outcome) => KIV.getLoggedUser().completeProfile(values, userid, outcome),
+    goOn(alert) {
+      const isPlain = alert.type === "success";
+      if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
+        completProfileFlowToAddReservation(KIV, isPlain ? null : alert);
+        return;
+      }
+      const thanks = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
+      goBack(KIV, isPlain ? thanks : alert);
+    },
+  });
   KIV.TM.unblockLoading();
-  const duplicateText = t("User Update Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn, duplicateText, form, data: values, outcome });
-  if (!saved.isStored) return;
-  if (!outcome.isHere()) return outcome.tell(saved.alert);
-  const isPlain = saved.alert.type === "success";
-  if (KIV.localStorage.has(INTERRUPTED_BOOKING)) {
-    completProfileFlowToAddReservation(KIV, isPlain ? null : saved.alert);
-    return;
-  }
-  const thanks = { type: "success" as const, msg: t("Kiv Update Missing Fields Success Banner") };
-  goBack(KIV, isPlain ? thanks : saved.alert);
 }
 
 function Complete({ user, userid, missing }: CompleteProps) {
   const KIV = useKiv();
-  const isOwn = String(userid) === String(KIV.getLoggedUserId());
+  const isOwn = isOwnId(KIV, userid);
 
   useEffect(() => {
     KIV.trigger("showBack", false);

@@ -1,13 +1,16 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { noteLeftPage } from "../../../core/page/left-page.ts";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import type { FormValues } from "../form/types.ts";
 import { saveEditedProfile } from "./save.ts";
 
 const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
 const accepted: ResponseEnvelope = { result: "OK", msg: "Saved" };
 
 beforeEach(() => vi.clearAllMocks());
+
+const changed = (changes: FormValues) => ({ values: changes, changes });
 
 /** The steps that a save has taken, in their order. */
 function clinic({ password = accepted, profile = accepted as ResponseEnvelope | null, language = "" } = {}) {
@@ -17,9 +20,9 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
     (...details: unknown[]) =>
       void steps.push([name, ...details]);
   const user = {
-    updatePassword: (data: object) => {
+    updatePassword: async (data: object) => {
       step("password")(data);
-      return password.result === "OK" ? Promise.resolve(password) : Promise.reject(password);
+      return password;
     },
     save: (data: object) => {
       step("save")(data);
@@ -27,8 +30,10 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
     },
   };
   const KIV = fakeKiv({
+    localStorage: windowStore({}, "1"),
     getLoggedUser: () => user,
     getLoggedUserId: () => 1,
+    isValidationEnabled: () => false,
     checkUserLanguage: () => language || undefined,
     getCurrentPage: () => "profile",
     getCurrentRoute: () => "profile/edit",
@@ -44,13 +49,13 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
 
 it("says so when nothing has changed", async () => {
   const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, {}, form);
+  await saveEditedProfile(KIV, changed({}), form);
   expect(steps).toEqual([["alert", "warning", "KIV Edit Profile No Information Has Changed"]]);
 });
 
 it("changes only the password, and empties its field", async () => {
   const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, { password: "New1" }, form);
+  await saveEditedProfile(KIV, changed({ password: "New1" }), form);
   expect(steps).toEqual([
     ["password", { password: "New1" }],
     ["reopen"],
@@ -69,7 +74,7 @@ it.each<[string, ResponseEnvelope, string, string]>([
   ],
 ])("saves nothing else after %s", async (_, password, type, msg) => {
   const { KIV, steps } = clinic({ password });
-  await saveEditedProfile(KIV, { password: "Old1", city: "Roma" }, form);
+  await saveEditedProfile(KIV, changed({ password: "Old1", city: "Roma" }), form);
   expect(steps).toEqual([
     ["password", { password: "Old1" }],
     ["alert", type, msg],
@@ -79,14 +84,14 @@ it.each<[string, ResponseEnvelope, string, string]>([
 
 it("does not send an accepted password again when the rest is refused", async () => {
   const { KIV } = clinic({ profile: { result: "ERROR", msg: "No" } });
-  await saveEditedProfile(KIV, { password: "New1", city: "Roma" }, form);
+  await saveEditedProfile(KIV, changed({ password: "New1", city: "Roma" }), form);
   expect(form.clearPassword).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();
 });
 
 it("opens the page afresh, with the new name above it", async () => {
   const { KIV, steps } = clinic();
-  await saveEditedProfile(KIV, { lname: "Neri", otherphone: " " }, form);
+  await saveEditedProfile(KIV, changed({ lname: "Neri", otherphone: " " }), form);
   expect(steps).toEqual([
     ["save", { lname: "Neri", otherphone: "null" }],
     ["header"],
@@ -97,7 +102,7 @@ it("opens the page afresh, with the new name above it", async () => {
 
 it("leaves whoever has gone elsewhere meanwhile where they are", async () => {
   const { KIV, steps } = clinic();
-  const saving = saveEditedProfile(KIV, { city: "Roma" }, form);
+  const saving = saveEditedProfile(KIV, changed({ city: "Roma" }), form);
   noteLeftPage();
   await saving;
   expect(steps).toEqual([
@@ -108,14 +113,14 @@ it("leaves whoever has gone elsewhere meanwhile where they are", async () => {
 
 it("goes on in the language that the person has chosen", async () => {
   const { KIV, steps } = clinic({ language: "it" });
-  await saveEditedProfile(KIV, { language: "it" }, form);
+  await saveEditedProfile(KIV, changed({ language: "it" }), form);
   const options = { alert: { type: "success", msg: "Saved" }, language: "it" };
   expect(steps.at(-1)).toEqual(["page", "profile", "profile/edit", options]);
 });
 
 it("leaves the form as it is when there is no answer", async () => {
   const { KIV, steps } = clinic({ profile: null });
-  await saveEditedProfile(KIV, { city: "Roma" }, form);
+  await saveEditedProfile(KIV, changed({ city: "Roma" }), form);
   expect(steps).toEqual([["save", { city: "Roma" }]]);
   expect(KIV.TM.unblockLoading).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();

@@ -28,7 +28,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
       settings={{ ...editingSettings(KIV, user), part }}
       user={user}
       draft={part === "password" ? "password" : "profile"}
-      onSubmit={({ changes }, form) => saveEditedProfile(KIV, changes, form)}
+      onSubmit={(submission, form) => saveEditedProfile(KIV, submission, form)}
       slots={{
         top: <h1 className="qv-card__title">{t(part ? titles[part] : "Change My Profile Information/Password")}</h1>,
         afterPayment: !part && mayStoreCard(KIV, user) && <StoredCardRow user={user} />,

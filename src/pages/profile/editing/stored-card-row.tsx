@@ -2,10 +2,10 @@ import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { storedCard } from "../../../records/payment-cards.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { LinkRow } from "../link-row.tsx";
-import { storedCard } from "../stored-card/card.ts";
 
 /** Some clinics let only people whose identity is certified leave a card. */
 export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boolean {

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -54,36 +53,25 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
   const [pending, setPending] = useState<"update" | "code">();
 
   // The form stays while the platform answers, with what was typed.
-  const run = async (kind: "update" | "code", request: (outcome: Outcome) => Promise<unknown>, done: () => void) => {
-    if (pending) return;
-    setPending(kind);
-    KIV.execute("KIV:clearAlert");
-    const outcome = awaitOutcome(KIV, { about: t("Setup New Password") });
-    try {
-      await request(outcome);
-      if (outcome.isHere()) done();
-      else outcome.tell({ type: "success", msg: t("Your request was processed successfully.") });
-    } catch (refusal) {
-      const answer = refusal as ResponseEnvelope;
-      const isTooEarly = answer?.exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
-      tellRefusal(KIV, answer, isTooEarly ? "warning" : "danger", outcome);
-    }
+  const save = async () => {
+    if (!password || pending) return;
+    setPending("update");
+    await updatePassword(KIV, password, withCode ? code.trim() : undefined, {
+      show: ({ state }, alert, outcome) => (state === "made" ? onCompleted() : outcome.tell(alert)),
+    });
     setPending(undefined);
   };
-  const save = () => {
-    if (password)
-      run(
-        "update",
-        (outcome) => updatePassword(KIV, password, withCode ? code.trim() : undefined, outcome),
-        onCompleted,
-      );
+  const sendCode = async () => {
+    if (pending) return;
+    setPending("code");
+    KIV.execute("KIV:clearAlert");
+    const outcome = awaitOutcome(KIV, { about: t("Setup New Password") });
+    const answer = await resendOtp(KIV);
+    const isTooEarly = answer.exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
+    if (answer.result === "OK") outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
+    else tellRefusal(KIV, answer, isTooEarly ? "warning" : "danger", outcome);
+    setPending(undefined);
   };
-  const sendCode = () =>
-    run(
-      "code",
-      () => resendOtp(KIV),
-      () => KIV.execute("KIV:alert", { type: "success", msg: t("KIV New Vcode Sent Success") }),
-    );
 
   return (
     <ScreenCard title={t("Setup New Password")}>
@@ -103,13 +91,24 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
           </UiFormField>
           <div>
             {t("KIV Ask new Code")}{" "}
-            <button type="button" className="qv-link" aria-busy={pending === "code" || undefined} onClick={sendCode}>
+            <button
+              type="button"
+              className="qv-link"
+              aria-busy={pending === "code" || undefined}
+              onClick={() => void sendCode()}
+            >
               {t("KIV Send New Code")}
             </button>
           </div>
         </>
       )}
-      <UiButton size="big" width="100%" disabled={!isAccepted} loading={pending === "update"} onClick={save}>
+      <UiButton
+        size="big"
+        width="100%"
+        disabled={!isAccepted}
+        loading={pending === "update"}
+        onClick={() => void save()}
+      >
         {t("Save New Password")}
       </UiButton>
     </ScreenCard>

@@ -1,13 +1,14 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { afterInvitation } from "../after-invitation.ts";
+import { acceptedInvitation, isInvitationUsed, newPassword } from "../changes.ts";
 import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
 import { FROM_VOICE_SYSTEM } from "../registration/settings.ts";
 import type { Screen } from "../screen.ts";
@@ -71,26 +72,15 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
     ...(isDoctor ? values : { ...others, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
-  const outcome = awaitOutcome(KIV, { about: t("Save New Password") });
-  try {
-    await update(KIV, user, data as UserData, outcome);
-  } catch (refusal) {
-    // Without an answer the request layer has told why.
-    const answer = refusal as ResponseEnvelope | undefined;
-    if (answer) tellRefusal(KIV, answer, "danger", outcome);
-    return;
-  }
-  form.markSaved();
-  if (outcome.isHere()) goOn(KIV);
-  else outcome.tell({ type: "success", msg: t("Kiv Invite User Validation Success") });
-}
-
-/** An account that has its password and its holder's consent has nothing more to ask of anybody. */
-function isUsed(KIV: Kiv): boolean {
-  const { pwd_expired, privacy } = KIV.getLoggedUserData() ?? {};
-  // The front desk may have had the consent of somebody new, who has not confirmed a contact so far.
-  const isNew = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
-  return empty(pwd_expired) && !empty(privacy) && !isNew;
+  // A record tells of a consent, and of no password.
+  await makeChange(KIV, isDoctor ? newPassword : acceptedInvitation, {
+    matter: "password",
+    about: t("Save New Password"),
+    data: {},
+    send: (outcome) => update(KIV, user, data as UserData, outcome),
+    onKnown: ({ state }) => void (state === "made" && form.markSaved()),
+    show: ({ state }, alert, outcome) => (state === "made" ? goOn(KIV) : outcome.tell(alert)),
+  });
 }
 
 /** A link that no longer signs in leaves whoever was signed in here before, and whose password it must not change. */
@@ -109,7 +99,7 @@ function leaveUsed(KIV: Kiv): void {
 
 /** Somebody whom the clinic has registered chooses a password and becomes the account's owner. */
 export const invitation: Screen<void> = (KIV) => {
-  if (isUsed(KIV)) return () => leaveUsed(KIV);
+  if (isInvitationUsed(KIV, KIV.getLoggedUserData() ?? {})) return () => leaveUsed(KIV);
   KIV.trigger("showBack", false);
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};

@@ -1,19 +1,15 @@
 import { useRef, useState } from "react";
-import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
-import { tellRefusal } from "../../../shell/refusals.ts";
+import { asAccepted, ownData } from "../changes.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
-import { settledAnswer } from "../saved-answer.ts";
 import type { Screen } from "../screen.ts";
 import { fieldError, MOBILE_DIGITS } from "../validation/index.ts";
 import "../form/profile-form.css";
-
-const CODE_SENT = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
 
 /** Asked whatever the clinic's policy for patients says: without a number there is no way on. */
 const phoneField = (): FormField => ({
@@ -29,21 +25,20 @@ const phoneField = (): FormField => ({
   autoComplete: "tel",
 });
 
+/** Whatever the clinic's answer, the code is asked for next. */
 async function savePhone(KIV: Kiv, phone: string): Promise<void> {
   const user = KIV.getLoggedUser();
-  const outcome = awaitOutcome(KIV, { about: t("Mobile") });
-  const { id } = user;
-  const sent = await user.updatePhone({ phone }, outcome).catch((refusal: ResponseEnvelope) => refusal);
-  const answer = await settledAnswer(KIV, id, sent, { phone }, outcome);
-  const isCodeSent = answer?.exception === CODE_SENT;
-  if (!isCodeSent && answer?.result !== "OK") {
-    tellRefusal(KIV, answer, "danger", outcome);
-    return;
-  }
-  const msg = isCodeSent ? t("Admin First Access KIV Insert Vcode") : answer.msg;
-  const alert = { type: "success" as const, msg };
-  if (outcome.isHere()) KIV.changePage("login", "vcode", { alert });
-  else outcome.tell(alert);
+  await makeChange(KIV, ownData, {
+    matter: "phone",
+    about: t("Mobile"),
+    data: { userid: user.id ?? "", fields: { phone } },
+    send: async (outcome) => asAccepted(await user.updatePhone({ phone }, outcome)),
+    show({ state, answer }, alert, outcome) {
+      if (state !== "made") return outcome.tell(alert);
+      const msg = answer?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;
+      KIV.changePage("login", "vcode", { alert: { type: "success", msg } });
+    },
+  });
 }
 
 function AddPhone() {

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, expect, it, vi } from "vitest";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import { UpdatePrivacyForm } from "./update-privacy-form.tsx";
 
@@ -12,6 +12,8 @@ function open(answer: object) {
   const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
   const KIV = fakeKiv({
     ...members,
+    localStorage: windowStore(),
+    getPrivacyHistoryPrivacyModified: () => null,
     getLoggedUserId: () => "1001",
     getDbName: () => "demo",
     isUserHeld: () => false,

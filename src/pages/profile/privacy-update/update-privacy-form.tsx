@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import {
   kitView,
   UiButton,
@@ -15,21 +15,34 @@ import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { acceptedPolicy } from "../changes.ts";
 
-/** Resolves with true when the platform has taken note; otherwise the person knows why not. */
-async function acceptPrivacy(KIV: Kiv, outcome: Outcome): Promise<boolean> {
-  const answer = await KIV.ajaxRest<number | string>({
-    searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
-    ajax: { options: { method: "PUT" } },
-    preventThrowException: true,
-    outcome,
-  }).catch(() => undefined);
-  if (answer?.result === "OK" && answer.return) {
-    if (KIV.isLoggedIn()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
-    return true;
-  }
-  if (answer) outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
-  return false;
+/** Answers whether the platform has taken note; otherwise the person knows why not. */
+async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
+  const { state } = await makeChange(KIV, acceptedPolicy, {
+    matter: "privacy-policy",
+    about: t("Privacy Policy"),
+    data: { before: String(KIV.getPrivacyHistoryPrivacyModified()) },
+    async send(outcome) {
+      const answer = await KIV.ajaxRest<number | string>({
+        searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
+        ajax: { options: { method: "PUT" } },
+        preventThrowException: true,
+        handlesNoAnswer: true,
+        outcome,
+      });
+      // Without the moment the guard would lead back here.
+      if (!answer.return) return { ...answer, result: "ERROR" };
+      if (KIV.isLoggedIn()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
+      return answer;
+    },
+    show({ state }, alert, outcome) {
+      // A step of the sign-in that still waits finds its own way on to where the person was going.
+      if (state === "made") KIV.goToAnchorPage(null, "search");
+      else outcome.tell(alert);
+    },
+  });
+  return state === "made";
 }
 
 export function UpdatePrivacyForm() {
@@ -51,10 +64,7 @@ export function UpdatePrivacyForm() {
 
   const update = async () => {
     setPending(true);
-    const outcome = awaitOutcome(KIV, { about: t("Privacy Policy") });
-    if (!(await acceptPrivacy(KIV, outcome))) setPending(false);
-    // A step of the sign-in that still waits finds its own way on to where the person was going.
-    else if (outcome.isHere()) KIV.goToAnchorPage(null, "search");
+    if (!(await acceptPrivacy(KIV))) setPending(false);
   };
 
   if (isPending) {

@@ -14,7 +14,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
 import { refuse } from "../refusal.ts";
-import { sendRecord } from "../saved-answer.ts";
+import { sendRecord } from "../saving.ts";
 import { answeredOnly } from "../validation/index.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 

@@ -2,15 +2,16 @@ import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envel
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
-import { announceChange, awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import type { Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
+import { asAccepted, relativeData } from "../changes.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
 import { askQuestion } from "../question/index.ts";
-import { asAccepted, readSavedAnswer, sendRecord, settledAnswer } from "../saved-answer.ts";
+import { changesOf, saveChanges, sendRecord, showRefusal } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { asWritten, newRelative, relativeInLedger, removedRelative } from "./changes.ts";
 import { awaitedReturn } from "./return.ts";
@@ -43,15 +44,20 @@ function leaveForm(KIV: Kiv, id: Id | undefined, alert: AlertOptions, outcome: O
 
 /** Saves what has changed of a relative. */
 async function changeRelative(KIV: Kiv, relative: UserFields, data: FormValues, form: FormHandle): Promise<void> {
-  const outcome = awaitOutcome(KIV, { about: fullName({ ...relative, ...asRecord(data) }).trim() });
-  const sent = await sendRelative(KIV, relative, data, form, outcome);
-  const answer = await settledAnswer(KIV, relative.id, sent, data, outcome);
-  const duplicateText = t("Family Member Update Unique Matching");
-  const saved = readSavedAnswer(KIV, answer, { isOwn: false, duplicateText, form, outcome });
-  if (!saved.isStored) return;
-  if (relative.id) KIV.updateLoggedUserDataParents(relative.id, { ...relative, ...asRecord(data) });
-  announceChange(KIV, "family");
-  leaveForm(KIV, relative.id ?? undefined, saved.alert, outcome);
+  const now = { ...relative, ...asRecord(data) };
+  const userid = relative.id ?? "";
+  await saveChanges(KIV, relativeData, {
+    userid,
+    about: fullName(now).trim(),
+    data,
+    form,
+    async send(outcome) {
+      const answer = asAccepted(await sendRelative(KIV, relative, data, form, outcome));
+      if (answer?.result === "OK") KIV.updateLoggedUserDataParents(userid, now);
+      return answer;
+    },
+    goOn: (alert, outcome) => leaveForm(KIV, userid, alert, outcome),
+  });
 }
 
 /** Twins share their birthday. */
@@ -85,9 +91,7 @@ async function addRelative(KIV: Kiv, data: FormValues, form: FormHandle): Promis
         leaveForm(KIV, now?.id ?? (answer && newPersonId(answer)), alert, outcome);
       } else if (answer?.exception === "VELQUIN_USER_MAX_RELATIVES_NUM") {
         showFamily(KIV, outcome, alert);
-      } else if (answer) {
-        readSavedAnswer(KIV, answer, { isOwn: false, duplicateText: alert.msg ?? "", form, outcome });
-      } else outcome.tell(alert);
+      } else showRefusal(form, { state, answer }, alert, outcome);
     },
   });
 }
@@ -96,10 +100,11 @@ async function addRelative(KIV: Kiv, data: FormValues, form: FormHandle): Promis
 export async function saveRelative(
   KIV: Kiv,
   relative: UserFields | undefined,
-  { values, changes }: Submission,
+  submission: Submission,
   form: FormHandle,
 ): Promise<void> {
-  if (!relative && Object.keys(values).length > 0) return addRelative(KIV, values, form);
+  if (!relative && Object.keys(submission.values).length > 0) return addRelative(KIV, submission.values, form);
+  const changes = relative ? changesOf(KIV, relative.id ?? "", submission) : {};
   if (relative && Object.keys(changes).length > 0) return changeRelative(KIV, relative, changes, form);
   const alert = { type: "warning" as const, msg: t("KIV Edit Profile No Information Has Changed") };
   const goOn = awaitedReturn(KIV);

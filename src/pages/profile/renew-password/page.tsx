@@ -1,22 +1,12 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
-import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { newPassword } from "../changes.ts";
 import { PasswordField } from "../password/index.tsx";
-
-const renewPassword = (KIV: Kiv, userid: Id, old_password: string, password: string, outcome: Outcome) =>
-  KIV.ajaxRest({
-    searchPath: `users/${pathSegment(userid)}/_renewpassword`,
-    ajax: { options: { method: "PUT" }, data: { old_password, password } },
-    loading: { enabled: true },
-    handlesNoAnswer: true,
-    outcome,
-  });
 
 export const renewPasswordPage = (userid: Id): ReactNode => <RenewPassword userid={userid} />;
 
@@ -36,22 +26,26 @@ function RenewPassword({ userid }: { userid: Id }) {
       KIV.execute("KIV:alert:danger", { msg: t("Expired Password Compulsory Fields Alert") });
       return;
     }
-    KIV.execute("KIV:clearAlert");
-    const outcome = awaitOutcome(KIV, { about: t("New Password Label") });
-    const answer = await renewPassword(KIV, userid, old, password, outcome);
-    if (answer.exception === NO_ANSWER) {
-      // Nobody is signed in who could look it up, but a sign-in tells: it takes the new password, or leads back here.
-      setUncertain(true);
-      outcome.tell({ type: "warning", msg: t("Kiv Expired Password Update Unknown") });
-      return;
-    }
-    if (answer.result !== "OK") {
-      outcome.tell({ type: "danger", msg: answer.msg });
-      return;
-    }
-    const alert = { type: "success" as const, msg: t("Kiv Expired Password Update Success") };
-    if (outcome.isHere()) KIV.changePage("login", null, { alert });
-    else outcome.tell(alert);
+    const { state } = await makeChange(KIV, newPassword, {
+      matter: "password",
+      about: t("New Password Label"),
+      data: {},
+      send: (outcome) =>
+        KIV.ajaxRest({
+          searchPath: `users/${pathSegment(userid)}/_renewpassword`,
+          ajax: { options: { method: "PUT" }, data: { old_password: old, password } },
+          loading: { enabled: true },
+          preventThrowException: true,
+          handlesNoAnswer: true,
+          outcome,
+        }),
+      show({ state }, alert, outcome) {
+        if (state !== "made") return outcome.tell(alert);
+        KIV.changePage("login", null, { alert: { ...alert, msg: t("Kiv Expired Password Update Success") } });
+      },
+    });
+    // A sign-in tells: it takes the new password, or leads back here.
+    setUncertain(state === "unknown");
   };
 
   return (

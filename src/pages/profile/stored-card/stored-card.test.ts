@@ -35,6 +35,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
     mainRegion: { show },
     localStorage: windowStore(store),
     getLoggedUserId: () => "1001",
+    isLoggedIn: () => true,
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof typeof user) => user[name],
   });
@@ -78,7 +79,9 @@ it("goes back to a booking that waits for the card", async () => {
 it("opens the form anew after a refused card", async () => {
   const page = clinic({ result: "ERROR", msg: "Refused" });
   (await page.open())?.trigger("form:submit:card", {});
-  await vi.waitFor(() => expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Refused" }));
+  await vi.waitFor(() =>
+    expect(page.alert).toHaveBeenCalledWith(expect.objectContaining({ type: "danger", msg: "Refused" })),
+  );
   expect(page.shown.map(({ isDestroyed }) => isDestroyed)).toEqual([true, false]);
   expect(page.updateLoggedUserData).not.toHaveBeenCalled();
 });

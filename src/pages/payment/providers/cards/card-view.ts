@@ -1,6 +1,5 @@
-import type { AlertOptions } from "../../../../core/page/commands.ts";
-import { awaitOutcome } from "../../../../core/page/outcome.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { removeCard } from "../../../../records/payment-cards.ts";
 import type { StoredPayment } from "../../../../records/user-fields.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
@@ -207,24 +206,16 @@ export abstract class CardView extends Pay {
     const { KIV } = this;
     KIV.execute("KIV:dialog:destroy");
     KIV.TM.blockLoading();
-    const outcome = awaitOutcome(KIV, { about: t("Kiv Stored Card Title") });
-    const isRemoved = await KIV.getLoggedUser()
-      .deleteUserPayments(outcome)
-      .then(
-        () => true,
-        () => false,
-      );
+    await removeCard(KIV, {
+      about: t("Kiv Stored Card Title"),
+      isShown: () => !this.isDestroyed,
+      show: ({ state }, alert, outcome) => {
+        if (state !== "made") return outcome.tell(alert);
+        this.profilePaymentFormBack();
+        KIV.execute("KIV:alert", { ...alert, msg: t("Kiv Payment Method Remove Success") });
+      },
+    });
     KIV.TM.unblockLoading();
-    const alert: AlertOptions = isRemoved
-      ? { type: "success", msg: t("Kiv Payment Method Remove Success") }
-      : { type: "danger", msg: t("There were errors") };
-    if (isRemoved && outcome.isHere()) {
-      this.profilePaymentFormBack();
-      KIV.execute("KIV:alert", alert);
-    } else if (isRemoved || KIV.isLoggedIn()) {
-      // Whoever was signed out meanwhile reads on the sign-in page why.
-      outcome.tell(alert);
-    }
   }
 
   private cardFields(): (HTMLElement | null)[] {

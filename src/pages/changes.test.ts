@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { type ChangeKind, makeChange } from "../core/page/ledger.ts";
+import { openChanges } from "../core/page/open-changes.ts";
+import { sessionKiv } from "../core/session/session-testing.ts";
+import { kinds } from "./changes.ts";
+
+vi.mock("../phrases/translator.ts", async (load) => ({ ...(await load<object>()), loadPagePhrases: async () => {} }));
+
+it("finds every kind under the name that a reload leaves of it", async () => {
+  const named = await Promise.all(Object.entries(kinds).map(async ([name, load]) => [name, (await load()).name]));
+  expect(named.filter(([name, own]) => name !== own)).toEqual([]);
+});
+
+const card = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
+const cards = (...results: object[]) => ({ results });
+
+/** Of each: what is sent, and what the platform tells before and afterwards. */
+const cases: [string, object, object, object][] = [
+  [
+    "ownData",
+    { userid: 7, fields: { city: "Roma", privacy_review: true } },
+    { city: "" },
+    { city: "Roma", privacy_review: 1 },
+  ],
+  ["ownData", { userid: 7, fields: { privacy_promotions: "0", email: "" } }, { privacy_promotions: "1" }, {}],
+  ["relativeData", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
+  ["patientData", { userid: 9, fields: { cp: "null", city: "Pisa" } }, { cp: "1", city: "" }, { cp: "", city: "Pisa" }],
+  ["duePassword", {}, { pwd_expired: 1 }, { pwd_expired: "0" }],
+  ["acceptedInvitation", {}, { pwd_expired: 0, privacy: 0 }, { privacy: "1", validated: 5 }],
+  [
+    "acceptedPolicy",
+    { before: "3" },
+    { privacy_history: '{"privacy":{"modified":3}}' },
+    { privacy_history: '{"privacy":{"modified":4}}' },
+  ],
+  ["removal", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
+  ["favourite", { resourceid: "301", isWanted: true }, { favorite_resources: ["302"] }, { favorite_resources: [301] }],
+  ["favourite", { resourceid: "301", isWanted: false }, { favorite_resources: ["301"] }, {}],
+  ["newCard", { id: "3" }, { user_payment: { user_paymentid: 3 } }, { user_payment: { user_paymentid: 4 } }],
+  ["removedCard", { id: "3" }, { user_payment: { user_paymentid: "3" } }, { user_payment: [] }],
+  ["newInsuranceCard", { userid: 7, insuranceid: "5", number: "12" }, cards({ ...card, number: "13" }), cards(card)],
+  [
+    "insuranceCardPhotos",
+    { userid: 7, id: "4" },
+    cards(card),
+    cards({ ...card, front_img_filename: "f", rear_img_filename: "r" }),
+  ],
+  ["removedInsuranceCard", { userid: 7, id: "4" }, cards(card), cards()],
+];
+
+describe("a change of a person whose answer was lost", () => {
+  /** The platform's record; nothing while it is out of reach. */
+  let record: object | undefined;
+  let told: (string | undefined)[];
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    openChanges.clear();
+    told = [];
+  });
+  afterEach(() => void vi.useRealTimers());
+
+  async function change(name: string, data: object) {
+    const { KIV, signIn } = sessionKiv();
+    signIn({ parents: { 8: "Leo Neri" } });
+    const lost = { result: "ERROR", exception: "NO_ANSWER" };
+    KIV.ajaxRest = (async () => (record ? { result: "OK", return: record } : lost)) as typeof KIV.ajaxRest;
+    KIV.commands.setHandlers({ "KIV:alert": (alert) => void told.push(alert?.type) });
+    const kind = (await kinds[name]?.()) as unknown as ChangeKind<object>;
+    const send = async () => lost as never;
+    const sending = makeChange(KIV, kind, { matter: "it", about: "It", data: structuredClone(data), send });
+    await vi.advanceTimersByTimeAsync(3000);
+    return (await sending).state;
+  }
+
+  it.each(cases)("%s is found, or missed, or unknown until it is known: %o", async (name, data, before, after) => {
+    record = after;
+    expect(await change(name, data)).toBe("made");
+    record = before;
+    expect(await change(name, data)).toBe("notMade");
+    record = undefined;
+    expect(await change(name, data)).toBe("unknown");
+    record = after;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(told).toEqual(["success", "warning", "warning", "success"]);
+  });
+
+  it.each([
+    ["newPassword", {}],
+    ["ownData", { userid: 7, fields: { regSurvey: "2" } }],
+  ])("of %s %o nobody will ever be able to tell, which is said once", async (name, data) => {
+    record = {};
+    expect(await change(name, data)).toBe("unknown");
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([told, openChanges.size]).toEqual([["warning"], 0]);
+  });
+});
