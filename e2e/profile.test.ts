@@ -39,7 +39,7 @@ test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", a
 });
 
 test.each([
-  ["no answer", "no JSON", /cannot tell whether/],
+  ["no answer", "no JSON", /you can try again/],
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("%s to a save leaves the form as it was, and the next one works", async (_, answer, text) => {
   const page = await openAs("patient", "profile/details");
