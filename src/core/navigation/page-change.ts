@@ -128,11 +128,11 @@ function pageOpener(KIV: Kiv) {
         KIV.localStorage.set("alert", news);
         KIV.execute("KIV:alert", { ...news, ignoreTimeout: true });
       }
+    } else if (route === before) {
+      KIV.forceNavigate(route);
     } else if (before === FINISHED_PAYMENT) {
       // Going back to it would only lead here again.
       KIV.navigate(route, { trigger: true, replace: true });
-    } else if (route === before) {
-      KIV.forceNavigate(route);
     } else {
       // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
       // The same holds for an address that was never shown, because its page asked for something else first.

@@ -1,3 +1,4 @@
+import { getTimestamp } from "../../utilities/clock.ts";
 import type { SessionRecord } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -32,8 +33,14 @@ export function sessionLimits(KIV: Kiv) {
   const handleAbsolute = keptHandler(KIV, "handleAbsoluteExpiration");
   return {
     followSessionLimits(session?: SessionRecord | null) {
-      handleIdle(session?.idle_expiration, session?.idle_duration);
-      handleAbsolute(session?.absolute_expiration);
+      const { idle_expiration: end, idle_duration, absolute_expiration } = session ?? {};
+      const [now, lasts] = [getTimestamp(), Number(idle_duration)];
+      // A session of which the platform tells is not over: only this device's clock can be ahead. Whoever has set it by
+      // hand would be signed out as soon as they are signed in.
+      const ahead = lasts && Number(end) < now ? now + lasts - Number(end) : 0;
+      const here = (moment: Limit) => (Number(moment) ? Number(moment) + ahead : moment);
+      handleIdle(here(end), idle_duration);
+      handleAbsolute(here(absolute_expiration));
     },
   };
 }

@@ -49,7 +49,7 @@ export function headerActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderAction
     setRightPage() {
       const route = KIV.getCurrentRoute() ?? "";
       const state = describePage(KIV.pages, KIV.getCurrentPage(), route, KIV.isLoggedIn());
-      if (state.route === "otp") actions.setDisabled(true);
+      if (state.route === "otp") actions.setDisabled(KIV.isLoggedIn());
       dispatch({ type: "SET_ACTIVE_PAGE", state });
     },
 
