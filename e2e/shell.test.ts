@@ -142,6 +142,7 @@ test.each([
   if (viewport === phone) {
     await hook(page, "menu-bottom-bar").click();
     await hook(page, "side-menu-language").click();
+    await hook(page, "language-menu-it").waitFor();
     await expectNoBarriers(page);
   } else {
     await hook(page, "language-menu").click();
@@ -190,6 +191,23 @@ test("a contact that need not be confirmed holds nobody back; one that must be l
   await bottomBar(held).getByRole("button", { name: "Sign out" }).click();
   await hook(held, "menu-bottom-bar").click();
   await hook(held, "side-menu-language").waitFor();
+});
+
+test("an address that is no longer of use says so or leads on, and leaves the menu in use", async () => {
+  const page = await app.open("#find_doctor", phone);
+  const go = (route: string) =>
+    page.evaluate((typed) => {
+      location.hash = typed;
+    }, route);
+  await page.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
+  // Without what is to be paid.
+  await go("#payment");
+  await page.getByRole("heading", { name: "This page is not available" }).waitFor();
+  // The page for a code, of which nobody has been asked.
+  await go("#login/otp");
+  await page.waitForURL(/#login$/);
+  await bottomBar(page).getByText("Book a visit").click();
+  await page.waitForURL(/#search/);
 });
 
 test("the message that the clinic runs late leads to the appointment", async () => {

@@ -2,6 +2,8 @@ import { getTimestamp } from "../../utilities/clock.ts";
 import type { SessionRecord } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
+const MINUTE = 60;
+
 type Limit = number | string | undefined;
 type LimitHandler = (expiry?: Limit, duration?: Limit) => void;
 
@@ -28,18 +30,25 @@ function keptHandler(KIV: Kiv, name: "handleIdleExpiration" | "handleAbsoluteExp
   return tell;
 }
 
+/**
+ * By how many seconds this device's clock is ahead, where that is certain: a session of which the platform tells is not
+ * over yet, and its time has begun. Otherwise whoever has set the clock by hand is signed out as soon as they are signed in.
+ */
+function clockAhead(end: number, duration: number): number {
+  const now = Math.floor(getTimestamp());
+  const begin = end - duration;
+  return duration && (end <= now || begin > now + MINUTE) ? now - begin : 0;
+}
+
 export function sessionLimits(KIV: Kiv) {
   const handleIdle = keptHandler(KIV, "handleIdleExpiration");
   const handleAbsolute = keptHandler(KIV, "handleAbsoluteExpiration");
   return {
     followSessionLimits(session?: SessionRecord | null) {
-      const { idle_expiration: end, idle_duration, absolute_expiration } = session ?? {};
-      const [now, lasts] = [getTimestamp(), Number(idle_duration)];
-      // A session of which the platform tells is not over: only this device's clock can be ahead. Whoever has set it by
-      // hand would be signed out as soon as they are signed in.
-      const ahead = lasts && Number(end) < now ? now + lasts - Number(end) : 0;
+      const { idle_expiration, idle_duration, absolute_expiration } = session ?? {};
+      const ahead = clockAhead(Number(idle_expiration), Number(idle_duration));
       const here = (moment: Limit) => (Number(moment) ? Number(moment) + ahead : moment);
-      handleIdle(here(end), idle_duration);
+      handleIdle(here(idle_expiration), idle_duration);
       handleAbsolute(here(absolute_expiration));
     },
   };

@@ -77,6 +77,7 @@ describe("a one-time user", () => {
 });
 
 test("the limits of a session reach whoever watches them, also one who comes later", () => {
+  vi.useFakeTimers({ now: 450_000 });
   const { KIV, signIn } = sessionKiv();
   const idle = vi.fn();
   const absolute = vi.fn();
@@ -87,6 +88,20 @@ test("the limits of a session reach whoever watches them, also one who comes lat
   expect(absolute.mock.lastCall?.[0]).toBe(900);
   KIV.resetSession();
   expect([idle.mock.lastCall?.[0], absolute.mock.lastCall?.[0]]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ["an hour ahead", 3600],
+  ["an hour behind", -3600],
+])("a session lasts its time on a device whose clock is %s", (_case, wrongBy) => {
+  const now = 1_700_000_000;
+  vi.useFakeTimers({ now: (now + wrongBy) * 1000 });
+  const { KIV, signIn } = sessionKiv();
+  const [idle, absolute] = [vi.fn(), vi.fn()];
+  Object.assign(KIV, { handleIdleExpiration: idle, handleAbsoluteExpiration: absolute });
+  signIn({ session: { idle_expiration: now + 1800, idle_duration: "1800", absolute_expiration: now + 7200 } });
+  expect(idle.mock.lastCall?.[0]).toBe(now + wrongBy + 1800);
+  expect(absolute.mock.lastCall?.[0]).toBe(now + wrongBy + 7200);
 });
 
 test.each([

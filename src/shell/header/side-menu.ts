@@ -3,8 +3,6 @@ import { pageGlobals } from "../../core/start/globals.ts";
 import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
 import type { HeaderActions } from "./actions.ts";
-import languageDialog from "./language-dialog.hbs";
-import { offeredLanguages, switchLanguage } from "./languages.ts";
 import { menuEntries } from "./menu-entries.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
@@ -14,27 +12,6 @@ import type { HeaderStore } from "./state.ts";
 import { userSummary } from "./user-summary.ts";
 
 const FADE_MS = 300;
-
-class LanguageDialog extends View {
-  override template = languageDialog;
-
-  constructor(private readonly KIV: Kiv) {
-    super();
-  }
-
-  override data() {
-    return { languages: offeredLanguages(this.KIV) };
-  }
-
-  override events() {
-    return {
-      "click [value]": (_: Event, { value }: HTMLElement & { value?: string }) => {
-        this.KIV.execute("KIV:dialog:destroy");
-        if (value) switchLanguage(this.KIV, value);
-      },
-    };
-  }
-}
 
 /** What the clinic's app says of itself below the menu. */
 function notes(KIV: Kiv): string[] {
@@ -125,7 +102,8 @@ export class SideMenu extends View {
 
   private open(item: MenuItem): void {
     if (item.config === "languageChoice") {
-      this.KIV.execute("KIV:dialog:show", new LanguageDialog(this.KIV));
+      const { KIV } = this;
+      KIV.retryLoad(() => import("./language-dialog.ts")).then(({ askForLanguage }) => askForLanguage(KIV), KIV.log);
       return;
     }
     this.actions.setShowSideMenu(false);
