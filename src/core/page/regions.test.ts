@@ -47,6 +47,22 @@ test("a success alert closes by itself, any other stays until it is closed", () 
   expect(textOf("alert-region")).toBe("");
 });
 
+test("an alert that fades away makes room when the next page begins, not under the finger later", () => {
+  const KIV = fakeKiv({ TM: { scrollTo: vi.fn() } });
+  const { alertRegion } = createRegions(KIV);
+  Element.prototype.animate = vi.fn(() => ({ cancel() {} })) as unknown as Element["animate"];
+  alertRegion.show(new Alert({ type: "success", msg: "Booked" }));
+  alertRegion.closeAlert();
+  expect(textOf("alert-region")).toBe("Booked");
+  KIV.trigger("route:action");
+  expect(textOf("alert-region")).toBe("");
+  // What the next page itself has to say stays.
+  alertRegion.show(new Alert({ type: "success", msg: "Paid" }));
+  KIV.trigger("route:action");
+  expect(textOf("alert-region")).toBe("Paid");
+  Reflect.deleteProperty(Element.prototype, "animate");
+});
+
 test("a page leaves the main element whole, whichever of its two regions showed it", () => {
   const { mainRegion, mainTransitionRegion } = setUp();
   const [first, second, third] = [new Page("one"), new Page("two"), new Page("three")];

@@ -2,7 +2,7 @@ import { animate, fadeIn, fadeOut, history, Region, type View } from "../../scre
 import { showModalInView } from "../../utilities/seen-part.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
-import { shieldFromSecondTap } from "./second-tap.ts";
+import { shieldFromMove, shieldFromSecondTap } from "./second-tap.ts";
 
 const FADE_MS = 600;
 const SLIDE_MS = 500;
@@ -55,8 +55,13 @@ export class AlertRegion extends Region {
     this.cancelClosing();
     if (!this.currentView) return;
     this.fading = fadeOut(this.el, FADE_MS);
-    if (this.fading) this.fading.onfinish = () => this.reset();
+    if (this.fading) this.fading.onfinish = () => shieldFromMove(() => this.reset());
     else this.reset();
+  }
+
+  /** The next page does not begin below an alert that is about to go, and move up when somebody wants to tap on it. */
+  makeRoom(): void {
+    if (this.fading) this.reset();
   }
 
   private cancelClosing(): void {
@@ -163,6 +168,8 @@ export function createRegions(KIV: Kiv): Regions {
   const mainTransitionRegion = new SlideRegion("#main-region");
   mainRegion.sharedWith = mainTransitionRegion;
   mainTransitionRegion.sharedWith = mainRegion;
+  const alertRegion = new AlertRegion("#alert-region", () => KIV.TM.scrollTo(0, 0));
+  KIV.on("route:action", () => alertRegion.makeRoom());
   return {
     bodyRegion: new Region("#body-region"),
     mobileMenuRegion: new Region("#mobile-menu-region"),
@@ -171,7 +178,7 @@ export function createRegions(KIV: Kiv): Regions {
     mainTransitionRegion,
     footerRegion: new Region("#footer-region"),
     loadingRegion: new Region("#loading-region"),
-    alertRegion: new AlertRegion("#alert-region", () => KIV.TM.scrollTo(0, 0)),
+    alertRegion,
     permanentAlert: new FadeInRegion("#permanentAlert-region"),
     bannerRegion: new FadeInRegion("#banner-region"),
     dialogRegion: new ModalRegion("#dialog-region"),

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { shieldFromSecondTap } from "./second-tap.ts";
+import { shieldFromMove, shieldFromSecondTap } from "./second-tap.ts";
 
 test("a dialog is shielded where the finger comes down again, however late a slow phone opens it", () => {
   vi.useFakeTimers();
@@ -15,5 +15,22 @@ test("a dialog is shielded where the finger comes down again, however late a slo
   });
   vi.advanceTimersByTime(200);
   expect(dialog.childElementCount).toBe(0);
+  vi.useRealTimers();
+});
+
+test("a tap that was on its way when the page moved up meets nothing else", () => {
+  vi.useFakeTimers();
+  document.body.innerHTML = '<main id="main-region"></main>';
+  const page = document.querySelector("main") as HTMLElement;
+  let top = 80;
+  page.getBoundingClientRect = () => new DOMRect(0, top, 300, 500);
+  shieldFromMove(() => {});
+  expect(document.body.childElementCount).toBe(1);
+  shieldFromMove(() => {
+    top = 0;
+  });
+  expect(document.body.childElementCount).toBe(2);
+  vi.advanceTimersByTime(600);
+  expect(document.body.childElementCount).toBe(1);
   vi.useRealTimers();
 });
