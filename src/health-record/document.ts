@@ -3,7 +3,7 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { isPaymentMade, isPaymentTaken } from "../records/reservation-status.ts";
+import { isPaymentMade, isPaymentReturned, isPaymentTaken } from "../records/reservation-status.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_NOT_DOWNLOADABLE_TYPE, DOCUMENT_OPENABLE_TYPE } from "./constants.ts";
@@ -48,12 +48,13 @@ export const aboutDocument = ({ description, category_description }: DossierDocu
 export const firstDocumentName = ([first]: DossierDocumentFields[] = []): string =>
   first ? aboutDocument(first) : t("KIV Generic Document");
 
-/** What happened to the money: it is the clinic's, it is on its way, or nothing was paid. */
-export type DocumentPayment = "paid" | "submitted" | "due" | "none";
+/** What happened to the money: it is the clinic's, on its way there, given back, or still to be paid. */
+export type DocumentPayment = "paid" | "submitted" | "returned" | "due" | "none";
 
 export function getDocumentPayment(document: DossierDocumentFields): DocumentPayment {
   if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
   if (isPaymentTaken(document)) return "paid";
+  if (isPaymentReturned(document)) return "returned";
   return isPaymentMade(document) ? "submitted" : "due";
 }
 

@@ -2,6 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
 import { type ChangeKind, makeChange } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
@@ -46,7 +47,8 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
       dispatch({ type: "SET_RESOURCE_NOTE", state: [...bookingNote(KIV, getState().reservation.data, resid), ...own] });
     } else if (turn === latest && !silent) {
       set("NOTES_MISSING", true);
-      if (answer) tell("danger", answer.msg);
+      // Of a missing answer the list itself says enough.
+      if (answer && answer.exception !== NO_ANSWER) tell("danger", answer.msg);
     }
     if (!silent) set("NOTES_LOADER", false);
   };

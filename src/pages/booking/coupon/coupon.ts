@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { readClockTime } from "../../../utilities/clock.ts";
@@ -28,6 +29,7 @@ export const validateCoupon =
     if (!slot || coupon.isLoading) return;
     dispatch(setCouponCode(code));
     dispatch(setCouponLoading(true));
+    const outcome = awaitOutcome(KIV, { about: code, matter: "coupon" });
     const received = await checkCoupon(KIV, {
       code,
       start_date: slot.start_date_timestamp,
@@ -43,7 +45,7 @@ export const validateCoupon =
     const { selectedAvailabilities: now, bookingData: data } = getState();
     if (now[0] !== slot || data.userid !== bookingData.userid) return;
     if (!received) {
-      KIV.execute("KIV:alert", { type: "danger", msg: t("Service Not Reachable") });
+      outcome.tell({ type: "danger", msg: t("Service Not Reachable") });
       return;
     }
     const answer = checked(KIV, received);

@@ -20,7 +20,7 @@ export function orderDocuments(documents: DossierDocumentFields[]): DossierDocum
   return [...documents].sort((one, other) => place(one) - place(other));
 }
 
-export type RowState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
+export type RowState = "expired" | "payable" | "submitted" | "returned" | "onRequest" | "requested" | "locked" | "open";
 
 /** The one thing that can be done with a document, or why nothing can. */
 export function rowState(document: DossierDocumentFields): RowState {
@@ -28,7 +28,7 @@ export function rowState(document: DossierDocumentFields): RowState {
   if (!empty(document.is_downloadable)) return "open";
   const payment = getDocumentPayment(document);
   if (payment === "due") return "payable";
-  if (payment === "submitted") return "submitted";
+  if (payment === "submitted" || payment === "returned") return payment;
   if (!empty(document.ondemand)) return empty(document.demanded) ? "onRequest" : "requested";
   return "locked";
 }
@@ -36,6 +36,7 @@ export function rowState(document: DossierDocumentFields): RowState {
 function stateText(state: RowState, { max_processing_hours }: DossierDocumentFields): string | undefined {
   if (state === "expired") return t("Dossier Document Expired");
   if (state === "submitted") return t("Dossier Payment Submitted");
+  if (state === "returned") return t("Dossier Payment Returned");
   if (state === "onRequest") return t("Dossier Request Document", [max_processing_hours]);
   if (state === "requested") return t("Dossier Request Document Requested", [max_processing_hours]);
   if (state === "locked") return t("Dossier Document Not Downloadable");

@@ -59,6 +59,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
         </p>
       )}
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
+      {state === "DOCUMENT_PAYMENT_RETURNED" && <p role="status">{t("Dossier Payment Returned")}</p>}
       <dl className="qv-health__facts">
         <dt>{t("Dossier Document Price Label")}</dt>
         <dd>{showPrice(KIV, price)}</dd>
