@@ -86,8 +86,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
-  /** Why the clinic refused to take a payment, by request. */
-  refused_payment_requests: Record<string, string>;
+  /** Why the clinic refused to take a payment, by what was to be paid. */
+  refused_payments: Record<string, string>;
 
   /** What stands in forms that have not been sent; `unwritten` is kept in memory only (`drafts.ts`). */
   drafts: Drafts;

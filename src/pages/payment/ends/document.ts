@@ -5,6 +5,7 @@ import { isPaymentKnown, isPaymentTaken } from "../../../records/reservation-sta
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { finalRefusal, rememberFinalRefusal } from "../final-refusals.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
 import { closePage, danger, type EndsOf, handBack, paidText, showToOpener, success, warning } from "./ends.ts";
 
@@ -13,6 +14,7 @@ const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR"
 
 export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   const user = pathSegment(userid);
+  const key = paymentKey("document", id);
   const episodeid = entity.episodeid ?? null;
 
   /** Staff have no health record to go to, and would be led on from there without a word. */
@@ -48,11 +50,13 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
         toDocument(
           success(
             isPaymentKnown(entity)
-              ? paidText(KIV, paymentKey("document", id), entity, t("Request Already Paid"))
+              ? paidText(KIV, key, entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
         );
-      return isNothingDue;
+      const refusal = isNothingDue ? undefined : finalRefusal(KIV, key);
+      if (refusal !== undefined) toEpisode(warning(refusal));
+      return isNothingDue || refusal !== undefined;
     },
     paid: (msg) => toDocument(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
@@ -62,8 +66,10 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       return true;
     },
     refused({ exception = "", msg = "" }) {
-      if (FINAL_REFUSALS.includes(exception)) toEpisode(warning(msg));
-      else if (callingApp(KIV, "document")) toEpisode(danger(msg));
+      if (FINAL_REFUSALS.includes(exception)) {
+        rememberFinalRefusal(KIV, key, msg);
+        toEpisode(warning(msg));
+      } else if (callingApp(KIV, "document")) toEpisode(danger(msg));
       else return false;
       return true;
     },

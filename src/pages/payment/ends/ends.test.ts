@@ -77,7 +77,7 @@ test("a payment that the phone app has opened ends in the app, with an unsafe sc
   expect([returned, unsafe.visits[0]?.[0]]).toEqual([undefined, "appointment"]);
 });
 
-const paidDocument: PaymentEntity = { downloadid: "12", episodeid: "5", payment_status: 0 };
+const paidDocument: PaymentEntity = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
 
 test.each([
   ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
@@ -86,6 +86,8 @@ test.each([
   const { ends, visits } = endsWith(documentEnds, paidDocument);
   expect(ends.refused(refused(exception))).toBe(route !== undefined);
   expect(visits[0]?.[2]).toBe(route);
+  // Whoever opens it once more reads so at once.
+  expect(ends.turnsAway(provider)).toBe(route !== undefined);
 });
 
 test("a document is there once it can be opened and is paid", () => {

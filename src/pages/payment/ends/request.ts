@@ -1,13 +1,15 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isPaymentKnown } from "../../../records/reservation-status.ts";
-import { finalRefusal, rememberFinalRefusal } from "../refused-requests.ts";
+import { paymentKey } from "../../../services/payments-under-way.ts";
+import { finalRefusal, rememberFinalRefusal } from "../final-refusals.ts";
 import { danger, type EndsOf, hasOtherState, showToOpener, success } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
 
 export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
+  const key = paymentKey("request", id);
   const toOutcome = (alert: AlertOptions | null) =>
     showToOpener(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
   const toFailure = (alert: AlertOptions | null) =>
@@ -17,7 +19,7 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
     turnsAway() {
       if (isPaymentKnown(entity)) toOutcome(success(t("Request Already Paid")));
       // Its record does not tell that it can no longer be paid.
-      else if (finalRefusal(KIV, id) !== undefined) toFailure(null);
+      else if (finalRefusal(KIV, key) !== undefined) toFailure(null);
       else return false;
       return true;
     },
@@ -30,7 +32,7 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
     refused({ exception = "", msg = "" }) {
       const isFinal = FINAL_REFUSALS.includes(exception);
       if (isFinal) {
-        rememberFinalRefusal(KIV, id, msg);
+        rememberFinalRefusal(KIV, key, msg);
         // The outcome's own page says why.
         toFailure(null);
       }

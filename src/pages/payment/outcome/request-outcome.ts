@@ -16,8 +16,8 @@ import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/paym
 import { empty } from "../../../utilities/emptiness.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
 import { hasOtherState } from "../ends/ends.ts";
+import { finalRefusal } from "../final-refusals.ts";
 import type { PaymentEntity } from "../model.ts";
-import { finalRefusal } from "../refused-requests.ts";
 import { getPayable, lookUp, RefusedEntity } from "../requests.ts";
 import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./views.ts";
 
@@ -65,7 +65,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   const isLeft = () => KIV.getCurrentRoute() !== route;
   const key = paymentKey("request", id);
   takeProviderEnd(KIV, key);
-  let refusal = finalRefusal(KIV, id);
+  let refusal = finalRefusal(KIV, key);
   const show = (request?: PaymentEntity) => {
     if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
     const view = outcomeView(KIV, request, response, {
