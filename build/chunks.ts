@@ -30,8 +30,19 @@ export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
     // Beside the app's own code, so that the line is never idle: what is there first makes room for what follows.
     { ...importedBy(["main.ts"], "base", 7), test: /\/node_modules\/|\.hbs$/ },
-    // What reads answers, the access tokens and what cares for the focus are small, and wanted by classic and newer pages alike.
-    importedBy(["main.ts", "core/envelope.ts", "core/requests/token-service.ts", "core/page/focus.ts"], "app", 6),
+    // The rest is small, and wanted by classic and newer pages alike, or on the way to the free times.
+    importedBy(
+      [
+        "main.ts",
+        "core/envelope.ts",
+        "core/requests/token-service.ts",
+        "core/page/focus.ts",
+        "services/device-calendar.ts",
+        "utilities/copy-text.ts",
+      ],
+      "app",
+      6,
+    ),
     // So are the visit that a sign-in goes on with, and the relative who waits for it.
     importedBy(
       ["shell/frame.ts", "shell/late-screen.ts", "visit/visit.ts", "core/session/waiting-relative.ts"],
@@ -64,6 +75,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
+    { name: "services", test: sources("services/(downloads|instance|navigation-apps|sharing).ts"), minShareCount: 2 },
     { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
     {
       ...importedBy(

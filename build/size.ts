@@ -42,7 +42,7 @@ const freeTimes = ["src/pages/availabilities/index.ts"];
 /** Without the texts, and without what comes ahead in idle time. */
 const ways: [name: string, parts: string[], limit: number, isCounted?: RegExp][] = [
   // The first page a visitor meets is a classic one.
-  ["first page, code alone", ["src/pages/login/index.ts"], 132, /\.js$/],
+  ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
   ["link to free times", freeTimes, 285],
   [
     "whole booking",

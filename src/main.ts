@@ -3,7 +3,7 @@ import { enter } from "./core/start/boot.ts";
 import { pages, widgets } from "./pages/index.ts";
 import { Translator } from "./phrases/translator.ts";
 import { registerRecords } from "./records/index.ts";
-import { utilities } from "./services/index.ts";
+import { handleSchemaUrl } from "./services/deep-links.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
@@ -11,7 +11,7 @@ import { templateModule } from "./shell/page-helpers.ts";
 const KIV = assembleKiv({
   pages,
   widgets,
-  utilities,
+  utilities: async () => (await import("./services/index.ts")).utilities,
   templateModule,
   commonViews,
   behaviors: registerBehaviors,
@@ -32,4 +32,4 @@ const KIV = assembleKiv({
 });
 
 window.QVPolyglot = Translator;
-enter(KIV);
+enter(KIV, handleSchemaUrl);

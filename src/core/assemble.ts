@@ -29,8 +29,8 @@ import { startMembers } from "./start/start.ts";
 export interface Parts {
   pages: PageTable;
   widgets: WidgetTable;
-  /** The shared helpers and operations in one record, for scripts that clinics add. */
-  utilities: Utilities;
+  /** Loads the shared helpers and operations in one record. */
+  utilities: () => Promise<Utilities>;
   templateModule: (KIV: Kiv) => Kiv["templateModule"];
   /** Alerts, dialogs and loading masks: needed from the first moment, since the start itself can fail. */
   commonViews: (KIV: Kiv) => Kiv["Common"]["Views"];
@@ -62,7 +62,7 @@ export function assembleKiv(parts: Parts): Kiv {
       TM: templateModule,
       MAM: deviceModule(KIV),
       BCKGM: backgroundModule(KIV),
-      Utilities: { ...parts.utilities, ...requestUtilities() },
+      Utilities: requestUtilities(),
       loginModule: login,
       LM: login,
       commonViewModule: commonView,
@@ -96,6 +96,9 @@ export function assembleKiv(parts: Parts): Kiv {
   return KIV;
 }
 
+/** By then the line is free: no page waits for them. */
+const UTILITIES_AFTER_MS = 10_000;
+
 async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   if (!KIV.isMaintenanceMode) {
     parts.ahead?.(KIV).catch(KIV.log);
@@ -111,6 +114,9 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(), KIV.log);
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
+  setTimeout(() => {
+    parts.utilities().then((utilities) => Object.assign(KIV.Utilities, utilities), KIV.log);
+  }, UTILITIES_AFTER_MS);
   // At once, it would have the browser lay out a page that is not there yet.
   requestAnimationFrame(() => KIV.TM.scrollTop());
   if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });

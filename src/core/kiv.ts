@@ -131,7 +131,8 @@ export interface AppMembers extends Regions {
   MAM: DeviceModule;
   /** Fetches in the background what has to stay fresh while the app is open. */
   BCKGM: BackgroundModule;
-  Utilities: Utilities & RequestUtilities;
+  /** The shared helpers in one record, complete soon after the first page. Pages import them by name. */
+  Utilities: Partial<Utilities> & RequestUtilities;
   /** Signs people in and out. */
   LM: LoginModule;
   loginModule: LoginModule;

@@ -1,5 +1,6 @@
 import { type Id, isOn } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { ApiV3Module } from "../core/requests/api-address.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { prescribedFor } from "../records/prescribed.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -145,7 +146,7 @@ function searchOfPlace(KIV: Kiv, criteria: SearchCriteria, place: SearchCriteria
 
 /** Where `searchAvailabilitiesByArea` begins to ask for a place. */
 export const searchAddress = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
-  KIV.Utilities.ApiV3Module.getRestApi_AjaxUrl(KIV, searchOfPlace(KIV, criteria, placeOf(key)));
+  ApiV3Module.getRestApi_AjaxUrl(KIV, searchOfPlace(KIV, criteria, placeOf(key)));
 
 /** With `skipCheck` the caller deals with exceptions by itself. */
 export function searchAvailabilitiesByArea(

@@ -1,9 +1,10 @@
+import { isAppleDevice } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { keepFieldInView } from "./field-in-view.ts";
 import { keepFocus } from "./focus-keeper.ts";
 
-function watchKeyboard(KIV: Kiv): void {
+function watchKeyboard(): void {
   // Heard last, so that Enter still chooses from a field's own list.
   document.addEventListener("keydown", (event) => {
     const { target } = event;
@@ -11,7 +12,7 @@ function watchKeyboard(KIV: Kiv): void {
     // The profile form is long: a stray Enter must not send it half filled.
     if (event.key === "Enter" && pageGlobals().page === "profile" && isField) event.preventDefault();
   });
-  if (!pageGlobals().fromMobileApp || !KIV.Utilities.isAppleDevice()) return;
+  if (!pageGlobals().fromMobileApp || !isAppleDevice()) return;
   // Fixed bars jump over the keyboard on these devices while a field has the focus.
   document.addEventListener("focusin", ({ target }) => {
     if (target instanceof HTMLInputElement) document.body.classList.add("fixfixed");
@@ -23,5 +24,5 @@ function watchKeyboard(KIV: Kiv): void {
 export function watchUse(KIV: Kiv): void {
   keepFieldInView();
   keepFocus(KIV);
-  watchKeyboard(KIV);
+  watchKeyboard();
 }

@@ -41,12 +41,13 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     MAM: { init: vi.fn() },
     localStorage: windowStore(),
     isKioskKiv: () => false,
-    Utilities: { isMobileApp: () => Boolean(window.KIV_globals?.fromMobileApp), isAppleDevice: () => false },
     ...members,
   });
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });
   return { KIV, alert };
 }
+
+const openLink = vi.fn();
 
 describe("the start gate", () => {
   test.each([
@@ -63,7 +64,7 @@ describe("the start gate", () => {
       if (gate) setCookie(`${GATE}=${gate}`);
       if (isLoaded) setCookie("mainLoaded=1");
       const { KIV } = app();
-      await enter(KIV);
+      await enter(KIV, openLink);
       expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(starts);
       expect(new RegExp(`${GATE}=(\\w+)`).exec(document.cookie)?.[1]).toBe(after);
       expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloads);
@@ -112,7 +113,6 @@ describe("in the phone app", () => {
     // Offline, the start request never comes back.
     const init = vi.fn(() => (navigator.onLine ? Promise.resolve() : new Promise(() => {})));
     const { KIV } = app({ bridge: { dialogs: { confirm } }, init });
-    Object.assign(KIV.Utilities, { loadRecoveryDeviceLang: async () => {} });
     boot(KIV, {});
     await vi.waitFor(() => expect(KIV.start).toHaveBeenCalledOnce());
     expect([confirm.mock.calls.length, init.mock.calls.length]).toEqual([1, 2]);
@@ -139,7 +139,7 @@ describe("in the phone app", () => {
       secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
     };
     const { KIV } = app({ bridge });
-    await enter(KIV);
+    await enter(KIV, openLink);
     expect([run, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, starts]);
   });
 });
@@ -147,7 +147,7 @@ describe("in the phone app", () => {
 test("a password in the address is dropped before anything can store it", async () => {
   history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
   const { KIV } = app();
-  await enter(KIV);
+  await enter(KIV, openLink);
   expect(vi.mocked(KIV.init).mock.lastCall?.[0].querystring).toEqual({ a: "100%", b: "à b" });
   expect(window.location.href).not.toContain("secret");
   expect(window.location.hash).toBe("#login");
@@ -161,20 +161,18 @@ test.each([
   ["#availabilities/query/a=102&start_date=01/02/2027", "#availabilities/query/a=102&start_date=01%2F02%2F2027"],
 ])("the route %s of a clinic's site opens %s", async (link, route) => {
   history.replaceState(null, "", link);
-  await enter(app().KIV);
+  await enter(app().KIV, openLink);
   expect(window.location.hash).toBe(route);
 });
 
 test("a link that opens the app is logged without what it carries", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   vi.useFakeTimers();
-  const handleSchemaUrl = vi.fn();
   const { KIV } = app();
-  Object.assign(KIV.Utilities, { handleSchemaUrl });
-  enter(KIV);
+  enter(KIV, openLink);
   window.handleOpenURL?.("clinic://?sessionid=secret");
   vi.runAllTimers();
   vi.useRealTimers();
-  expect(handleSchemaUrl).toHaveBeenCalledWith(KIV, "clinic://?sessionid=secret");
+  expect(openLink).toHaveBeenCalledWith(KIV, "clinic://?sessionid=secret");
   expect(log.mock.calls).toEqual([["received url: clinic://"]]);
 });

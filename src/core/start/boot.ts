@@ -1,6 +1,6 @@
 import Backbone from "backbone";
 import { extendPhrases, loadPhrases, phraseLanguage, t } from "../../phrases/translator.ts";
-import { empty, parseQueryString } from "../../utilities/index.ts";
+import { empty, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchLayout } from "../navigation/layout-watch.ts";
@@ -19,6 +19,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
+import { loadRecoveryDeviceLang } from "./device-language.ts";
 import { showFailedStart } from "./failed-start.ts";
 import { pageGlobals } from "./globals.ts";
 import { passStartGate } from "./start-gate.ts";
@@ -27,7 +28,7 @@ import { startPhrases } from "./start-phrases.ts";
 type Query = Record<string, string>;
 
 /** The program's entry: decides in which setting it runs, and boots. */
-export async function enter(KIV: Kiv): Promise<void> {
+export async function enter(KIV: Kiv, openLink: (KIV: Kiv, address: string) => void): Promise<void> {
   const gate = passStartGate();
   if (!gate.starts) return;
 
@@ -37,7 +38,7 @@ export async function enter(KIV: Kiv): Promise<void> {
     setTimeout(() => {
       // What follows the "?" can carry a session or a one-time token.
       console.log(`received url: ${url.split("?")[0]}`);
-      KIV.Utilities.handleSchemaUrl(KIV, url);
+      openLink(KIV, url);
     });
   };
   registerTemplateHelpers(KIV);
@@ -76,9 +77,9 @@ function withoutPassword({ password: _, ...query }: Query): Query {
 /** Runs once a page load, and again for each "Retry" of a phone that was started offline. */
 export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Promise<void> {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
-  const isOffline = KIV.Utilities.isMobileApp() && !navigator.onLine;
+  const isOffline = isMobileApp() && !navigator.onLine;
   if (isOffline) {
-    await KIV.Utilities.loadRecoveryDeviceLang(KIV);
+    await loadRecoveryDeviceLang(KIV);
     offerRetry(KIV, query);
   }
   if (asksForDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
@@ -115,7 +116,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   KIV.start();
   // Nobody uses anything before there is a page.
   import("../page/watch-use.ts").then(({ watchUse }) => watchUse(KIV), KIV.log);
-  if (KIV.Utilities.isMobileApp()) startDevice(KIV);
+  if (isMobileApp()) startDevice(KIV);
   KIV.addBeforeLeavingHandler();
 }
 

@@ -60,7 +60,6 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });
   Object.assign(KIV, answerCheckMembers(KIV), startMembers(KIV), {
     mainRegion: { reset: vi.fn() },
-    Utilities: { isMobileApp },
     portalInstances: [{ instance: "north" }],
     goToSelectedInstance: vi.fn(),
     ...members,

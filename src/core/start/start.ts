@@ -1,6 +1,6 @@
 import { t } from "../../phrases/translator.ts";
 import { injectHtml } from "../../screen/inject-html.ts";
-import { empty } from "../../utilities/index.ts";
+import { empty, isMobileApp } from "../../utilities/index.ts";
 import { neverSettles } from "../../utilities/pending.ts";
 import { escapePattern } from "../../utilities/text.ts";
 import { ConfigModel } from "../config/config.ts";
@@ -115,7 +115,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const loginData = await KIV.getLoginDataWithPassword();
     // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
     // app may come here again.
-    if (window.parent !== window && !KIV.Utilities.isMobileApp()) watchFrameHeight(KIV);
+    if (window.parent !== window && !isMobileApp()) watchFrameHeight(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
 
@@ -175,7 +175,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     // These two say who is signed in: only the platform may, never the page's address.
     KIV.config.unset("sessionid").unset("logged_user");
     const globals = pageGlobals();
-    const fromPage = KIV.Utilities.isMobileApp() ? undefined : globals.bootstrapData;
+    const fromPage = isMobileApp() ? undefined : globals.bootstrapData;
     if (fromPage) readFields(fromPage);
     if (globals.e2e === true) {
       KIV.config.set({ dbName: globals.dbNameTestE2E, hostname: globals.hostnameTestE2E });
@@ -192,17 +192,17 @@ export function startMembers(KIV: Kiv): StartMembers {
   }
 
   async function requestFromDevice(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
-    const { config, querystring, Utilities } = KIV;
-    if (Utilities.isMobileApp() && !KIV.isLoggedIn() && empty(querystring.lang)) {
+    const { config, querystring } = KIV;
+    if (isMobileApp() && !KIV.isLoggedIn() && empty(querystring.lang)) {
       const { deviceLang } = getDeviceLanguage(KIV);
       if (deviceLang) config.set({ lang: deviceLang });
     }
-    if (Utilities.isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
+    if (isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
       showFailedStart(KIV, t("Device Not Secure"), false);
       return neverSettles();
     }
     await requestConfiguration({ ...startData(), ...data }, options);
-    if (!Utilities.isMobileApp()) addOwnMarkup();
+    if (!isMobileApp()) addOwnMarkup();
   }
 
   function startData(): Record<string, unknown> {
@@ -210,7 +210,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     for (const name of ["member_name", "member_code", "css", "areaid"]) {
       if (KIV.config.has(name)) data[name] = KIV.config.get(name);
     }
-    if (KIV.Utilities.isMobileApp()) {
+    if (isMobileApp()) {
       Object.assign(data, KIV.MAM.getDeviceDatas(deviceProperties));
     }
     return data;

@@ -3,7 +3,8 @@ import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
 import { loginGuard } from "./login-guard.ts";
 import { type SignInParameters, signInController } from "./sign-in/controller.ts";
-import { handleSSOPostRedirection, readSsoRoute, type SsoParameters } from "./sso-post.ts";
+import { signOn } from "./single-sign-on/controls.ts";
+import { readSsoRoute, type SsoParameters } from "./sso-post.ts";
 
 export interface LoginApp extends SubApp {
   /** Sends the browser to an identity provider that wants its parameters posted. */
@@ -23,7 +24,8 @@ export function register(KIV: Kiv): void {
   const app: LoginApp = {
     name: "LoginApp",
     page: "login",
-    handleSSOPostRedirection: (url, params) => handleSSOPostRedirection(KIV, url, params),
+    handleSSOPostRedirection: (url, params) =>
+      void signOn(KIV, async ({ handleSSOPostRedirection }) => handleSSOPostRedirection(KIV, url, params)),
   };
   KIV.registerSubApp(app);
 

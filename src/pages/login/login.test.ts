@@ -3,7 +3,7 @@ import { history } from "../../screen/index.ts";
 import { type ShellState, shellKiv } from "../../shell/testing.ts";
 import { register } from "./index.ts";
 import { loginGuard } from "./login-guard.ts";
-import { handleSSOPostRedirection } from "./sso-post.ts";
+import { handleSSOPostRedirection } from "./single-sign-on/redirection.ts";
 
 beforeEach(() => {
   document.body.innerHTML = "";

@@ -1,21 +1,7 @@
-import type { Kiv } from "../../core/kiv.ts";
-import { encodeAddress } from "../../screen/index.ts";
-import {
-  createHiddenForm,
-  externalLinkProtocolValidator,
-  handleSSOFormRedirection,
-} from "../../services/form-posting.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 
 /** Fields in the order in which the identity provider wants them. */
 export type SsoParameters = { key: string; value: string }[];
-
-export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParameters): void {
-  const address = externalLinkProtocolValidator(KIV, url);
-  if (!address) return;
-  const fields = params.map(({ key, value }): [string, string] => [key, value]);
-  handleSSOFormRedirection(KIV, createHiddenForm("loginWithSSOForm", encodeAddress(address), fields));
-}
 
 const isParameter = (item: unknown): item is SsoParameters[number] =>
   typeof item === "object" &&

@@ -4,10 +4,15 @@ import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
-import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
+import { encodeAddress } from "../../../screen/index.ts";
+import {
+  createHiddenForm,
+  externalLinkProtocolValidator,
+  handleSSOFormRedirection,
+} from "../../../services/form-posting.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
-import { handleSSOPostRedirection, type SsoParameters } from "../sso-post.ts";
+import type { SsoParameters } from "../sso-post.ts";
 import { spidProviders } from "./offer.ts";
 
 interface Target {
@@ -28,6 +33,14 @@ export function addressWith(url: string, params: SsoParameters): string {
   const query = new URLSearchParams(params.map(({ key, value }) => [key, value]));
   if (params.length === 0) return url;
   return `${url}${url.includes("?") ? "&" : "?"}${query}`;
+}
+
+/** Sends the browser to an identity provider that wants its parameters posted. */
+export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParameters): void {
+  const address = externalLinkProtocolValidator(KIV, url);
+  if (!address) return;
+  const fields = params.map(({ key, value }): [string, string] => [key, value]);
+  handleSSOFormRedirection(KIV, createHiddenForm("loginWithSSOForm", encodeAddress(address), fields));
 }
 
 /** `idp` is the button's place among those shown. */

@@ -1,3 +1,4 @@
+import { loadGooglePlacesAPI } from "../../../core/config/maps-script.ts";
 import { countryName } from "../../../core/formats/countries.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
@@ -128,7 +129,7 @@ export async function suggestAddresses(
 ): Promise<void> {
   if (!KIV.config.isSettingOn("enablesAddressAutocomplete") || !isBillingFormShown(KIV)) return;
   try {
-    await KIV.Utilities.loadGooglePlacesAPI(KIV, KIV.config.get("lang"));
+    await loadGooglePlacesAPI(KIV, KIV.config.get("lang"));
   } catch {
     return;
   }
