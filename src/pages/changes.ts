@@ -74,6 +74,10 @@ export const kinds: KindTable = {
     ["newInsuranceCard", "insuranceCardPhotos", "removedInsuranceCard"],
   ),
   ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
+  payment: async () => {
+    const [code] = await Promise.all([import("./payment/changes.ts"), loadPagePhrases("payment")]);
+    return code.sentPayment;
+  },
   move: async () => (await import("../visit/move.ts")).move,
 };
 

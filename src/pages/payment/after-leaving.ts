@@ -1,10 +1,12 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { watchChange } from "../../core/page/ledger.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
+import { paymentMatter, sentPayment } from "./changes.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
 import { danger, success, warning } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
@@ -41,9 +43,15 @@ export async function tellElsewhere(
       return outcome.tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }
     if (answer) return outcome.tell(danger(answer.msg || t("Transaction Ko Title")));
+    if (now && Date.now() - sentAt >= GRACE) {
+      forgetUnderWay(KIV, key);
+      return outcome.tell(warning(t("Kiv Payment Not Received")));
+    }
     if (!isAsked || Date.now() - sentAt >= GRACE) {
-      if (now) forgetUnderWay(KIV, key);
-      return outcome.tell(warning(t(now ? "Kiv Payment Not Received" : "Kiv Payment Unknown Text")));
+      const { kind, id, userid, about } = payment;
+      const watched = { matter: paymentMatter(key), about, data: { kind, id, userid }, isShown: () => false };
+      if (isAsked) watchChange(KIV, sentPayment, watched);
+      return outcome.tell(warning(t("Kiv Payment Unknown Text")));
     }
     await pause(PAUSE);
   }

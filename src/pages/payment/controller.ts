@@ -2,6 +2,7 @@ import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { forgetChange } from "../../core/page/ledger.ts";
 import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
@@ -9,6 +10,7 @@ import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { watchBehindPage } from "./arriving.ts";
+import { paymentMatter } from "./changes.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
 import { documentEnds } from "./ends/document.ts";
 import type { EndsOf, PaymentEnds, ProviderEnd } from "./ends/ends.ts";
@@ -121,12 +123,16 @@ function showProvider(
   });
   const key = paymentKey(kind, id);
   const about = kind === "reservation" ? aboutVisit(KIV, entity) : (payment_model.item_name ?? "");
-  const outcome = awaitOutcome(KIV, { about, isShown: () => !view.isDestroyed && !isLeft() });
+  const matter = paymentMatter(key);
+  // This page asks the platform by itself.
+  forgetChange(KIV, matter);
+  const outcome = awaitOutcome(KIV, { about, matter, isShown: () => !view.isDestroyed && !isLeft() });
   const payment: RunningPayment = {
     kind,
     id,
     userid,
     key,
+    about,
     view,
     ends,
     provider: ProviderUtilities,

@@ -1,9 +1,10 @@
 import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { announceChange, type Outcome } from "../../core/page/outcome.ts";
+import type { Outcome } from "../../core/page/outcome.ts";
 import { isPaymentKnown } from "../../records/reservation-status.ts";
 import { findUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
+import { announcePayment } from "./changes.ts";
 import type { ProviderUtilities } from "./contract.ts";
 import type { PaymentEnds } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
@@ -17,6 +18,8 @@ export interface RunningPayment {
   userid: Id | null | undefined;
   /** Names the payment in the browser's storage. */
   key: string;
+  /** What the patient knows it by. */
+  about: string;
   view: Pay;
   ends: PaymentEnds;
   provider: ProviderUtilities;
@@ -32,9 +35,7 @@ export interface RunningPayment {
   isOver(): boolean;
 }
 
-/** Pages that show what was paid fetch it again. */
-export const announcePaid = (KIV: Kiv, { kind }: RunningPayment): void =>
-  announceChange(KIV, kind === "document" ? "documents" : "appointments");
+export const announcePaid = (KIV: Kiv, { kind }: RunningPayment): void => announcePayment(KIV, kind);
 
 export const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { windowStore } from "../../core/testing.ts";
 import { t } from "../../phrases/translator.ts";
 import { findUnderWay, rememberUnderWay } from "../../services/payments-under-way.ts";
 import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAIT_FOR_PROVIDER } from "./contract.ts";
@@ -399,6 +400,22 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     [],
     [expect.objectContaining({ msg })],
   ]);
+});
+
+test("whoever has left the page hears of the payment also when the platform was away for long", async () => {
+  const app = await opened({ [PAY]: ["lost"] }, paymentKiv({ members: { localStorage: windowStore({}, "7") } }));
+  app.view.submitClicked();
+  await settled();
+  app.page.route = "reservations";
+  app.replies[GET] = ["lost"];
+  await settled(10 * MINUTE);
+  expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
+  app.replies[GET] = [withStatus(2)];
+  await settled(MINUTE);
+  expect(app.alerts.slice(1)).toMatchObject([
+    { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
+  ]);
+  expect([app.calls("POST").length, findUnderWay(app.KIV, "reservation/12")]).toEqual([1, undefined]);
 });
 
 test.each([
