@@ -238,6 +238,23 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
+test("a patient who was chosen in place of another stays chosen on the way back", async () => {
+  const page = await openConsole();
+  const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&userid=1001")}`;
+  await page.evaluate((route) => window.location.assign(route), forAnna);
+  await times(page).first().click();
+  await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
+  await hook(page, "summary-change-user").click();
+  // The next name can be typed at once.
+  await page.keyboard.type("Sartori");
+  await page.locator(".ui-search__result").filter({ hasText: "14/02/1983" }).click();
+  await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  await page.goBack();
+  await page.locator(".qv-staff-booked-for").getByText("born 14/02/1983").waitFor();
+  await times(page).nth(2).click();
+  await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+});
+
 test("data that were being entered when the session ended are saved after the sign-in, and the patient stands there", async () => {
   const page = await openConsole();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);

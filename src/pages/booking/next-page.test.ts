@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
+import { constants } from "../../core/constants.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
-import { finishBooking } from "./next-page.ts";
+import { bookedBeforeAlert, finishBooking } from "./next-page.ts";
 
 test("an appointment that nobody has looked at yet is gone when the patient signs out", () => {
   const { KIV, signIn } = sessionKiv();
@@ -12,4 +13,19 @@ test("an appointment that nobody has looked at yet is gone when the patient sign
   expect(JSON.stringify({ ...sessionStorage })).toContain("Fertility advice");
   KIV.resetSession();
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("Fertility advice");
+});
+
+test.each([
+  ["a patient", false, "Payment Time Left"],
+  ["staff", true, "Kiv Booking Found"],
+])("whoever comes back to a booked time reads that it is to be paid only as %s", async (_, isStaff, msg) => {
+  const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
+  const KIV = Object.assign(sessionKiv().KIV, {
+    constants,
+    isAdminLoggedIn: () => isStaff,
+    config: { getInstanceConfig: () => undefined },
+    permanentLocalStorage: { get: () => undefined },
+    ajaxRest: async () => ({ result: "OK", return: due }),
+  });
+  expect(await bookedBeforeAlert(KIV, ["7"])).toMatchObject({ msg });
 });

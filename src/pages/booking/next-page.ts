@@ -28,7 +28,8 @@ export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptio
   const outcome = await lookUpPrepaid(KIV, { ids });
   if (outcome === "cancelled") return undefined;
   if (outcome === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
-  if (outcome !== "unpaid") return { type: "success", msg: t("Kiv Booking Found") };
+  // Staff are not asked to pay for their patients.
+  if (outcome !== "unpaid" || KIV.isAdminLoggedIn()) return { type: "success", msg: t("Kiv Booking Found") };
   const deadline = paymentDeadline(KIV);
   if (ids.length > 1) {
     return { type: "warning", msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };

@@ -96,7 +96,11 @@ export function OperatorPatientSection() {
   }, [selected]);
 
   const hasPatient = !empty(userid);
+  const [looksForNext, setLooksForNext] = useState(false);
   const change = () => {
+    // The pressed button goes, and the next patient can be typed at once.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    setLooksForNext(true);
     dispatch(setSelectedUser(null));
     select(null);
   };
@@ -120,7 +124,7 @@ export function OperatorPatientSection() {
               </UiButton>
             </UiNotice>
           )}
-          {!hasPatient && <PatientChoice contact={contact} onRecent={fetchPatient} />}
+          {!hasPatient && <PatientChoice contact={contact} isNext={looksForNext} onRecent={fetchPatient} />}
           {hasPatient && canChange(KIV) && (
             <UiActionRow icon="ClockRotateLeftLight" onClick={change} e2eid="summary-change-user">
               {t("Change User")}
@@ -152,7 +156,14 @@ function PatientCard() {
   );
 }
 
-function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: Id) => void }) {
+interface PatientChoiceProps {
+  contact: string;
+  /** Somebody else was chosen before. */
+  isNext: boolean;
+  onRecent: (id: Id) => void;
+}
+
+function PatientChoice({ contact, isNext, onRecent }: PatientChoiceProps) {
   const KIV = useKiv();
   const leave = useStoreAction(leaveForProfile);
   const recent = KIV.localStorage.get("recentResUser");
@@ -163,7 +174,12 @@ function PatientChoice({ contact, onRecent }: { contact: string; onRecent: (id: 
   const showsRecent = recent && !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   return (
     <>
-      <PatientSearchField key={contact} placeholder={t("Search Client Kiv")} defaultValue={contact} />
+      <PatientSearchField
+        key={contact}
+        placeholder={t("Search Client Kiv")}
+        defaultValue={contact}
+        autoFocus={isNext}
+      />
       {showsRecent && (
         <UiActionRow icon="ClockLight" onClick={() => onRecent(recent.value)} e2eid="summary-recent-patient">
           {`${t("Most Recent Patient")}: ${recent.label}`}
