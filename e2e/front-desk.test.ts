@@ -239,6 +239,8 @@ test("the next caller's form is empty; what was left unfinished says so", async 
 });
 
 test("a patient who was chosen in place of another stays chosen on the way back", async () => {
+  // The older search cannot ask for the patient first, and says nothing against another one.
+  app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openConsole();
   const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&userid=1001")}`;
   await page.evaluate((route) => window.location.assign(route), forAnna);

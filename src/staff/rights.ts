@@ -1,3 +1,4 @@
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
@@ -16,3 +17,7 @@ export const hidesAdminElements = (KIV: Kiv): boolean => wholeNumber(KIV.queryst
 export const canOperatorCreatePatient = (KIV: Kiv): boolean => mayHandlePatients(KIV, "is_allowed_to_create_patient");
 export const canOperatorUpdatePatient = (KIV: Kiv): boolean =>
   !hidesAdminElements(KIV) && mayHandlePatients(KIV, "is_allowed_to_update_patient");
+
+/** Only the newer search can ask for the patient first. All that it finds then depends on that patient. */
+export const asksPatientFirst = (KIV: Kiv): boolean =>
+  usesNewerPage(KIV, "search") && KIV.config.isSettingOn("kivSelectPatientBeforeSearchCriteria");

@@ -10,7 +10,12 @@ import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { startNewPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
-import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../../staff/rights.ts";
+import {
+  asksPatientFirst,
+  canOperatorCreatePatient,
+  canOperatorUpdatePatient,
+  hidesAdminElements,
+} from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import {
@@ -44,10 +49,7 @@ export interface RecentPatient {
   value: Id;
 }
 
-const canChange = (KIV: Kiv) =>
-  KIV.config.canChangePatient(KIV) &&
-  !hidesAdminElements(KIV) &&
-  !KIV.config.isSettingOn("kivSelectPatientBeforeSearchCriteria");
+const canChange = (KIV: Kiv) => KIV.config.canChangePatient(KIV) && !hidesAdminElements(KIV) && !asksPatientFirst(KIV);
 
 /** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
 function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchPatient: (id: Id) => Promise<void>) {

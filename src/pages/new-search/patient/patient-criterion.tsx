@@ -49,7 +49,7 @@ export function PatientCriterion() {
     <section className="patient-criterion">
       <h2 className="patient-criterion__title">{t("Kiv Patient Criterion Title")}</h2>
       <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
-      <PatientSearchField />
+      <PatientSearchField autoFocus />
     </section>
   );
 }

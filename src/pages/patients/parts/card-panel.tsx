@@ -48,9 +48,25 @@ const Entries = ({ values }: { values: readonly CardEntry[] }) => (
 
 function EntryValue({ entry: { kind, value } }: { entry: CardEntry }) {
   const canCall = useConsole((state) => state.user.data.canSeeVoipWidget);
-  if (kind === "email") return <a href={`mailto:${encodeURI(value)}`}>{value}</a>;
+  if (kind === "email") return <EmailLink address={value} />;
   if (kind === "phone" && canCall) return <CallButton number={value} />;
   return value;
+}
+
+/** A long address breaks where it is read best, and is copied as it is. */
+function EmailLink({ address }: { address: string }) {
+  const [name, place] = address.split("@");
+  return (
+    <a href={`mailto:${encodeURI(address)}`}>
+      {name}
+      {place && (
+        <>
+          @<wbr />
+          {place}
+        </>
+      )}
+    </a>
+  );
 }
 
 function CallButton({ number }: { number: string }) {
