@@ -5,6 +5,12 @@ import type { Availability } from "./availability.ts";
 import type { CardAuthInsurer, PolicySubscription } from "./policy.ts";
 import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
 
+export interface PolicyNotice {
+  /** A change of which nobody can tell yet is no failure. */
+  type?: "warning" | "danger";
+  text: string;
+}
+
 export const POLICY_VIEW_LIST = "POLICY_VIEW_LIST";
 export const POLICY_VIEW_INFO_ADD = "POLICY_VIEW_INFO_ADD";
 /** A stored card, which takes nothing but photos. */
@@ -25,7 +31,7 @@ export interface PoliciesState {
   /** False while the camera fills a phone's whole screen. */
   dialogIsFullClasses: boolean;
   /** What the dialog says of the last attempt. */
-  error: string | null;
+  error: PolicyNotice | null;
   /** Whose cards they are. */
   userid: Id | null;
   /** The slot that is being booked; empty where the cards are only managed. */
@@ -70,7 +76,7 @@ export const setUserPolicies = (state: readonly PolicySubscription[]) =>
 export const setInnerLoader = (state: boolean) => ({ type: "SET_INSURANCES_INNER_LOADER", state }) as const;
 export const setShowDialog = (state: boolean) => ({ type: "SET_SHOW_DIALOG", state }) as const;
 export const setDialogFullClasses = (value: boolean) => ({ type: "SET_DIALOG_FULL_CLASSES", value }) as const;
-export const setError = (state: string | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
+export const setError = (state: PolicyNotice | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
 export const setShowDeletePolicyConfirm = (show: boolean, toDeleteId: Id | null = null) =>
   ({ type: "SHOW_CONFIRM_DELETE_POLICY", show, toDeleteId }) as const;
 export const setPolicyUserId = (userid: Id | null) => ({ type: "SET_POLICY_USER_ID", userid }) as const;

@@ -118,6 +118,28 @@ describe("the ledger", () => {
     expect(told.at(-1)).toMatchObject({ msg: "Note A: Kiv Change Arrived", isOfLeftPage: true });
   });
 
+  it("waits for a person whose session the clinic has ended, and for nobody who has signed out", async () => {
+    await afterSilence();
+    stored = ["A"];
+    userid = "";
+    await vi.advanceTimersByTimeAsync(200_000);
+    expect(told).toHaveLength(1);
+    userid = "1";
+    KIV.vent.trigger("session:set");
+    await vi.advanceTimersByTimeAsync(1);
+    expect(messages()).toEqual(["Kiv Change Unknown", "Kiv Change Arrived"]);
+
+    await afterSilence();
+    stored = ["A"];
+    userid = "";
+    KIV.localStorage.of = () => undefined;
+    await vi.advanceTimersByTimeAsync(60_000);
+    userid = "1";
+    KIV.vent.trigger("session:set");
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(told).toHaveLength(3);
+  });
+
   it("looks before it sends again what may have been made, and makes nothing new as long as nobody can tell", async () => {
     await afterSilence();
     stored = ["A"];

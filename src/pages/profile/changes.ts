@@ -113,7 +113,7 @@ async function lookAtOwner(KIV: Kiv, isMade: (now: UserFields) => boolean): Prom
 export const duePassword: ChangeKind<object, UserFields> = {
   name: "duePassword",
   look: (KIV) => lookAtOwner(KIV, ({ pwd_expired }) => empty(pwd_expired)),
-  words: newPassword.words,
+  words: (_KIV, _data, { state }) => (state === "made" ? { msg: done() } : {}),
 };
 
 /** An account that has its password and its holder's consent has nothing more to ask of anybody. */

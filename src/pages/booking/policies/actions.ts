@@ -148,7 +148,7 @@ export const fetchUserPolicySubscription =
     }
     await dispatch(fetchCardAuthInsurances(KIV));
     // An empty list alone would say that no card is stored.
-    if (!isLoaded) dispatch(setError(t("Something Went Wrong")));
+    if (!isLoaded) dispatch(setError({ text: t("Something Went Wrong") }));
   };
 
 /** An empty form, but for an insurer that is given. */

@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { type ChangeKind, makeChange, type Result } from "../../../core/page/ledger.ts";
 import type { Entry } from "../../../core/page/open-changes.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
+import { t } from "../../../phrases/translator.ts";
 import {
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_LIST,
@@ -72,11 +73,16 @@ const change =
       show(result, alert, outcome) {
         const { showDialog } = getState().policies;
         if (result.state === "made") made(result);
-        else if (showDialog) dispatch(setError(textOfMarkup(alert.msg ?? "")));
+        else if (showDialog) {
+          const type = result.state === "refused" ? "danger" : "warning";
+          dispatch(setError({ type, text: textOfMarkup(alert.msg ?? "") }));
+        }
         if (!showDialog) outcome.tell(alert);
       },
     });
     if (isShown()) dispatch(setInnerLoader(false));
+    // What was said on the page lies behind the dialog.
+    if (isShown() && result.state === "refused" && !result.msg) dispatch(setError({ text: t("Something Went Wrong") }));
     return result;
   };
 

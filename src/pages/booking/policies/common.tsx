@@ -27,7 +27,7 @@ export function PolicyErrorNotice() {
   if (!error) return null;
   return (
     <div role="alert">
-      <UiNotice type="danger">{error}</UiNotice>
+      <UiNotice type={error.type ?? "danger"}>{error.text}</UiNotice>
     </div>
   );
 }

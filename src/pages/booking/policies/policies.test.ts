@@ -148,7 +148,7 @@ it("adds a card of the right length only, with its date as the platform reads it
   const refused = { result: "ERROR" as const, exception: "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE" };
   replies["POST users_policy_subscriptions"] = refused;
   await store.dispatch(addPolicy(KIV));
-  expect(state()).toMatchObject({ error: "KIV Duplicated User Policy", innerLoader: false });
+  expect(state()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
   expect(fields().number.value).toBe("12345678");
 
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
@@ -189,7 +189,7 @@ it("deletes a card, and with it the choice of it", async () => {
   replies["DELETE users_policy_subscriptions/1"] = { result: "ERROR" };
   replies["GET users_policy_subscriptions"] = list([card("1"), card("2")]);
   await remove("1");
-  expect(state()).toMatchObject({ error: "Something Went Wrong", showDeletePolicyConfirm: { show: false } });
+  expect(state()).toMatchObject({ error: { text: "Something Went Wrong" }, showDeletePolicyConfirm: { show: false } });
   expect(state().userPolicies).toHaveLength(2);
   replies = {};
   await remove("1");
@@ -209,7 +209,11 @@ describe("a change without an answer", () => {
       [card("9")],
       { selected: { number: "12345678" }, showDialog: false },
     ],
-    ["keeps the form when it is not", [], { selected: null, error: "Kiv Change Not Made", innerLoader: false }],
+    [
+      "keeps the form when it is not",
+      [],
+      { selected: null, error: { text: "Kiv Change Not Made" }, innerLoader: false },
+    ],
   ])("%s", async (_, stored, expected) => {
     const { KIV, store, state, fields, load } = open({ booked: slot });
     await load();

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import type { AlertOptions } from "../../../core/page/commands.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
@@ -17,7 +18,7 @@ function question(removal: Removal, hasRelatives: boolean): string {
   return hasRelatives ? t("Kiv Privacy Dossier Disable Alert Family") : t("Kiv Privacy Dossier Disable Alert");
 }
 
-type Step = { name: "question" | "sending" } | { name: "done" | "refused"; msg: string };
+type Step = { name: "question" | "sending" } | { name: "done" | "refused"; alert: AlertOptions };
 
 interface RemovalDialogProps {
   removal: Removal;
@@ -51,7 +52,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       isShown: () => isOpen.current,
       send: (outcome) => KIV.getLoggedUser().hideHistory({ hide_history: removal, ...isForAll }, outcome),
       onKnown: ({ state }) => void (state === "made" && onDone()),
-      show: ({ state }, { msg = "" }) => setStep({ name: state === "made" ? "done" : "refused", msg }),
+      show: ({ state }, alert) => setStep({ name: state === "made" ? "done" : "refused", alert }),
     });
     // The request layer has said why not, or led to the sign-in.
     if (!msg) onClose();
@@ -81,14 +82,14 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       )}
       {step.name === "done" && (
         <div role="status">
-          <UiNotice type="success">{step.msg}</UiNotice>
+          <UiNotice type="success">{step.alert.msg}</UiNotice>
         </div>
       )}
       {step.name === "refused" && (
         <div role="alert">
-          <UiNotice type="danger">
+          <UiNotice type={step.alert.type === "warning" ? "warning" : "danger"}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-            <span dangerouslySetInnerHTML={safeMarkup(step.msg)} />
+            <span dangerouslySetInnerHTML={safeMarkup(step.alert.msg ?? "")} />
           </UiNotice>
         </div>
       )}
