@@ -1,7 +1,8 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { awaitOutcome, type Outcome as Finder } from "../../core/page/outcome.ts";
+import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
+import type { Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -140,16 +141,41 @@ const sendOne = (
 
 const serviceNames = ["activityid", "activityTitle", "typologyTitle"] as const;
 
+/** No look can tell what has become of a request. The ledger of changes says so to whom a reload has cut off. */
+export const clinicRequest: ChangeKind<object> = {
+  name: "request",
+  look: async () => ({}),
+  words: () => resultAlert({ kind: "unanswered" }) ?? {},
+};
+
+const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
+  sent: { result: "OK" },
+  unanswered: { result: "ERROR", exception: NO_ANSWER },
+  refused: { result: "ERROR" },
+  told: undefined,
+};
+
 /**
  * Sends the request, one for each service, and always hears what has become of it, also when the connection breaks on
  * the way.
  */
 export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
-  const sender = awaitOutcome(KIV, { about: titlesOf(request) });
   // Asked for at once: the connection may be gone afterwards.
   const patient = patientOfStaff(KIV, filledIn?.requestedFor ?? visitedPerson(KIV));
-  const result = await sendEach(KIV, request, sender, filledIn);
-  return { ...result, sender, patient: await patient };
+  const about = titlesOf(request);
+  let outcome: Outcome = { kind: "told" };
+  await makeChange(KIV, clinicRequest, {
+    matter: `request:${about}`,
+    about,
+    data: {},
+    async send(sender) {
+      outcome = { ...(await sendEach(KIV, request, sender, filledIn)), sender };
+      return envelopes[outcome.kind];
+    },
+    // The pages have more to say of it.
+    takeOver: () => true,
+  });
+  return { ...outcome, patient: await patient };
 }
 
 /** Staff send requests for one caller after the other. */
@@ -193,8 +219,8 @@ export const titlesOf = ({ activityTitle, others = [] }: DeferredObject): string
   [activityTitle, ...others.map((one) => one.activityTitle)].filter(Boolean).join(", ");
 
 /**
- * Waits for a request that is on its way, and calls `keep` when the page is loaded anew meanwhile: the patient then finds
- * the form, and hears that the request may have arrived. `forget` undoes it for a page that has outlived that.
+ * Waits for a request that is on its way, and calls `keep` when the page is loaded anew meanwhile, so that the patient
+ * then finds the form. `forget` undoes it for a page that has outlived that.
  */
 export async function untilSent(sending: Promise<Outcome>, keep: () => void, forget: () => void): Promise<Outcome> {
   let isKept = false;

@@ -132,13 +132,9 @@ export const bookDeferred =
     const forget = () => {
       changeVisit(KIV, { request: undefined, requestForm: undefined });
     };
-    const keepUnanswered = () => {
-      const now = getState();
-      keepRequest(KIV, { ...now, global: { ...now.global, isUnanswered: true } }, ownerid);
-    };
     forget();
     const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id });
-    const outcome = await untilSent(sending, keepUnanswered, forget);
+    const outcome = await untilSent(sending, () => keepRequest(KIV, getState(), ownerid), forget);
     if (outcome.kind !== "sent") {
       if (outcome.kind === "unanswered") dispatch(setUnanswered());
       const { left } = outcome;

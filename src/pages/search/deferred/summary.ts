@@ -83,9 +83,9 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
   });
   const keep = (answers: Answers) =>
     keepAnswers(KIV, { activityid: request.activityid, requestedFor, answers, isUnanswered }, ownerid);
-  const keepUnanswered = (answers: Answers) => {
+  const keepRequest = (answers: Answers) => {
     changeVisit(KIV, { request: unsent }, ownerid);
-    keepAnswers(KIV, { activityid: request.activityid, requestedFor, answers, isUnanswered: true }, ownerid);
+    keep(answers);
   };
   const forget = () => {
     changeVisit(KIV, { request: undefined });
@@ -114,8 +114,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     // Whoever has begun another request in the meantime goes on with that one, and nothing stays after a sign-out.
     if (!readVisit(KIV, "request", ownerid)) {
       isUnanswered ||= outcome.kind === "unanswered";
-      changeVisit(KIV, { request: unsent }, ownerid);
-      keep(form);
+      keepRequest(form);
     }
     tellOutcome(KIV, outcome);
   };
@@ -135,7 +134,7 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
       isSending = true;
       forget();
       const sending = sendRequest(KIV, complete, { answers, requestedFor: person });
-      goOn(await untilSent(sending, () => keepUnanswered(form), forget), form);
+      goOn(await untilSent(sending, () => keepRequest(form), forget), form);
       return;
     }
     // The form names the signed-in patient, so that without the relative's data it would be for the wrong person.
