@@ -101,7 +101,8 @@ test("the front desk books, moves and opens an appointment for a patient who sta
     .getByRole("button", { name: /^Move to/ })
     .click();
   await page.waitForURL(/print\/\d+/);
-  await page.getByText("The appointment has been moved.").waitFor();
+  // Not "your": it is his.
+  await page.getByText(/^Ugo Sartori.*: The appointment has been moved\./).waitFor();
   await page.getByText("Back to the patient").click();
   await expect.poll(() => rows(page).count()).toBe(1);
   expect(await rows(page).first().innerText()).not.toBe(before);

@@ -72,6 +72,18 @@ test("a request without an answer stays filled in, and the patient learns that i
     .waitFor();
 });
 
+test("that a request has been sent is still read when everything after it fails", async () => {
+  const page = await askForService(phone);
+  await answerFirstVisit(page);
+  run.platform.control({ fail: [{ match: "GET ", times: 0, status: 502, answer: "Bad gateway" }] });
+  await send(page).click();
+  await page
+    .getByText(/cannot be reached|could not be loaded/)
+    .first()
+    .waitFor();
+  await page.getByText("Your request has been sent").waitFor();
+});
+
 test("a reload while the request is being sent shows it again, and says that it may have arrived", async () => {
   const page = await askForService(phone);
   await answerFirstVisit(page);

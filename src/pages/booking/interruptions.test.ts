@@ -27,6 +27,17 @@ describe("a connection that breaks while the booking is sent", () => {
     expect(app.posts()).toHaveLength(1);
   });
 
+  it("tells of several appointments that were found", async () => {
+    const goToMyReservations = vi.fn();
+    const app = await opened({}, { goToMyReservations });
+    const at9 = { userid: "5", activityid: "12", resourceid: "7", start_date: "28/03/2026", startTime: "09:00" };
+    const requests = { 412: at9, 413: { ...at9, startTime: "10:00" } };
+    app.KIV.localStorage.set("booking_without_answer", { id: "s1", requests });
+    app.replies["GET reservations"] = list(booked, { ...booked, resid: "901", startTime: "10:00" });
+    await app.comeBack();
+    expect(goToMyReservations.mock.calls).toMatchObject([["5", { type: "success", msg: "Kiv Bookings Found" }]]);
+  });
+
   it("lets the patient book again only once it is known that there is none", async () => {
     const app = await opened();
     app.replies["POST reservations"] = "lost";

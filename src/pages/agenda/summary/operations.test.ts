@@ -221,6 +221,17 @@ it("a cancellation without an answer is told as it is, and its dialog can be clo
   });
 });
 
+it("a visit whose end was stored says so, though it cannot be read again", async () => {
+  const { operations, store } = await openPage();
+  fetchList = async () => Promise.reject();
+  const ending = operations.updateReservations({ is_pending: 5 });
+  await answerNext("PUT reservations/7", { result: "OK" });
+  await ending;
+  await operations.fetchReservationIfNeeded(true);
+  expect(alerts).toMatchObject([{ type: "success", msg: "Anna Rinaldi: Kiv Visit Held Stored" }]);
+  expect(store.getState()).toMatchObject({ reservation: { data: { is_pending: 5 } }, updateReservationRequest: false });
+});
+
 it.each<[string, ReservationFields, boolean]>([
   ["an hour before the start", { startTime: "10:30" }, true],
   ["earlier", { startTime: "10:31" }, false],
