@@ -23,7 +23,7 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
   };
   for (const [label, answer] of Object.entries({ ...usual, ...answers })) await field(page, label).fill(answer);
   await page.getByLabel("Female").check();
-  await hook(page, "privacy-checkbox").check();
+  await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
 }
 
 test.each(sizes)("on %s a visitor registers and books in one go", async (_, viewport) => {
@@ -36,6 +36,10 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await register(page).click();
   await page.locator("input[name=vcode]").fill("123456");
   await page.locator("#submit_vcode").click();
+  await hook(page, "summary-book-btn").waitFor();
+  // Neither the sign-in nor the registration lies on the way back to another time.
+  await page.goBack();
+  await hook(page, "availabilities-slot-btn").nth(1).click();
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();

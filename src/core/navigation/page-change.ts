@@ -134,10 +134,11 @@ function pageOpener(KIV: Kiv) {
       // Going back to it would only lead here again.
       KIV.navigate(route, { trigger: true, replace: true });
     } else {
-      // The empty address of the start is no place to go back to, nor is the sign-in once it is done.
+      // The empty address of the start is no place to go back to, nor are sign-in and registration once they are done.
       // The same holds for an address that was never shown, because its page asked for something else first.
       const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
-      const isPassed = replace || isPassedBy || isUnseen || (before.startsWith("login") && KIV.isLoggedIn());
+      const isDone = KIV.isLoggedIn() && /^(login|profile\/(reg|ot_reg))/.test(String(before));
+      const isPassed = replace || isPassedBy || isUnseen || isDone;
       if (force) history.forget();
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }

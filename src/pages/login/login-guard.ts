@@ -16,6 +16,8 @@ export function loginGuard(KIV: Kiv): boolean {
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
     else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
+    // Whoever has registered from here goes back to where they were before, not to another page.
+    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") window.history.back();
     else KIV.changePage("profile");
     return false;
   }
@@ -25,7 +27,10 @@ export function loginGuard(KIV: Kiv): boolean {
     return false;
   }
   const landingPage = KIV.config.getInstanceConfig("kivLoginLandingPage");
-  if (!landingPage || empty(landingPage)) return true;
+  if (!landingPage || empty(landingPage)) {
+    window.history.replaceState({ ...window.history.state, isSignIn: true }, "");
+    return true;
+  }
   window.location.assign(landingPage);
   return false;
 }

@@ -94,9 +94,11 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
           aria-invalid={error ? true : undefined}
           aria-required={isRequired || undefined}
           aria-describedby={error && `${id}error`}
+          // The words of the link belong to what is agreed to.
+          aria-labelledby={`${id}text`}
           data-e2eid={field.e2eid}
         />
-        <div>
+        <div id={`${id}text`}>
           <label htmlFor={id}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
             {description ? <span dangerouslySetInnerHTML={safeMarkup(description)} /> : label}
