@@ -86,6 +86,7 @@ test("a doctor on a phone leaves a prescription and cancels a visit, and both na
 test("a prescription that was printed stands among the files; a service that is missing is told", async () => {
   app.platform.control({
     settings: { defaultPrescriptionProvider: "memed" },
+    sessionLimits: { idle: 3000 },
     fail: [{ match: "GET providers/scripts/memed.js" }],
   });
   const page = await openVisit();
@@ -98,4 +99,12 @@ test("a prescription that was printed stands among the files; a service that is 
   await service.getByRole("button", { name: "Print" }).click();
   await service.getByRole("button", { name: "Close" }).click();
   await page.getByText("prescription-501.txt").waitFor();
+
+  // The service's own window must not stay over the sign-in.
+  await write.click();
+  await service.waitFor();
+  await app.pass(3600);
+  await page.waitForURL(/#login/);
+  await page.getByText("You were signed out because the app was not used").waitFor();
+  await service.waitFor({ state: "detached" });
 });

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../../core/kiv.ts";
+import { alertOf } from "../../../../core/page/regions.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/provider-script.ts";
 import { accentColor } from "../../../../utilities/accent-color.ts";
@@ -44,6 +45,23 @@ interface MemedOptions {
 }
 
 let script: HTMLScriptElement | undefined;
+let stopWatching = () => {};
+
+/**
+ * Only a new start takes away what an outside script has put over the page: a patient's prescription must not lie over
+ * the sign-in. What is said there is still to be read.
+ */
+function watchSession(KIV: Kiv): void {
+  stopWatching();
+  const startAnew = () => {
+    const alert = alertOf(KIV.alertRegion);
+    if (alert) KIV.localStorage.set("alert", alert);
+    KIV.refreshKIV();
+  };
+  const onEnd = () => void KIV.once("route:action", startAnew);
+  KIV.vent.once("session:reset", onEnd);
+  stopWatching = () => void KIV.vent.off("session:reset", onEnd);
+}
 
 /** Settles once the service's window shows; rejects when it does not come. */
 export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }: MemedOptions): Promise<void> {
@@ -59,7 +77,11 @@ export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }:
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error("The prescription module did not start")), PATIENCE);
     const modules = window.MdSinapsePrescricao;
-    modules?.event.add("core:moduleHide", (module) => module?.moduleName === PRESCRIPTIONS && tell.onHide());
+    modules?.event.add("core:moduleHide", (module) => {
+      if (module?.moduleName !== PRESCRIPTIONS) return;
+      stopWatching();
+      tell.onHide();
+    });
     modules?.event.add("core:moduleInit", async (module) => {
       const hub = window.MdHub;
       if (module?.name !== PRESCRIPTIONS || !hub) return;
@@ -80,6 +102,7 @@ export async function openMemed(KIV: Kiv, { token, patient, isWanted, ...tell }:
       }
       resolve();
       if (!isWanted()) return;
+      watchSession(KIV);
       hub.module.show(PRESCRIPTIONS);
       hub.event.add(
         "prescricaoImpressa",
