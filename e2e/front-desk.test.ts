@@ -243,7 +243,7 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   // The older search cannot ask for the patient first, and says nothing against another one.
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openConsole();
-  const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&userid=1001")}`;
+  const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=2&userid=1001")}`;
   await page.evaluate((route) => window.location.assign(route), forAnna);
   await times(page).first().click();
   await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
@@ -252,6 +252,7 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   await page.keyboard.type("Sartori");
   await page.locator(".ui-search__result").filter({ hasText: "14/02/1983" }).click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  await page.getByText("found for “Salus Mutua”").waitFor();
   await page.goBack();
   await page.locator(".qv-staff-booked-for").getByText("born 14/02/1983").waitFor();
   await times(page).nth(2).click();

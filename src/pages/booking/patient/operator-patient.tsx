@@ -18,12 +18,15 @@ import {
 } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { insuranceTitleOf } from "../../../visit/comparison.ts";
+import { insuranceIdOf } from "../../../visit/slot.ts";
 import {
   type StoreAction,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../visit/store/index.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescriptionOfOther } from "../rules.ts";
@@ -118,6 +121,7 @@ export function OperatorPatientSection() {
               {t("Kiv Prescription Other Patient")}
             </UiNotice>
           )}
+          {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
               {t("KIV Searched Patient Not Loaded")}{" "}
@@ -135,6 +139,22 @@ export function OperatorPatientSection() {
         </>
       )}
     </UiTitledSection>
+  );
+}
+
+/** Times that were found for one patient may be those of an insurance that the next one does not have. */
+function InsuranceNotice() {
+  const KIV = useKiv();
+  const own = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
+  const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
+  const isReplaced = !empty(readVisit(KIV, "answers")?.patient?.inPlaceOf);
+  const insuranceid = slot && insuranceIdOf(KIV, slot);
+  if (!isReplaced || empty(insuranceid) || String(insuranceid) === String(own)) return null;
+  if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
+  return (
+    <UiNotice type="warning" customClass="qv-patient-notice">
+      {t("Kiv Insurance Other Patient", [insuranceTitleOf(KIV, slot)])}
+    </UiNotice>
   );
 }
 
