@@ -99,6 +99,12 @@ it.each<[string, ResponseEnvelope, string, object[]]>([
   expect(form.markSaved).not.toHaveBeenCalled();
 });
 
+it("leaves whoever has typed more meanwhile in front of the form", async () => {
+  const { form, save } = clinic({ city: "Roma" });
+  form.markSaved.mockReturnValue(true);
+  expect(await save({ city: "Roma" }, lost)).toMatchObject({ told: [["success", "Kiv Changes Saved"]], wentOn: [] });
+});
+
 it("sends along what an unanswered save may have changed, also when it stands as it was before", async () => {
   const { KIV, save } = clinic(undefined);
   await save({ city: "Roma", cp: "00100" }, lost);

@@ -96,6 +96,7 @@ export function saveChanges(
 ): Promise<Result<UserFields>> {
   const { password: _, ...fields } = data;
   const changed = { userid, fields };
+  let isWriting = false;
   return makeChange(KIV, kind, {
     matter: matterOf(userid),
     about,
@@ -103,7 +104,7 @@ export function saveChanges(
     send: async (outcome) => withCode(KIV, changed, asAccepted(await send(outcome))),
     onKnown({ state, answer }) {
       if (state !== "made") return;
-      form.markSaved();
+      isWriting = form.markSaved();
       const isProtectionOver = answer?.exception && isOwnId(KIV, userid);
       if (isProtectionOver && KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV);
     },
@@ -114,6 +115,9 @@ export function saveChanges(
         const [contact, another] = changedContacts(fields);
         KIV.permanentLocalStorage.set("contactToConfirm", another ? undefined : contact);
         KIV.changePage("login", "vcode", { alert });
+      } else if (state === "made" && isWriting) {
+        // An answer that comes late takes nobody's form away.
+        outcome.tell(alert);
       } else if (state === "made") goOn(alert, outcome);
       else if (!answer || !onRefused?.(answer, outcome)) showRefusal(form, result, alert, outcome);
     },

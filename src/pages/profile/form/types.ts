@@ -133,8 +133,11 @@ export interface Submission {
 export interface FormHandle {
   /** Marks the fields and leads to the first of them. `reason` is told where the form asks none of them. */
   showErrors(errors: FieldErrors, reason?: string): void;
-  /** What stands in the form is stored: nothing is kept for a reload any more, and `changes` count from here. */
-  markSaved(): void;
+  /**
+   * What was sent is stored: nothing of it is kept for a reload any more, and `changes` count from there. Answers whether
+   * more has been typed since.
+   */
+  markSaved(): boolean;
   clearPassword(): void;
   /** What the button does, with all that stands in the form by then. */
   sendAgain(): void;

@@ -80,6 +80,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const latest = useRef({ values, typed });
   latest.current = { values, typed };
+  const sent = useRef(values);
 
   const change = (changes: FormValues) => {
     const next = { ...latest.current.typed, ...changes };
@@ -106,10 +107,14 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const handle: FormHandle = {
     showErrors,
     markSaved() {
+      const { typed } = latest.current;
+      const since = Object.fromEntries(Object.entries(typed).filter(([name, value]) => value !== sent.current[name]));
+      const hasMore = Object.keys(since).length > 0;
       // The form may have been left, and the next person's data stand under the same name.
-      if (isSame(readDraft(KIV, draft), latest.current.typed)) forgetDraft(KIV, draft);
-      setSaved(latest.current.values);
-      setTyped({});
+      if (!hasMore && isSame(readDraft(KIV, draft), typed)) forgetDraft(KIV, draft);
+      setSaved(sent.current);
+      setTyped(since);
+      return hasMore;
     },
     clearPassword: () => password.change(""),
     sendAgain: () => void latestSubmit.current?.(),
@@ -146,6 +151,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       setErrors({});
       const { values: all, changes } = submission(context, fields, values, before);
       const secret: FormValues = password.text ? { password: password.text } : {};
+      sent.current = values;
       await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handle);
     } finally {
       setSending(false);

@@ -51,7 +51,8 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     isLoggedUserValidated: () => true,
     changePage: note("page"),
   });
-  const form = { showErrors: note("errors"), markSaved: note("saved"), clearPassword: () => {}, sendAgain: () => {} };
+  const markSaved = () => Boolean(note("saved")());
+  const form = { showErrors: note("errors"), markSaved, clearPassword: () => {}, sendAgain: () => {} };
   KIV.commands.setHandler("KIV:alert", (alert) => seen.push(["alert", alert?.msg]));
   return { KIV, seen, stored, form };
 }

@@ -118,7 +118,7 @@ async function sendTwice(looks: { first: boolean | undefined; second: boolean | 
     "KIV:dialog:show": (view) => void ("render" in view && view.trigger("answer", "same")),
     "KIV:dialog:destroy": () => {},
   });
-  const form = { showErrors() {}, markSaved() {}, clearPassword() {}, sendAgain() {} };
+  const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
   const save = async (fname: string) => {
     const values = { fname, lname: "Ruiz", birthday: born, privacy: true };
     const saving = saveRelative(KIV, undefined, { values, changes: {} }, form);
