@@ -140,6 +140,15 @@ describe("the ledger", () => {
     expect(told).toHaveLength(3);
   });
 
+  it("tells the next visitor of a kiosk nothing of the one before", async () => {
+    userid = "";
+    await afterSilence();
+    stored = ["A"];
+    Object.assign(KIV.localStorage, { whose: "2" });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(messages()).toEqual(["Kiv Change Unknown"]);
+  });
+
   it("looks before it sends again what may have been made, and makes nothing new as long as nobody can tell", async () => {
     await afterSilence();
     stored = ["A"];

@@ -70,6 +70,8 @@ interface Change<Data extends object, Found> extends ChangePage<Found> {
   kind: ChangeKind<Data, Found>;
   entry: Entry<Data>;
   outcome: Outcome;
+  /** Whose turn it was. */
+  whose: string;
 }
 
 /** Whatever still looks for the outcome of an earlier change would call "not made" what a later one has changed. */
@@ -98,12 +100,14 @@ function begin<Data extends object, Found>(
   const { matter, about } = entry;
   latest.set(matter, entry);
   keepEntry(KIV, entry);
-  return { ...page, KIV, kind, entry, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
+  const { whose } = KIV.localStorage;
+  return { ...page, KIV, kind, entry, whose, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
 }
 
-/** Also while its person is signed out by the clinic, and may come back. */
-const isAwaited = ({ KIV, entry }: { KIV: Kiv; entry: Entry }) =>
-  isLatest({ entry }) && KIV.localStorage.of(entry.ownerid) !== undefined;
+/** Also while its person is signed out by the clinic, and may come back. At a kiosk each visitor is somebody else. */
+const isAwaited = ({ KIV, entry, whose }: Pick<Change<object, never>, "KIV" | "entry" | "whose">) =>
+  isLatest({ entry }) &&
+  (entry.ownerid ? KIV.localStorage.of(entry.ownerid) !== undefined : KIV.localStorage.whose === whose);
 
 async function look<Data extends object, Found>(
   { KIV, kind, entry }: Change<Data, Found>,
@@ -183,7 +187,7 @@ async function follow<Data extends object, Found>(change: Change<Data, Found>): 
     const hasSign = await nextOccasion(change.KIV, WAITS[Math.min(turn, WAITS.length - 1)] ?? 0);
     turn = hasSign ? 0 : turn + 1;
     const found = isAwaited(change) ? await look(change) : undefined;
-    if (!found || !isLatest(change) || !isOwn(change.KIV, change.entry)) continue;
+    if (!found || !isAwaited(change) || !isOwn(change.KIV, change.entry)) continue;
     note(change, found.isMade ? "found" : "missing", found);
     return;
   }
