@@ -74,7 +74,7 @@ export const kinds: KindTable = {
     ["newInsuranceCard", "insuranceCardPhotos", "removedInsuranceCard"],
   ),
   ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
-  request: async () => (await import("../visit/deferred/sending.ts")).clinicRequest,
+  request: async () => (await import("../records/visit-changes.ts")).clinicRequest,
   payment: async () => {
     const [code] = await Promise.all([import("./payment/changes.ts"), loadPagePhrases("payment")]);
     return code.sentPayment;

@@ -1,6 +1,7 @@
 import { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
 import type { ChangeKind, Look } from "../core/page/ledger.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -68,4 +69,17 @@ export const visitEnd: ChangeKind<Visit & Pick<ReservationFields, "is_pending">,
     state === "made"
       ? { msg: t(is_pending === constants.RES_NO_SHOW ? "Kiv Visit Missed Stored" : "Kiv Visit Held Stored") }
       : {},
+};
+
+/** No page of the app lists requests: whoever looks away would not know whether it was sent. */
+export const requestTexts = {
+  made: (): AlertOptions => ({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true }),
+  unknown: (): AlertOptions => ({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true }),
+};
+
+/** What the clinic is asked to do by itself. Nothing can be looked up that would tell whether it has arrived. */
+export const clinicRequest: ChangeKind<object> = {
+  name: "request",
+  look: async () => ({}),
+  words: (_KIV, _data, { state }) => (state === "made" || state === "unknown" ? requestTexts[state]() : {}),
 };

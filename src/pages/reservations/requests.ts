@@ -72,6 +72,6 @@ export const requestCancellation = (
     ...sending("POST", { request_type: "cancel_request", resid }),
     loading: { enabled: true },
     acceptsEmptyAnswer: true,
+    ...certain,
     outcome,
-    handlesNoAnswer: true,
   });

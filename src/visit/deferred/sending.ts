@@ -1,13 +1,14 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
+import { makeChange } from "../../core/page/ledger.ts";
 import type { Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { fullName, withBirthday } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
+import { clinicRequest, requestTexts } from "../../records/visit-changes.ts";
 import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
 import { followAppWideRefusal } from "../../shell/refusals.ts";
@@ -75,10 +76,9 @@ function resultAlert(outcome: Outcome): AlertOptions | undefined {
   if (outcome.kind !== "sent" && outcome.left) return partlyArrived(outcome, outcome.left);
   switch (outcome.kind) {
     case "sent":
-      // No page of the app lists requests: whoever looks away would not know whether it was sent.
-      return { type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true };
+      return requestTexts.made();
     case "unanswered":
-      return { type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true };
+      return requestTexts.unknown();
     case "refused":
       return { type: "danger", msg: outcome.msg };
     default:
@@ -140,13 +140,6 @@ const sendOne = (
   );
 
 const serviceNames = ["activityid", "activityTitle", "typologyTitle"] as const;
-
-/** No look can tell what has become of a request. The ledger of changes says so to whom a reload has cut off. */
-export const clinicRequest: ChangeKind<object> = {
-  name: "request",
-  look: async () => ({}),
-  words: () => resultAlert({ kind: "unanswered" }) ?? {},
-};
 
 const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
   sent: { result: "OK" },

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../phrases/translator.ts";
 import { cancellationReasons } from "../../../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -17,6 +17,7 @@ const KIV = fakeKiv({
   isAdminLoggedIn: () => false,
   isFromKEZ111: () => false,
   getLoggedUserId: () => "1",
+  localStorage: windowStore({}, "1"),
   config: { getInstanceConfig: (name: string) => settings[name], getCurrencySymbol: () => "€" },
 });
 KIV.commands.setHandlers({ "KIV:alert": alert });

@@ -1,15 +1,13 @@
-import { isOffline } from "../../../core/device/offline-dialog.ts";
 import type { Id } from "../../../core/envelope.ts";
-import { log } from "../../../core/environment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
-import { aboutVisit } from "../../../records/about-visit.ts";
+import { visitInLedger } from "../../../records/about-visit.ts";
 import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
 import { refundText, showNonRefundableInfo } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isOfflinePaymentMode } from "../../../records/reservation-status.ts";
+import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -33,19 +31,16 @@ export function cancellationText(KIV: Kiv, reservation: ReservationFields): stri
   return `<div class="qv-text-bold">${t("Delete?")}</div>`;
 }
 
-async function askClinicToCancel(KIV: Kiv, reservation: ReservationFields): Promise<void> {
-  if (isOffline(KIV)) return;
-  const outcome = awaitOutcome(KIV, { about: aboutVisit(KIV, reservation) });
-  const answer = await requestCancellation(KIV, reservation, outcome);
-  log(KIV, answer);
-  const isReceived = empty(answer) || answer.result === "OK";
-  // The appointment stands as it was until the clinic has read it: nothing else says that it was sent.
-  if (isReceived) outcome.tell({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true });
-  else if (answer.exception === NO_ANSWER) {
-    // The clinic may have the request, and nothing that could be looked up tells.
-    outcome.tell({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true });
-  } else outcome.tell({ type: "danger", msg: answer.msg || t("Something Went Wrong") });
-}
+/** The appointment stands as it was until the clinic has read it. */
+const askClinicToCancel = (KIV: Kiv, reservation: ReservationFields) =>
+  makeChange(KIV, clinicRequest, {
+    ...visitInLedger(KIV, reservation),
+    data: {},
+    async send(outcome) {
+      const answer = await requestCancellation(KIV, reservation, outcome);
+      return empty(answer) ? { result: "OK" } : answer;
+    },
+  });
 
 /** Cancels the appointment, or hands the wish to the clinic where only the clinic cancels. */
 export const carryOutCancellation =
