@@ -48,7 +48,7 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     isReschedulable:
       !isCancelled && !isPast && !isCancellationOpen(reservation) && !empty(reservation.is_reschedulable) && mayMove,
     isCancellable: !isPast && mayStaffCancel(KIV, reservation),
-    isBookable: isCancelled || isPast,
+    isBookable: (isCancelled || isPast) && KIV.TM.isMenuPageVisibileForUserRole("search"),
   };
 }
 

@@ -90,6 +90,7 @@ const staff = (rights: Record<string, unknown> = {}, settings: Record<string, un
       getInstanceConfig: (name: string) => settings[name],
       isSearchWidgetEnabled: (name: string) => name !== "insurances",
     },
+    TM: { isMenuPageVisibileForUserRole: yes },
     ...members,
   });
 
@@ -160,6 +161,8 @@ test("appointments are split by the clinic's clock, and offer what the operator 
   };
   expect(offers(staff(rights, settings))).toBe("soon:mc late:b | over:b first:b");
   expect(offers(staff({}, settings))).toBe("soon: late:b | over:b first:b");
+  const withoutSearch = staff(rights, settings, { TM: { isMenuPageVisibileForUserRole: no } });
+  expect(offers(withoutSearch)).toBe("soon:mc late: | over: first:");
 });
 
 test("the older console's address keeps what a change does not name", () => {

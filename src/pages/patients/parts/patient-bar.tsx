@@ -45,13 +45,15 @@ export function PatientBar() {
           </PatientLine>
         </div>
         {!isMobile && editButton}
-        <UiButton
-          size={isMobile ? "big" : "small"}
-          icon={isMobile ? undefined : "PlusSolid"}
-          onClick={() => bookForPatient(KIV, memberid ?? "", card)}
-        >
-          {t("Kiv Patients Search New Appt")}
-        </UiButton>
+        {KIV.TM.isMenuPageVisibileForUserRole("search") && (
+          <UiButton
+            size={isMobile ? "big" : "small"}
+            icon={isMobile ? undefined : "PlusSolid"}
+            onClick={() => bookForPatient(KIV, memberid ?? "", card)}
+          >
+            {t("Kiv Patients Search New Appt")}
+          </UiButton>
+        )}
       </div>
       {/* The bar lies over the list, of which a phone must show as much as it can. */}
       {isMobile && (
