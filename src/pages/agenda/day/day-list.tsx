@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
-import { formatWeekdayDayMonth } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
@@ -92,7 +91,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   return (
     <section className="qv-agenda__day">
       <h2 className="qv-agenda__heading">
-        {formatWeekdayDayMonth(KIV, date)}
+        {formatNearDay(KIV, date)}
         <small>{t("Kiv Agenda Count", [count])}</small>
       </h2>
       <ul className="qv-agenda__rows">

@@ -1,4 +1,4 @@
-import { formatClockTime, humanDateToDateObjDate } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDateLine, UiFlexBox, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import {
@@ -74,9 +74,8 @@ export function DetailsList() {
   const KIV = useKiv();
   const reservation = useReservation();
   const { activity_web_title, activityTitle, typologyTitle, resourceid, resourceName } = reservation;
-  const { start_date, start_date_day_week, start_date_month, startTime } = reservation;
+  const { start_date, startTime } = reservation;
   const { insuranceTitle, areaTitle, address, city } = reservation;
-  const day = humanDateToDateObjDate(KIV, start_date ?? "");
   const showsInsurance = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
   return (
     <UiFlexBox gap="small">
@@ -84,7 +83,7 @@ export function DetailsList() {
         {`${activity_web_title || activityTitle} - ${typologyTitle}`}
       </UiText>
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
-        {`${[start_date_day_week, day, start_date_month].join(" ")}, ${formatClockTime(KIV, startTime)}`}
+        {`${formatNearDay(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}
       </UiDateLine>
       {String(KIV.getLoggedUserId()) !== String(resourceid) && (
         <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>

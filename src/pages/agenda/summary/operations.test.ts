@@ -117,6 +117,14 @@ it("what was being saved when the page was left is unsaved only where the clinic
   expect([drafts.read(), drafts.read(old)]).toEqual([undefined, "Old, changed"]);
 });
 
+it("a note of an earlier year says which year", () => {
+  const written = (day: string) =>
+    resourceNote(clinic(), { ...note("1", ""), created: new Date(`${day}T12:00`).getTime() / 1000 }).createDate;
+  vi.useFakeTimers({ now: new Date("2026-02-04T09:00:00Z"), toFake: ["Date"] });
+  expect([written("2026-01-15"), written("2024-01-15")]).toEqual(["Thursday 15 January", "Monday 15 January 2024"]);
+  vi.useRealTimers();
+});
+
 it("what was written elsewhere since is told before it is replaced", async () => {
   const { operations, bodies } = await openPage();
   const save = () => operations.updateResourceNote({ id: "1", body: "Mine", createDate: "", owner: 0 }, "Old");

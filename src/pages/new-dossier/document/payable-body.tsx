@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { formatLongDateFromTimestamp } from "../../../core/formats/date-helpers.ts";
+import { formatNearDate } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { followPayments, isPaymentAwaited } from "../../../health-record/late-payment.ts";
@@ -68,7 +68,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
             <dt>{t("Transaction")}</dt>
             <dd>
               {transaction.id}
-              {transaction.timestamp > 0 && <div>{formatLongDateFromTimestamp(KIV, transaction.timestamp)}</div>}
+              {transaction.timestamp > 0 && <div>{formatNearDate(KIV, new Date(transaction.timestamp * 1000))}</div>}
             </dd>
           </>
         )}
