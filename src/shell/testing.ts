@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/session/remembered.ts";
+import { ownerName } from "../core/session/window-store.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";
@@ -42,6 +43,7 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
     retryLoad: (load: () => Promise<unknown>) => load(),
     ...members,
   });
+  store.passOn(ownerName(KIV.getLoggedUserId?.()));
   KIV.templateModule = KIV.TM = templateModule(KIV);
   registerTemplateHelpers(KIV);
   registerBehaviors(KIV);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import { type ChangeState, type Entry, openChanges } from "./open-changes.ts";
+import { type ChangeState, type Entry, openChanges, readOpenChanges } from "./open-changes.ts";
 
 /**
  * Where a change stands. An event leads on only where the table says so.
@@ -25,32 +25,20 @@ export type ChangeEvent = { [State in ChangeState]: keyof (typeof edges)[State] 
 export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState | undefined =>
   (edges[state] as Partial<Record<ChangeEvent, ChangeState>>)[event];
 
-/** The start of the app looks for it. */
-const CHANGES = "changes";
-
-export const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
-
 export const isOpen = ({ state }: Entry) => state === "sent" || state === "unknown";
 
 /** Those that may have been made, or may yet arrive; also what an earlier start of the app has left. */
 export function openEntries(KIV: Kiv): Entry[] {
-  const kept = openChanges.size === 0 ? (KIV.localStorage.get(CHANGES) ?? []) : [];
-  for (const entry of kept) openChanges.set(entry.matter, entry);
-  // Nothing of it stays for the next person.
-  for (const entry of openChanges.values()) if (!isOwn(KIV, entry)) openChanges.delete(entry.matter);
+  readOpenChanges(KIV);
   return [...openChanges.values()];
 }
 
 /** Writes down where a change stands, for the pages and for the next start of the app. */
 export function keepEntry(KIV: Kiv, entry: Entry, mayArrive = false): void {
-  const { matter } = entry;
-  openEntries(KIV);
-  const isAwaited = isOpen(entry) || mayArrive;
-  if (isAwaited && isOwn(KIV, entry)) openChanges.set(matter, entry);
-  else openChanges.delete(matter);
   // The session may have ended since: then it waits for its person.
   const store = KIV.localStorage.of(entry.ownerid);
-  const others = (store?.get(CHANGES) ?? []).filter((other) => other.matter !== matter);
-  store?.set(CHANGES, isAwaited ? [...others, entry] : others);
-  KIV.trigger("change:state", matter);
+  const others = (store?.get("changes") ?? []).filter(({ matter }) => matter !== entry.matter);
+  store?.set("changes", isOpen(entry) || mayArrive ? [...others, entry] : others);
+  readOpenChanges(KIV);
+  KIV.trigger("change:state", entry.matter);
 }

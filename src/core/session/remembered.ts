@@ -1,6 +1,9 @@
+import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import type { Booked, InterruptedBooking, SentBooking } from "../../pages/booking/kept-booking.ts";
 import type { RecentPatient } from "../../pages/booking/patient/operator-patient.tsx";
+import type { ContactStore } from "../../pages/contactus/store.ts";
 import type { Way } from "../../pages/dossier/shared/shared-document.ts";
+import type { HomeStore } from "../../pages/home/store.ts";
 import type { KeptRecovery } from "../../pages/login/recovery/store.ts";
 import type { SignInParameters } from "../../pages/login/sign-in/context.ts";
 import type { AddressOfArea } from "../../pages/new-search/criteria/types.ts";
@@ -15,6 +18,7 @@ import type { Answers, VisitFields } from "../../visit/answers.ts";
 import type { KeptAnswers } from "../../visit/deferred/kept-answers.ts";
 import type { Prepaid } from "../../visit/prepaid.ts";
 import type { Availability, SlotAnswer, Solution } from "../../visit/slot.ts";
+import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import type { AreaSearchState } from "../../visit/store/state.ts";
 import type { ChosenTime, KeptForm } from "../../visit/visit.ts";
 import type { Id } from "../envelope.ts";
@@ -89,11 +93,11 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   /** Why the clinic refused to take a payment, by what was to be paid. */
   refused_payments: Record<string, string>;
 
-  /** What stands in forms that have not been sent; `unwritten` is kept in memory only (`drafts.ts`). */
+  /** What stands in forms that have not been sent. */
   drafts: Drafts;
-  unwritten: Drafts;
-  /** The same on the way from one start of the app to the next. */
+  /** Those of `InMemory`, on the way from one start of the app to the next. */
   unwrittenAtRestart: Drafts;
+  memory: Partial<InMemory> & { toJSON(): undefined };
 
   // Sign-in and registration.
   fromRegister: string;
@@ -112,6 +116,26 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   endedLink: string[];
   /** Seconds: when each task last ran. */
   background: { check_recache?: number; reservations?: number };
+}
+
+/**
+ * Of the same, but written to no store (`KIV.localStorage.memory`): too large for it, or for nobody else to find. It ends
+ * with a reload.
+ */
+export interface InMemory {
+  /** What patients say to doctors. */
+  drafts: Drafts;
+  /** What was chosen for `summaryBookingData` and `deferredAnswers`. */
+  bookingFiles: UploadedDocument[];
+  requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
+  /** The page of `booking_without_answer`. */
+  sentBooking: AvailabilitiesState;
+  /** The booking that is on its way. */
+  bookingUnderWay: { settled: Promise<void>; patient: Id | null };
+  /** Whose record somebody wanted to see, and what of it, before they were asked for its code. */
+  recordBehindCode: { userid: string; route: string };
+  homePage: HomeStore;
+  contactForm: ContactStore;
 }
 
 /** Of the same, but nothing that waits for a person: the platform tells it anew. */

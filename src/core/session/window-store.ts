@@ -1,5 +1,5 @@
 import type { Id } from "../envelope.ts";
-import { ofWindow, untilSessionEnds, type WindowValues } from "./remembered.ts";
+import { type InMemory, ofWindow, untilSessionEnds, type WindowValues } from "./remembered.ts";
 import { NamedValues, type StorageModel } from "./storage.ts";
 
 type Values = Partial<WindowValues>;
@@ -43,7 +43,23 @@ export function passOn({ here, awaited }: Partial<Sections>, next: string, isAwa
   return { here: { owner: next, values: isBack ? { ...awaited.values, ...ofNobody } : values } };
 }
 
+class Memory extends NamedValues<InMemory> {
+  constructor(private readonly owned: NamedValues<WindowValues>) {
+    super();
+  }
+
+  override get attributes(): Partial<InMemory> {
+    return this.owned.get("memory") ?? {};
+  }
+  override set attributes(values: Partial<InMemory>) {
+    this.owned.set("memory", { ...values, toJSON: () => undefined });
+  }
+}
+
 class Section extends NamedValues<WindowValues> {
+  /** What is written to no store. */
+  readonly memory = new Memory(this);
+
   constructor(
     protected readonly record: StorageModel<Sections>,
     private readonly part: keyof Sections,
@@ -72,7 +88,7 @@ export class WindowStore extends Section {
    * For what is to be kept for somebody whose session may have ended since: nothing once they are not waited for. A
    * visitor may have signed in.
    */
-  of(userid: Id | undefined): NamedValues<WindowValues> | undefined {
+  of(userid: Id | undefined): Section | undefined {
     if (!userid || this.owner === ownerName(userid)) return this;
     const awaited = new Section(this.record, "awaited");
     return awaited.owner === ownerName(userid) ? awaited : undefined;

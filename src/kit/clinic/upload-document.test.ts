@@ -21,7 +21,7 @@ function page(mode: "online" | "offline") {
     ajaxRest,
     getLoggedUserId: () => 7,
     clearResponseCacheItemsByJsonFn: () => {},
-    localStorage: windowStore(),
+    localStorage: windowStore({}, "7"),
     constants: { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline" },
   });
   KIV.commands.setHandler("KIV:alert", alert);

@@ -43,13 +43,11 @@ function send(
   });
 }
 
-/** The booking that is being sent, perhaps from a search that the patient has left since. */
-const underWay = new WeakMap<object, { settled: Promise<void>; ownerid: Id | undefined; patient: Id | null }>();
+const UNDER_WAY = "bookingUnderWay";
 
-/** Nobody waits for what somebody else has booked before, nor does the next caller for what staff have. */
+/** Perhaps from a search that was left since. The next caller does not wait for what staff have booked before. */
 function findUnderWay(KIV: Kiv, patient: Id | null) {
-  const found = underWay.get(KIV.AvailabilitiesApp);
-  if (found?.ownerid !== KIV.getLoggedUserId()) return undefined;
+  const found = KIV.localStorage.memory.get(UNDER_WAY);
   return found && isForOtherCaller(KIV, found.patient, patient) ? undefined : found;
 }
 
@@ -64,15 +62,16 @@ export async function untilSettled(KIV: Kiv, patient: Id | null): Promise<void> 
 export const insertReservation =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { AvailabilitiesApp: app } = KIV;
+    const ownerid = KIV.getLoggedUserId();
     const patient = getState().bookingData.userid ?? null;
     const sending = dispatch(sendAndGoOn(KIV));
     const settled = sending
       .catch(() => {})
       .then(() => {
-        if (underWay.get(app)?.settled === settled) underWay.delete(app);
+        const { memory } = KIV.localStorage.of(ownerid) ?? {};
+        if (memory?.get(UNDER_WAY)?.settled === settled) memory.unset(UNDER_WAY);
       });
-    underWay.set(app, { settled, ownerid: KIV.getLoggedUserId(), patient });
+    KIV.localStorage.memory.set(UNDER_WAY, { settled, patient });
     await sending;
   };
 

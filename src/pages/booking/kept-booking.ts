@@ -38,10 +38,6 @@ const PROCEED = "complete_profile_flow_proceed";
 const SENT = "booking_without_answer";
 const BOOKED = "last_availability_booked";
 
-/** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
-let keptFiles: UploadedDocument[] = [];
-let sentBooking: AvailabilitiesState | undefined;
-
 /** What the clinic's questions depend on. */
 const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" | "insuranceid"> => ({
   activityids: slots.map(({ activityid }) => String(activityid)),
@@ -54,9 +50,10 @@ const saveSummaryBookingData =
     const state = getState();
     const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
     const coupon = state.previousAvailability || state.coupon.isLoading ? state.coupon.code : undefined;
-    keptFiles = uploadDocument.documents.data;
-    const files = keptFiles.map((file) => file.id);
+    const bookingFiles = uploadDocument.documents.data;
+    const files = bookingFiles.map((file) => file.id);
     changeVisit(KIV, { form: { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
+    KIV.localStorage.memory.set({ bookingFiles });
   };
 
 /**
@@ -127,8 +124,7 @@ export function takeKeptBooking(
 ): FoundForm | undefined {
   const kept = readVisit(KIV, "form");
   changeVisit(KIV, { form: undefined });
-  const files = keptFiles;
-  keptFiles = [];
+  const files = KIV.localStorage.memory.take("bookingFiles") ?? [];
   if (!kept || isOfAnother(KIV, kept, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
@@ -176,19 +172,20 @@ export function rememberSent(
   // Staff may have sent the next caller's since.
   if (isMissing && latest && String(latest.id) !== String(id)) return;
   const hasFiles = uploadDocument.documents.data.length > 0;
-  sentBooking = booking;
   store?.set(SENT, { id, requests: requests ?? {}, isMissing, hasFiles });
+  store?.memory.set("sentBooking", booking);
 }
 
 export function forgetSent(KIV: Kiv, { id }: Pick<AvailabilitiesState, "id">): void {
   if (String(KIV.localStorage.get(SENT)?.id) !== String(id)) return;
-  sentBooking = undefined;
   KIV.localStorage.unset(SENT);
+  KIV.localStorage.memory.unset("sentBooking");
 }
 
 /** What this person has sent without an answer, for whatever slot; the whole `booking` as long as the page lives. */
 export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesState | undefined }) | undefined {
   const sent = KIV.localStorage.get(SENT);
+  const sentBooking = KIV.localStorage.memory.get("sentBooking");
   const booking = String(sentBooking?.id) === String(sent?.id) ? sentBooking : undefined;
   return sent && { ...sent, booking };
 }

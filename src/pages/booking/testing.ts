@@ -157,6 +157,8 @@ export async function opened(...given: Parameters<typeof bookingKiv>) {
     },
     /** Nothing is left but what was stored. */
     reload: () => {
+      const { localStorage } = app.KIV;
+      localStorage.attributes = JSON.parse(JSON.stringify(localStorage.attributes));
       app.KIV.AvailabilitiesApp = { ...app.KIV.AvailabilitiesApp, store: undefined };
       return open();
     },

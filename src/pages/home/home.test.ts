@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { getReservations } from "./requests.ts";
 import { createHomeStore, type HomeStore, type NextAppointment } from "./store.ts";
@@ -10,7 +10,10 @@ vi.mock("../../screen/index.ts", async (original) => ({
   ...(await original<object>()),
   addRoutes: (table: typeof routes) => Object.assign(routes, table),
 }));
-const screens = { homeView: () => "home", carouselView: (_: unknown, images: string[]) => images.join() };
+const screens = {
+  homeView: (_: unknown, store: HomeStore) => store,
+  carouselView: (_: unknown, images: string[]) => images.join(),
+};
 vi.mock("./page/home.tsx", () => ({ homeView: screens.homeView }));
 vi.mock("./carousel/carousel.tsx", async (original) => ({
   ...(await original<object>()),
@@ -23,7 +26,6 @@ const { shownWidgets } = await import("./settings.ts");
 const stored = new Map<string, unknown>();
 let settings: Record<string, unknown> = {};
 let user: string | undefined;
-let app: SubApp & { store?: HomeStore };
 const shown: unknown[] = [];
 
 const KIV = fakeKiv({
@@ -38,9 +40,8 @@ const KIV = fakeKiv({
   getLoggedUserId: () => user,
   navigate: () => {},
   executeAction: (_: string, action: () => void) => action(),
-  registerSubApp: (registered: SubApp) => {
-    app = registered;
-  },
+  registerSubApp: (app: SubApp) => app,
+  localStorage: windowStore(),
   addInitializer: (action: () => void) => action(),
 });
 register(KIV);
@@ -59,17 +60,16 @@ const open = () => {
 };
 
 it("keeps what it has shown for the same person only", () => {
-  open();
-  const annas = app.store;
-  open();
-  expect(app.store).toBe(annas);
+  user = undefined;
+  const visitors = open();
+  user = "1001";
+  KIV.localStorage.passOn(user);
+  const annas = open();
+  expect(annas).not.toBe(visitors);
+  expect(open()).toBe(annas);
   user = "1004";
-  open();
-  const brunos = app.store;
-  expect(brunos).not.toBe(annas);
-  KIV.vent.trigger("session:reset");
-  open();
-  expect(app.store).not.toBe(brunos);
+  KIV.localStorage.passOn(user);
+  expect(open()).not.toBe(annas);
 });
 
 it("keeps the appointments that it knows when they cannot be read again", async () => {
@@ -95,14 +95,14 @@ it("shows the phone app's slides at the first run and after an update, each once
     firstTimeUserCarouselImages: ["welcome", ""],
     firstAccessLatestVersionCarouselImages: ["news"],
   };
-  expect(open()).toBe("home");
+  const home = open();
   expect(stored.size).toBe(0);
 
-  const runs: [version: string | undefined, screen: string][] = [
+  const runs: [version: string | undefined, screen: unknown][] = [
     [undefined, "welcome"],
-    [undefined, "home"],
+    [undefined, home],
     ["1.1", "news"],
-    ["1.1", "home"],
+    ["1.1", home],
   ];
   for (const [appVersion, screen] of runs) {
     window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion } };
@@ -110,7 +110,7 @@ it("shows the phone app's slides at the first run and after an update, each once
   }
   settings.firstAccessLatestVersionCarouselImages = undefined;
   window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion: "1.2" } };
-  expect(open()).toBe("home");
+  expect(open()).toBe(home);
 });
 
 it("orders the widgets by their positions, and keeps personal ones from visitors", () => {

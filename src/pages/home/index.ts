@@ -1,13 +1,12 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes } from "../../screen/index.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { carouselImages, carouselType, carouselView } from "./carousel/carousel.tsx";
 import { firstAccessView, isFirstAccessAccepted, pageAfterFirstAccess } from "./first-access.tsx";
 import { homeView } from "./page/home.tsx";
 import { getReservations } from "./requests.ts";
-import { createHomeStore, type HomeStore } from "./store.ts";
+import { createHomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
   interface AppEvents {
@@ -15,32 +14,23 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-interface HomeApp extends SubApp {
-  store?: HomeStore;
-}
-
 const LAST_VERSION = "userLastAccessVersion";
 
 export function register(KIV: Kiv): void {
-  const app: HomeApp = { name: "HomeApp", page: "home" };
-  KIV.registerSubApp(app);
-
-  // An answer that comes late reaches only the store of the person who asked.
-  let owner: Id | undefined;
-  KIV.vent.on("session:reset", () => {
-    app.store = undefined;
-  });
+  const app = KIV.registerSubApp({ name: "HomeApp", page: "home" });
 
   KIV.on("data:changed", (data) => {
-    const isShown = KIV.getCurrentPage() === app.page && app.store?.getState().reservations.isKnown;
-    if (app.store && isShown && data === "appointments") void getReservations(KIV, app.store.dispatch);
+    const store = KIV.localStorage.memory.get("homePage");
+    const isShown = KIV.getCurrentPage() === app.page && store?.getState().reservations.isKnown;
+    if (store && isShown && data === "appointments") void getReservations(KIV, store.dispatch);
   });
 
   const showHome = () => {
-    if (owner !== KIV.getLoggedUserId()) app.store = undefined;
-    owner = KIV.getLoggedUserId();
-    app.store ??= createHomeStore();
-    KIV.mainRegion.show(homeView(KIV, app.store));
+    const { memory } = KIV.localStorage;
+    const homePage = memory.get("homePage") ?? createHomeStore();
+    // What a visitor sees says nothing of whoever signs in.
+    if (KIV.isLoggedIn()) memory.set({ homePage });
+    KIV.mainRegion.show(homeView(KIV, homePage));
   };
   const home = () => KIV.executeAction(app.name, showHome);
 

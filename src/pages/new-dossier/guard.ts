@@ -22,19 +22,17 @@ export function lead(show: () => void): false {
   return false;
 }
 
-/** Where a person wanted to go who first has to pass the protection. */
-let awaited: { userid: string; route: string } | undefined;
+const BEHIND_CODE = "recordBehindCode";
 
 export function openRecord(KIV: Kiv, userid: Id | null): void {
-  const route = awaited?.userid === String(userid) ? awaited.route : undefined;
-  awaited = undefined;
-  if (route) KIV.navigate(route, { trigger: true, replace: true });
+  const behind = KIV.localStorage.memory.take(BEHIND_CODE);
+  if (behind?.userid === String(userid)) KIV.navigate(behind.route, { trigger: true, replace: true });
   else lead(() => KIV.trigger("new-dossier:show", userid));
 }
 
 /** Asks for what opens the record, and then shows the page that the person is on now. */
 export function askForAccess(KIV: Kiv, userid: Id | null): false {
-  awaited = { userid: String(userid), route: KIV.getCurrentRoute() ?? "" };
+  KIV.localStorage.memory.set(BEHIND_CODE, { userid: String(userid), route: KIV.getCurrentRoute() ?? "" });
   return lead(() => KIV.trigger("new-dossier:auth", userid, true));
 }
 
@@ -65,7 +63,7 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
   if (isOpen) return lead(() => KIV.trigger("new-dossier:show", id));
   if (door === "access") return true;
   // Who comes by the menu wants the record, not what they once wanted of it.
-  awaited = undefined;
+  KIV.localStorage.memory.unset(BEHIND_CODE);
   // The own record first: a relative's is one tap away.
   return lead(() => KIV.trigger("new-dossier:auth", id, true));
 }

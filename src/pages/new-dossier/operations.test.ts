@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import { HandledException } from "../../core/requests/answer-check.ts";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { fetchEpisodes } from "./operations.ts";
 import { closeRecord, createDossierStore, dropEpisodes } from "./store.ts";
 
@@ -14,6 +14,7 @@ const alert = vi.fn();
 const shown = vi.fn();
 const KIV = fakeKiv({
   querystring: { enableNewDossier: "1" },
+  localStorage: windowStore(),
   permanentLocalStorage: { get: () => undefined, set: () => {}, has: () => false },
   config: {
     getInstanceConfig: (name: string) => ({ dossierOTPVerification })[name],

@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { restoreDocuments, type UploadedDocument } from "../../../kit/clinic/upload-document.ts";
+import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
@@ -103,9 +103,6 @@ const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet
     Object.entries(fields).map(([key, field]) => [key, key in typed ? { ...field, value: typed[key] } : field]),
   );
 
-/** Files are too large for the browser's storage. They outlast a change of page, but no reload. */
-let keptFiles: { ownerid: Id | undefined; activityid: Id | undefined; files: UploadedDocument[] } | undefined;
-
 /** Keeps the form for whoever comes back to it. */
 export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
   const { requestFields, userSelect, uploadDocument, global } = state;
@@ -118,7 +115,8 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   );
   changeVisit(KIV, { request: deferredObject }, ownerid);
   keepAnswers(KIV, { activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered }, ownerid);
-  keptFiles = { ownerid: ownerid ?? KIV.getLoggedUserId(), activityid, files: uploadDocument.documents.data };
+  const { memory } = KIV.localStorage.of(ownerid) ?? {};
+  memory?.set("requestFiles", { activityid, files: uploadDocument.documents.data });
 }
 
 /** A request that is on its way must not be sent again by a reload. */
@@ -129,9 +127,8 @@ export const keepOpenRequest =
     if (state.global.bookDeferredApi.status !== ApiStatus.pending) keepRequest(KIV, state);
   };
 
-export const forgetFiles = (): void => {
-  keptFiles = undefined;
-};
+export const forgetFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
+  void localStorage.of(ownerid)?.memory.unset("requestFiles");
 
 /** Finds out what the clinic wants to know, and fills in what the patient has typed before. */
 export const getRequestFields =
@@ -144,10 +141,8 @@ export const getRequestFields =
       const typed = findAnswers<Typed>(KIV, request)?.answers;
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
-      if (keptFiles?.ownerid === KIV.getLoggedUserId() && keptFiles?.activityid === request.activityid) {
-        dispatch(restoreDocuments(keptFiles?.files ?? []));
-      }
-      forgetFiles();
+      const kept = KIV.localStorage.memory.take("requestFiles");
+      if (kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
       dispatch(setRequestFields({ data, getRequestFieldsApi: { status: ApiStatus.fulfilled, error: null } }));
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : "";

@@ -145,7 +145,7 @@ export const bookDeferred =
       tellOutcome(KIV, outcome);
       return;
     }
-    forgetFiles();
+    forgetFiles(KIV, ownerid);
     if (isForm) {
       openOwnForm(KIV, request, relative);
     } else {
