@@ -122,8 +122,7 @@ function returnMembers(KIV: Kiv) {
     getLastPage: () => stored("lastPage"),
     getLastPageRoute: () => stored("lastPageRoute"),
     setLastPage(page, route) {
-      KIV.localStorage.set("lastPage", page);
-      KIV.localStorage.set("lastPageRoute", route);
+      KIV.localStorage.set({ lastPage: page, lastPageRoute: route });
     },
     goToLastPage(alert = null, fallbackPage = "login", language = undefined) {
       const [page, route] = [KIV.getLastPage(), KIV.getLastPageRoute()];

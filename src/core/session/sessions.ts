@@ -73,12 +73,6 @@ const MAIN_FIELDS = [
 const seconds = () => Math.floor(getTimestamp());
 
 function oneTimeSession(KIV: Kiv) {
-  function forgetOneTimeSession(): void {
-    clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
-    KIV.OneTimeUserCountdownKillSession = null;
-    KIV.localStorage?.unset(SESSION_START);
-  }
-
   /** The time is over whatever the platform says: a session that it refuses to end is ended here. */
   async function endExpiredSession(): Promise<void> {
     const patience = new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE));
@@ -99,7 +93,6 @@ function oneTimeSession(KIV: Kiv) {
   }
 
   return {
-    forgetOneTimeSession,
     startCountdownKillSession() {
       if (KIV.OneTimeUserCountdownKillSession !== null || !KIV.isOneTimeUser()) return;
       let start = Number(KIV.localStorage.get(SESSION_START)) || 0;
@@ -111,7 +104,6 @@ function oneTimeSession(KIV: Kiv) {
       KIV.OneTimeUserCountdownKillSession = setTimeout(() => KIV.killOneTimeSession(true), left * 1000);
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
-      forgetOneTimeSession();
       // A message says that another limit has ended the session.
       if (expired || alert) await endExpiredSession();
       else await KIV.LM.doLogout(true);
@@ -121,7 +113,6 @@ function oneTimeSession(KIV: Kiv) {
 }
 
 export function sessionMembers(KIV: Kiv): SessionMembers {
-  const { forgetOneTimeSession, ...oneTimeMembers } = oneTimeSession(KIV);
   const { followSessionLimits } = sessionLimits(KIV);
   const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
 
@@ -145,7 +136,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   }
 
   return {
-    ...oneTimeMembers,
+    ...oneTimeSession(KIV),
     OneTimeUserCountdownKillSession: null,
     followSessionLimits,
 
@@ -171,12 +162,13 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
       // A chosen time, a request to the clinic, or an appointment that is being moved.
       const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
-      if (["availabilities", "search"].includes(page) && isUnderWay) KIV.goToAnchorPage(null, "search", language);
-      else if (page === "agenda") KIV.goToAnchorPage(null, "agenda", language);
-      // A patient's data that were being entered when the session ended; a colleague may have no right to them.
-      else if (page === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients)
-        KIV.goToAnchorPage(null, "patients", language);
-      else if (page === "patients" && !KIV.isResourceLoggedIn()) KIV.goToAnchorPage(null, "patients", language);
+      const leadsBack =
+        (["availabilities", "search"].includes(page) && isUnderWay) ||
+        page === "agenda" ||
+        // A patient's data that were being entered when the session ended; a colleague may have no right to them.
+        (page === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients) ||
+        (page === "patients" && !KIV.isResourceLoggedIn());
+      if (leadsBack) KIV.goToAnchorPage(null, page, language);
       else if (KIV.isResourceLoggedIn()) KIV.changePage("agenda", null, { language });
       else KIV.changePage("patients", "query/&", { language });
     },

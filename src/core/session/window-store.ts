@@ -52,7 +52,7 @@ class Memory extends NamedValues<InMemory> {
     return this.owned.get("memory") ?? {};
   }
   override set attributes(values: Partial<InMemory>) {
-    this.owned.set("memory", { ...values, toJSON: () => undefined });
+    this.owned.set("memory", { ...values, toJSON() {} });
   }
 }
 
