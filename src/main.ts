@@ -25,13 +25,9 @@ const KIV = assembleKiv({
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
     for (const alert of KIV.localStorage.get("unread") ?? []) KIV.execute("KIV:alert", alert);
-    const goOn = () => {
-      if (!KIV.localStorage.get("changes")) return;
-      import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
-    };
-    // The page was loaded anew, or the session has ended, while the outcome of a change was open.
-    KIV.vent.on("session:set", goOn);
-    goOn();
+    // The page was loaded anew while the outcome of a change was open.
+    if (!KIV.localStorage.get("changes")) return;
+    import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
   },
 });
 

@@ -1,5 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import { type ChangeState, type Entry, openChanges } from "./open-changes.ts";
+import { type ChangeState, type Entry, openChanges, readOpenChanges } from "./open-changes.ts";
 
 /**
  * Where a change stands. An event leads on only where the table says so.
@@ -27,14 +27,10 @@ export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState |
 
 export const isOpen = ({ state }: Entry) => state === "sent" || state === "unknown";
 
-export const isOwn = (KIV: Kiv, { ownerid }: Entry) => String(KIV.getLoggedUserId()) === String(ownerid);
-
 /** Those that may have been made, or may yet arrive; also what this person has left before a reload or a new sign-in. */
 export function openEntries(KIV: Kiv): Entry[] {
-  const entries = (KIV.localStorage.get("changes") ?? []).filter((entry) => isOwn(KIV, entry));
-  openChanges.clear();
-  for (const entry of entries) openChanges.set(entry.matter, entry);
-  return entries;
+  readOpenChanges(KIV);
+  return [...openChanges.values()];
 }
 
 /** Writes down where a change stands, for the pages and for the next start of the app. */
@@ -43,6 +39,6 @@ export function keepEntry(KIV: Kiv, entry: Entry, mayArrive = false): void {
   const store = KIV.localStorage.of(entry.ownerid);
   const others = (store?.get("changes") ?? []).filter(({ matter }) => matter !== entry.matter);
   store?.set("changes", isOpen(entry) || mayArrive ? [...others, entry] : others);
-  openEntries(KIV);
+  readOpenChanges(KIV);
   KIV.trigger("change:state", entry.matter);
 }

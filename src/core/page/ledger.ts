@@ -5,9 +5,9 @@ import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { type ChangeEvent, isOpen, isOwn, keepEntry, nextState, openEntries } from "./change-states.ts";
+import { type ChangeEvent, isOpen, keepEntry, nextState, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
-import type { ChangeState, Entry } from "./open-changes.ts";
+import { type ChangeState, type Entry, isOwn } from "./open-changes.ts";
 import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./outcome.ts";
 
 /**
@@ -191,8 +191,6 @@ async function follow<Data extends object, Found>(change: Change<Data, Found>): 
     note(change, found.isMade ? "found" : "missing", found);
     return;
   }
-  // Whoever has made it and comes back begins to look anew.
-  if (isLatest(change)) latest.delete(change.entry.matter);
 }
 
 /** What has become of a change without an answer. */

@@ -1,4 +1,5 @@
 import type { Id } from "../envelope.ts";
+import type { Kiv } from "../kiv.ts";
 
 /** What has become of a change. */
 export type ChangeState = "sent" | "unknown" | "made" | "notMade" | "refused";
@@ -28,3 +29,12 @@ declare module "../kiv.ts" {
 
 /** By their matter, those of whoever is here. The ledger writes them; pages that show such a matter read them. */
 export const openChanges = new Map<string, Entry>();
+
+export const isOwn = (KIV: Kiv, { ownerid }: Entry): boolean => String(KIV.getLoggedUserId()) === String(ownerid);
+
+/** To be called when somebody else has come, or the ledger has written. */
+export function readOpenChanges(KIV: Kiv): void {
+  openChanges.clear();
+  for (const entry of KIV.localStorage.get("changes") ?? [])
+    if (isOwn(KIV, entry)) openChanges.set(entry.matter, entry);
+}

@@ -2,7 +2,7 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import { endOfPersonalLink } from "../navigation/page-address.ts";
 import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
-import { openChanges } from "../page/open-changes.ts";
+import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { ofDevice, type SharedValues, untilNextPerson } from "./remembered.ts";
@@ -91,7 +91,7 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   }
   // Through an ended session it has waited with its person.
   if (isOthersLink) endOfPersonalLink(KIV);
-  openChanges.clear();
+  readOpenChanges(KIV);
   if (isSomebodyElse || !next) KIV.vent.trigger("session:reset");
   if (next) KIV.vent.trigger("session:set");
 }
