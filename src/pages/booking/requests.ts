@@ -140,9 +140,11 @@ export const checkCoupon = (KIV: Kiv, data: RequestData) =>
   >;
 
 /** Tells the clinic which slots a patient would like to have who may not book them. */
-export const sendUntrustableMail = (
-  KIV: Kiv,
-  slots: readonly object[],
-  outcome: Outcome,
-): Promise<ResponseEnvelope | undefined> =>
-  answerOrNothing(KIV, { outcome, searchPath: "users/_untrustablemail", ajax: sending("POST", { ...slots }) });
+export const sendUntrustableMail = (KIV: Kiv, slots: readonly object[], outcome: Outcome): Promise<ResponseEnvelope> =>
+  KIV.ajaxRest({
+    searchPath: "users/_untrustablemail",
+    ajax: sending("POST", { ...slots }),
+    preventThrowException: true,
+    handlesNoAnswer: true,
+    outcome,
+  });

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { checked } from "../../../core/requests/certain-answer.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
+import { clinicRequest } from "../../../records/visit-changes.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { goOnAfterRequest, tellOutcome } from "../../../visit/deferred/sending.ts";
+import { goOnAfterRequest } from "../../../visit/deferred/sending.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { sendUntrustableMail } from "../requests.ts";
 
@@ -28,17 +28,16 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
 
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
 export async function sendWishes(KIV: Kiv, wishes: readonly Record<string, unknown>[]): Promise<boolean> {
-  const sender = awaitOutcome(KIV, { about: wishes.map((wish) => wish.activity_web_title).join(", ") });
-  const received = await sendUntrustableMail(KIV, wishes, sender);
-  if (!received) {
-    // The wishes may have arrived: whoever sends them again is called twice.
-    tellOutcome(KIV, { kind: "unanswered", sender });
-    return false;
-  }
-  const answer = checked(KIV, received);
-  const isSent = answer?.result === "OK";
-  const success = { type: "success", msg: t("Untrustable Request Success"), ignoreTimeout: true } as const;
-  if (isSent) goOnAfterRequest(KIV, success, sender);
-  else if (answer) sender.tell({ type: "danger", msg: t("Untrustable Request Failure") });
-  return isSent;
+  const about = wishes.map((wish) => wish.activity_web_title).join(", ");
+  const { state } = await makeChange(KIV, clinicRequest, {
+    matter: `request:${about}`,
+    about,
+    data: {},
+    send: (outcome) => sendUntrustableMail(KIV, wishes, outcome),
+    show({ state }, alert, outcome) {
+      if (state === "made") goOnAfterRequest(KIV, { ...alert, msg: t("Untrustable Request Success") }, outcome);
+      else outcome.tell(state === "refused" ? { ...alert, msg: t("Untrustable Request Failure") } : alert);
+    },
+  });
+  return state === "made";
 }
